@@ -1,0 +1,104 @@
+# tavorine_component(<name> [USES <component>...] [LIBRARIES <target>...] [SOURCES <file>...]
+#                    [TEST_USES <component or target>...] [EXCLUDE <regex>])
+#
+# Declares the component in the current folder. Files are found by their place and name:
+#
+#   **/*.cpp              the static library <name>, together with the generated SOURCES
+#   **/*_test.cpp         the test program <name>_test
+#   **/testing/*.cpp      code shared by its tests, benchmarks and fuzzers
+#   bench/<name>/*.cpp    the benchmark program <name>_bench
+#   fuzz/<name>/<x>.cpp   the fuzzer fuzz_<name>_<x>
+#
+# USES names the components it stands on, LIBRARIES the third-party code that stays behind its
+# headers, and TEST_USES whatever else its tests, benchmarks and fuzzers need.
+function(tavorine_component name)
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" "EXCLUDE" "USES;LIBRARIES;SOURCES;TEST_USES")
+
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.cpp)
+  if(arg_EXCLUDE)
+    list(FILTER sources EXCLUDE REGEX ${arg_EXCLUDE})
+  endif()
+  set(tests ${sources})
+  set(testing ${sources})
+  list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
+  list(FILTER testing INCLUDE REGEX "(^|/)testing/")
+  list(FILTER testing EXCLUDE REGEX "_test\\.cpp$")
+  list(FILTER sources EXCLUDE REGEX "_test\\.cpp$|(^|/)testing/")
+
+  add_library(${name} STATIC ${sources} ${arg_SOURCES})
+  target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src ${TAVORINE_GENERATED_DIR})
+  target_link_libraries(${name} PUBLIC ${arg_USES} PRIVATE ${arg_LIBRARIES})
+  set_target_properties(${name} PROPERTIES
+    TAVORINE_LAYER ${TAVORINE_CURRENT_LAYER} TAVORINE_USES "${arg_USES}")
+  set_property(GLOBAL APPEND PROPERTY TAVORINE_COMPONENTS ${name})
+
+  if(NOT TAVORINE_TESTS AND NOT TAVORINE_FUZZERS)
+    return()
+  endif()
+
+  if(testing)
+    add_library(${name}_testing STATIC EXCLUDE_FROM_ALL ${testing})
+    target_link_libraries(${name}_testing PUBLIC ${name} fixtures ${arg_TEST_USES})
+  else()
+    add_library(${name}_testing INTERFACE)
+    target_link_libraries(${name}_testing INTERFACE ${name} fixtures ${arg_TEST_USES})
+  endif()
+
+  if(TAVORINE_TESTS AND tests)
+    _tavorine_program(${name}_test tests ${tests})
+    target_link_libraries(${name}_test PRIVATE ${name}_testing GTest::gmock GTest::gtest_main)
+    add_test(NAME ${name} COMMAND ${name}_test --gtest_brief=1)
+    set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT PYTHON=${Python_EXECUTABLE})
+  endif()
+
+  file(GLOB benchmarks CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/bench/${name}/*.cpp)
+  if(TAVORINE_TESTS AND benchmarks)
+    _tavorine_program(${name}_bench benchmarks ${benchmarks})
+    target_link_libraries(${name}_bench PRIVATE ${name}_testing benchmark::benchmark_main)
+  endif()
+
+  if(TAVORINE_FUZZERS)
+    file(GLOB fuzzers CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/fuzz/${name}/*.cpp)
+    foreach(source IN LISTS fuzzers)
+      cmake_path(GET source STEM stem)
+      _tavorine_program(fuzz_${name}_${stem} fuzzers ${source})
+      target_link_libraries(fuzz_${name}_${stem} PRIVATE ${name}_testing -fsanitize=fuzzer)
+    endforeach()
+  endif()
+endfunction()
+
+# A program in <build>/<group>/, built by the target all_<group>.
+function(_tavorine_program name group)
+  add_executable(${name} EXCLUDE_FROM_ALL ${ARGN})
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/${group})
+  add_dependencies(all_${group} ${name})
+endfunction()
+
+add_custom_target(all_tests)
+add_custom_target(all_benchmarks)
+add_custom_target(all_fuzzers)
+
+# Adds every component of src/<layer>/, and refuses one that uses a layer named after its own.
+function(tavorine_add_layers)
+  set(TAVORINE_CURRENT_LAYER 0)
+  foreach(layer IN LISTS ARGN)
+    file(GLOB declarations CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${layer}/*/CMakeLists.txt)
+    foreach(declaration IN LISTS declarations)
+      cmake_path(GET declaration PARENT_PATH folder)
+      add_subdirectory(${folder})
+    endforeach()
+    math(EXPR TAVORINE_CURRENT_LAYER "${TAVORINE_CURRENT_LAYER} + 1")
+  endforeach()
+
+  get_property(components GLOBAL PROPERTY TAVORINE_COMPONENTS)
+  foreach(component IN LISTS components)
+    get_target_property(layer ${component} TAVORINE_LAYER)
+    get_target_property(uses ${component} TAVORINE_USES)
+    foreach(used IN LISTS uses)
+      get_target_property(used_layer ${used} TAVORINE_LAYER)
+      if(used_layer GREATER layer)
+        message(FATAL_ERROR "${component} may not use ${used}, which lies in a later layer")
+      endif()
+    endforeach()
+  endforeach()
+endfunction()
