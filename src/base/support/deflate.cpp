@@ -1,0 +1,93 @@
+#include "base/support/deflate.h"
+
+#include <libdeflate.h>
+#define ZLIB_CONST
+#include <zlib.h>
+
+#include <algorithm>
+#include <memory>
+#include <new>
+
+#include "base/support/checked.h"
+#include "base/support/handle.h"
+
+namespace support {
+namespace {
+
+// No deflate stream expands more than this.
+constexpr size_t kLargestRatio = 1032;
+
+// The fast path: one call on whole buffers, but nothing at all from a damaged stream.
+std::optional<Inflated> inflate_whole(Bytes input, size_t limit, DeflateFormat format,
+                                      size_t expected_size) {
+  const Handle<libdeflate_decompressor, libdeflate_free_decompressor> decompressor(
+      libdeflate_alloc_decompressor());
+  if (!decompressor) throw std::bad_alloc();
+  const auto decompress =
+      format == DeflateFormat::Zlib ? libdeflate_zlib_decompress : libdeflate_deflate_decompress;
+
+  const size_t ceiling = std::min(limit, input.size() * kLargestRatio);
+  // A wrong guess costs a second pass, an untouched page nothing: guess high.
+  size_t capacity = expected_size != 0 ? expected_size : input.size() * 16 + 4096;
+  for (;; capacity *= 8) {
+    capacity = std::min(capacity, ceiling);
+    const auto buffer = std::make_unique_for_overwrite<uint8_t[]>(capacity);
+    size_t size = 0;
+    const auto result =
+        decompress(decompressor.get(), input.data(), input.size(), buffer.get(), capacity, &size);
+    if (result == LIBDEFLATE_SUCCESS) {
+      return Inflated{to_vector(Bytes(buffer.get(), size)), InflateStatus::Complete};
+    }
+    if (result != LIBDEFLATE_INSUFFICIENT_SPACE || capacity == ceiling) return std::nullopt;
+  }
+}
+
+Inflated inflate_until_damage(Bytes input, size_t limit, DeflateFormat format) {
+  z_stream stream{};
+  if (inflateInit2(&stream, format == DeflateFormat::Zlib ? MAX_WBITS : -MAX_WBITS) != Z_OK) {
+    throw std::bad_alloc();
+  }
+  const Handle<z_stream, inflateEnd> end_stream(&stream);
+
+  ByteVector output;
+  uint8_t chunk[16 << 10];
+  for (;;) {
+    stream.next_in = input.data();
+    stream.avail_in = saturate_cast<uInt>(input.size());
+    stream.next_out = chunk;
+    stream.avail_out = sizeof chunk;
+    const int result = ::inflate(&stream, Z_NO_FLUSH);
+    input = input.subspan(stream.next_in - input.data());
+
+    const Bytes produced(chunk, stream.next_out);
+    if (produced.size() > limit - output.size()) return {{}, InflateStatus::TooLarge};
+    append(output, produced);
+    switch (result) {
+      case Z_OK: break;
+      case Z_STREAM_END: return {std::move(output), InflateStatus::Complete};
+      case Z_BUF_ERROR: return {std::move(output), InflateStatus::Truncated};
+      case Z_MEM_ERROR: throw std::bad_alloc();
+      default: return {std::move(output), InflateStatus::Damaged};
+    }
+  }
+}
+
+}  // namespace
+
+Inflated inflate(Bytes input, size_t limit, DeflateFormat format, size_t expected_size) {
+  if (auto whole = inflate_whole(input, limit, format, expected_size)) return *std::move(whole);
+  return inflate_until_damage(input, limit, format);
+}
+
+ByteVector deflate(Bytes input, int level) {
+  const Handle<libdeflate_compressor, libdeflate_free_compressor> compressor(
+      libdeflate_alloc_compressor(level));
+  if (!compressor) throw std::bad_alloc();
+  const size_t capacity = libdeflate_zlib_compress_bound(compressor.get(), input.size());
+  const auto buffer = std::make_unique_for_overwrite<uint8_t[]>(capacity);
+  const size_t size = libdeflate_zlib_compress(compressor.get(), input.data(), input.size(),
+                                               buffer.get(), capacity);
+  return to_vector(Bytes(buffer.get(), size));
+}
+
+}  // namespace support

@@ -1,0 +1,153 @@
+#include "base/support/file.h"
+
+#include <fcntl.h>
+#include <fmt/core.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <filesystem>
+#include <system_error>
+
+namespace support {
+namespace {
+
+template <typename T = void>
+using IoResult = Result<T, IoError>;
+
+auto last_error() { return fail(IoError{errno}); }
+
+class File {
+ public:
+  static IoResult<File> open(std::string_view path, int flags, mode_t mode = 0666) {
+    if (path.find('\0') != std::string_view::npos) return fail(IoError{EINVAL});
+    const int descriptor = ::open(std::string(path).c_str(), flags | O_CLOEXEC, mode);
+    if (descriptor < 0) return last_error();
+    return File(descriptor);
+  }
+
+  File(File&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
+  ~File() {
+    if (descriptor_ >= 0) ::close(descriptor_);
+  }
+
+  int descriptor() const { return descriptor_; }
+
+  IoResult<struct stat> status() const {
+    struct stat status {};
+    if (fstat(descriptor_, &status) != 0) return last_error();
+    return status;
+  }
+
+  // Some file systems report a full disk only on closing.
+  IoResult<> write_and_close(Bytes content) {
+    while (!content.empty()) {
+      const ssize_t written = ::write(descriptor_, content.data(), content.size());
+      if (written < 0 && errno != EINTR) return last_error();
+      if (written > 0) content = content.subspan(written);
+    }
+    if (::close(std::exchange(descriptor_, -1)) != 0) return last_error();
+    return {};
+  }
+
+ private:
+  explicit File(int descriptor) : descriptor_(descriptor) {}
+
+  int descriptor_;
+};
+
+IoResult<> write_new_file(const std::string& path, Bytes content, std::optional<mode_t> mode) {
+  TRY_ASSIGN(File file, File::open(path, O_WRONLY | O_CREAT | O_EXCL, mode.value_or(0666)));
+  if (mode) fchmod(file.descriptor(), *mode);  // undoes the umask, where the file system can
+  const auto written = file.write_and_close(content);
+  if (!written) unlink(path.c_str());
+  return written;
+}
+
+// Where a chain of symbolic links ends, whether or not anything is there.
+std::filesystem::path follow_links(std::filesystem::path path) {
+  constexpr int kMostLinks = 40;
+  for (int i = 0; i < kMostLinks; ++i) {
+    std::error_code no_link;
+    const auto target = std::filesystem::read_symlink(path, no_link);
+    if (no_link) break;
+    path = path.parent_path() / target;
+  }
+  return path;
+}
+
+IoResult<> write_and_rename(std::string_view path, Bytes content, std::optional<mode_t> mode) {
+  static std::atomic<uint64_t> serial = 0;
+  const std::filesystem::path target = follow_links(path);
+  for (;;) {
+    const std::string beside =
+        target.parent_path() / fmt::format(".tavorine-{}-{}.tmp", getpid(), serial++);
+    const auto written = write_new_file(beside, content, mode);
+    if (!written && written.error().code == EEXIST) continue;
+    TRY(written);
+    if (rename(beside.c_str(), target.c_str()) == 0) return {};
+    const auto error = last_error();
+    unlink(beside.c_str());
+    return error;
+  }
+}
+
+}  // namespace
+
+std::string IoError::message() const {
+  return fmt::format("{} (os error {})", std::generic_category().message(code), code);
+}
+
+Result<ByteVector, IoError> read_file(std::string_view path) {
+  TRY_ASSIGN(const File file, File::open(path, O_RDONLY));
+  TRY_ASSIGN(const auto status, file.status());
+  // The size is only a hint. One spare byte lets the read that finds the end fit.
+  ByteVector content(S_ISREG(status.st_mode) ? status.st_size + 1 : 0);
+  size_t size = 0;
+  for (;;) {
+    if (size == content.size()) content.resize(2 * size + 4096);
+    const ssize_t count = ::read(file.descriptor(), &content[size], content.size() - size);
+    if (count == 0) break;
+    if (count < 0 && errno != EINTR) return last_error();
+    if (count > 0) size += count;
+  }
+  content.resize(size);
+  return content;
+}
+
+Result<void, IoError> write_file(std::string_view path, Bytes content, IfExists if_exists) {
+  if (if_exists == IfExists::Fail) return write_new_file(std::string(path), content, std::nullopt);
+
+  // Opening the old file, without emptying it, proves the right to change it.
+  auto old = File::open(path, O_WRONLY);
+  if (!old) {
+    if (old.error().code != ENOENT) return fail(old.error());
+    return write_and_rename(path, content, std::nullopt);
+  }
+  TRY_ASSIGN(const auto status, old->status());
+  if (S_ISREG(status.st_mode)) {
+    const auto replaced = write_and_rename(path, content, status.st_mode & 0777);
+    const int code = replaced ? 0 : replaced.error().code;
+    const bool folder_refuses = code == EACCES || code == EPERM || code == EROFS || code == EBUSY;
+    if (!folder_refuses) return replaced;
+    if (ftruncate(old->descriptor(), 0) != 0) return last_error();
+  }
+  return old->write_and_close(content);
+}
+
+Result<MappedFile, IoError> MappedFile::open(std::string_view path) {
+  TRY_ASSIGN(const File file, File::open(path, O_RDONLY));
+  TRY_ASSIGN(const auto status, file.status());
+  const auto size = static_cast<size_t>(status.st_size);
+  const void* start = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file.descriptor(), 0);
+  if (start == MAP_FAILED) return last_error();  // NOLINT(performance-no-int-to-ptr)
+  return MappedFile({static_cast<const uint8_t*>(start), size});
+}
+
+MappedFile::~MappedFile() {
+  if (!bytes_.empty()) munmap(const_cast<uint8_t*>(bytes_.data()), bytes_.size());
+}
+
+}  // namespace support

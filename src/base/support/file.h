@@ -1,0 +1,47 @@
+// Whole files. A path that holds NUL is refused.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "base/support/bytes.h"
+#include "base/support/result.h"
+
+namespace support {
+
+struct IoError {
+  int code = 0;  // an errno value
+
+  // "No such file or directory (os error 2)"
+  std::string message() const;
+};
+
+// Reads to the end, so pipes and devices work too.
+Result<ByteVector, IoError> read_file(std::string_view path);
+
+enum class IfExists { Replace, Fail };
+
+// A regular file is written beside its target and renamed over it, so a failure leaves the old
+// one whole; symbolic links are followed and permission bits kept. Devices, pipes and files in a
+// folder that cannot be written are written in place. With IfExists::Fail the file is created
+// exclusively (EEXIST otherwise) and removed again if writing fails.
+Result<void, IoError> write_file(std::string_view path, Bytes content,
+                                 IfExists if_exists = IfExists::Replace);
+
+// A regular file mapped read-only into memory.
+class MappedFile {
+ public:
+  static Result<MappedFile, IoError> open(std::string_view path);
+
+  MappedFile(MappedFile&& other) noexcept : bytes_(std::exchange(other.bytes_, {})) {}
+  ~MappedFile();
+
+  Bytes bytes() const { return bytes_; }
+
+ private:
+  explicit MappedFile(Bytes bytes) : bytes_(bytes) {}
+
+  Bytes bytes_;
+};
+
+}  // namespace support

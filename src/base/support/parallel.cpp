@@ -1,0 +1,159 @@
+#include "base/support/parallel.h"
+
+#include <pthread.h>
+#include <sched.h>
+
+#include <algorithm>
+#include <atomic>
+#include <condition_variable>
+#include <exception>
+#include <mutex>
+#include <system_error>
+#include <thread>
+
+namespace support {
+namespace {
+
+constexpr size_t kWorkerStack = size_t{8} << 20;
+constexpr size_t kMostWorkers = 255;
+
+// std::thread cannot choose its stack size. Returns an errno value.
+int start_thread(pthread_t& thread, size_t stack_bytes, void* (*run)(void*), void* argument) {
+  pthread_attr_t attributes;
+  pthread_attr_init(&attributes);
+  pthread_attr_setstacksize(&attributes, stack_bytes);
+  const int error = pthread_create(&thread, &attributes, run, argument);
+  pthread_attr_destroy(&attributes);
+  return error;
+}
+
+// One call of parallel_for. Each thread that joins takes indices until none is left.
+class Job {
+ public:
+  Job(size_t count, FunctionRef<void(size_t)> task) : count_(count), task_(task) {}
+
+  void work() noexcept {
+    try {
+      for (size_t i = next_++; i < count_; i = next_++) task_(i);
+    } catch (...) {
+      next_ = count_;
+      if (!failed_.exchange(true)) failure_ = std::current_exception();
+    }
+  }
+
+  void rethrow_failure() const {
+    if (failure_) std::rethrow_exception(failure_);
+  }
+
+ private:
+  const size_t count_;
+  const FunctionRef<void(size_t)> task_;
+  std::atomic<size_t> next_ = 0;
+  std::atomic<bool> failed_ = false;
+  std::exception_ptr failure_;
+};
+
+class Pool {
+ public:
+  // Never destroyed, as its workers sleep in it until the process ends. A fork takes no worker
+  // along and may catch the mutex held, so the child builds a new pool over the old one.
+  static Pool& instance() {
+    alignas(Pool) static std::byte storage[sizeof(Pool)];
+    static Pool* const pool = [] {
+      pthread_atfork(nullptr, nullptr, [] { new (storage) Pool; });
+      return new (storage) Pool;
+    }();
+    return *pool;
+  }
+
+  void run(Job& job, size_t helpers) {
+    const bool shared = offer(job, helpers);
+    job.work();
+    if (!shared) return;
+    std::unique_lock lock(mutex_);
+    open_seats_ = 0;
+    job_left_.wait(lock, [this] { return busy_ == 0; });
+    job_ = nullptr;
+  }
+
+ private:
+  bool offer(Job& job, size_t helpers) {
+    std::unique_lock lock(mutex_);
+    if (job_ != nullptr) return false;
+    // If the system refuses a thread, the job is done with fewer.
+    for (pthread_t thread; workers_ < helpers; ++workers_) {
+      if (start_thread(thread, kWorkerStack, serve, this) != 0) break;
+      pthread_detach(thread);
+    }
+    job_ = &job;
+    open_seats_ = helpers;
+    lock.unlock();
+    for (size_t i = 0; i < helpers; ++i) job_offered_.notify_one();
+    return true;
+  }
+
+  static void* serve(void* argument) {
+    Pool& pool = *static_cast<Pool*>(argument);
+    std::unique_lock lock(pool.mutex_);
+    for (;;) {
+      pool.job_offered_.wait(lock, [&] { return pool.open_seats_ > 0; });
+      --pool.open_seats_;
+      ++pool.busy_;
+      Job& job = *pool.job_;
+      lock.unlock();
+      job.work();
+      lock.lock();
+      if (--pool.busy_ == 0) pool.job_left_.notify_one();
+    }
+  }
+
+  std::mutex mutex_;
+  std::condition_variable job_offered_;
+  std::condition_variable job_left_;
+  Job* job_ = nullptr;
+  size_t workers_ = 0;
+  size_t open_seats_ = 0;
+  size_t busy_ = 0;
+};
+
+}  // namespace
+
+size_t processor_count() {
+  static const size_t count = []() -> size_t {
+#ifdef __linux__
+    if (cpu_set_t allowed; sched_getaffinity(0, sizeof allowed, &allowed) == 0) {
+      return CPU_COUNT(&allowed);
+    }
+#endif
+    return std::max(1U, std::thread::hardware_concurrency());
+  }();
+  return count;
+}
+
+void parallel_for(size_t count, FunctionRef<void(size_t)> task, size_t threads) {
+  threads = std::min({threads, count, kMostWorkers + 1});
+  Job job(count, task);
+  if (threads > 1) {
+    Pool::instance().run(job, threads - 1);
+  } else {
+    job.work();
+  }
+  job.rethrow_failure();
+}
+
+void run_with_stack(size_t stack_bytes, FunctionRef<void()> task) {
+  const auto only_task = [task](size_t) { task(); };
+  Job job(1, only_task);
+  const auto work = [](void* argument) -> void* {
+    static_cast<Job*>(argument)->work();
+    return nullptr;
+  };
+  pthread_t thread;
+  if (const int error = start_thread(thread, stack_bytes, work, &job)) {
+    throw std::system_error(error, std::generic_category(), "cannot start a thread");
+  }
+  pthread_join(thread, nullptr);
+  job.rethrow_failure();
+}
+
+}  // namespace support

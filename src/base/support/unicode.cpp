@@ -1,0 +1,137 @@
+#include "base/support/unicode.h"
+
+#include <fmt/core.h>
+#include <unicode/uchar.h>
+#include <unicode/unorm2.h>
+#include <unicode/usprep.h>
+#include <unicode/ustring.h>
+
+#include <new>
+
+#include "base/support/checked.h"
+#include "base/support/utf.h"
+
+namespace support {
+namespace {
+
+bool in_categories(char32_t c, uint32_t mask) {
+  return (U_GET_GC_MASK(static_cast<UChar32>(c)) & mask) != 0;
+}
+
+bool has_property(char32_t c, UProperty property) {
+  return u_hasBinaryProperty(static_cast<UChar32>(c), property) != 0;
+}
+
+// Runs an ICU function `(source, length, target, capacity, status)` that returns the length it
+// needs, again with more room if need be.
+template <typename Transform>
+std::optional<std::string> transformed(std::string_view text, Transform transform) {
+  const std::u16string source = to_utf16(text);
+  const auto length = checked_cast<int32_t>(source.size());
+  if (!length) return std::nullopt;
+  std::u16string target(source.size(), u'\0');
+  UErrorCode status = U_ZERO_ERROR;
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    status = U_ZERO_ERROR;
+    const auto capacity = static_cast<int32_t>(target.size());
+    target.resize(std::max(0, transform(source.data(), *length, target.data(), capacity, &status)));
+    if (status != U_BUFFER_OVERFLOW_ERROR) break;
+  }
+  if (U_FAILURE(status)) return std::nullopt;
+  return utf16_to_utf8(target);
+}
+
+// For transformations that accept any text, and so fail only for want of memory.
+template <typename Transform>
+std::string always_transformed(std::string_view text, Transform transform) {
+  auto result = transformed(text, transform);
+  if (!result) throw std::bad_alloc();
+  return *std::move(result);
+}
+
+bool is_printable(char32_t c) {
+  return c == ' ' ||
+         !(in_categories(c, U_GC_C_MASK | U_GC_Z_MASK) || has_property(c, UCHAR_GRAPHEME_EXTEND));
+}
+
+}  // namespace
+
+bool is_whitespace(char32_t c) {
+  if (c < 0x80) return c == ' ' || (c >= '\t' && c <= '\r');
+  return has_property(c, UCHAR_WHITE_SPACE);
+}
+bool is_alphabetic(char32_t c) { return has_property(c, UCHAR_ALPHABETIC); }
+bool is_numeric(char32_t c) { return in_categories(c, U_GC_N_MASK); }
+bool is_lowercase(char32_t c) { return has_property(c, UCHAR_LOWERCASE); }
+bool is_uppercase(char32_t c) { return has_property(c, UCHAR_UPPERCASE); }
+bool is_control(char32_t c) { return c < 0x20 || (c >= 0x7F && c < 0xA0); }
+
+std::string_view trim_start(std::string_view text) {
+  for (std::string_view rest = text; !rest.empty() && is_whitespace(pop_code_point(rest));) {
+    text = rest;
+  }
+  return text;
+}
+
+std::string_view trim_end(std::string_view text) {
+  while (!text.empty()) {
+    size_t start = text.size() - 1;
+    while (start > 0 && (text[start] & 0xC0) == 0x80) --start;
+    std::string_view last = text.substr(start);
+    if (!is_whitespace(pop_code_point(last)) || !last.empty()) break;
+    text = text.substr(0, start);
+  }
+  return text;
+}
+
+std::string to_lowercase(std::string_view text) {
+  return always_transformed(text, [](auto source, auto length, auto out, auto room, auto status) {
+    return u_strToLower(out, room, source, length, "", status);
+  });
+}
+
+std::string to_uppercase(std::string_view text) {
+  return always_transformed(text, [](auto source, auto length, auto out, auto room, auto status) {
+    return u_strToUpper(out, room, source, length, "", status);
+  });
+}
+
+char32_t fold_case(char32_t c) { return u_foldCase(static_cast<UChar32>(c), U_FOLD_CASE_DEFAULT); }
+
+std::string decompose_compatibly(std::string_view text) {
+  return always_transformed(text, [](auto source, auto length, auto out, auto room, auto status) {
+    return unorm2_normalize(unorm2_getNFKDInstance(status), source, length, out, room, status);
+  });
+}
+
+std::optional<std::string> saslprep(std::string_view text) {
+  return transformed(text, [](auto source, auto length, auto out, auto room, auto status) {
+    const icu::LocalUStringPrepProfilePointer profile(
+        usprep_openByType(USPREP_RFC4013_SASLPREP, status));
+    return usprep_prepare(profile.getAlias(), source, length, out, room, USPREP_DEFAULT, nullptr,
+                          status);
+  });
+}
+
+std::string debug_quoted(std::string_view text) {
+  std::string out = "\"";
+  while (!text.empty()) {
+    switch (const char32_t c = pop_code_point(text)) {
+      case '"': out += "\\\""; break;
+      case '\\': out += "\\\\"; break;
+      case '\n': out += "\\n"; break;
+      case '\r': out += "\\r"; break;
+      case '\t': out += "\\t"; break;
+      case '\0': out += "\\0"; break;
+      default:
+        if (is_printable(c)) {
+          append_utf8(out, c);
+        } else {
+          out += fmt::format("\\u{{{:x}}}", static_cast<uint32_t>(c));
+        }
+    }
+  }
+  return out + '"';
+}
+
+}  // namespace support

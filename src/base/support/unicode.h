@@ -1,0 +1,39 @@
+// Character properties and transformations of UTF-8 text, in ICU's root locale.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace support {
+
+bool is_whitespace(char32_t c);  // White_Space
+bool is_alphabetic(char32_t c);  // Alphabetic
+bool is_numeric(char32_t c);     // general category N
+bool is_lowercase(char32_t c);   // Lowercase
+bool is_uppercase(char32_t c);   // Uppercase
+bool is_control(char32_t c);     // general category Cc
+inline bool is_alphanumeric(char32_t c) { return is_alphabetic(c) || is_numeric(c); }
+
+// Without the White_Space characters at its start, its end or both.
+std::string_view trim_start(std::string_view text);
+std::string_view trim_end(std::string_view text);
+inline std::string_view trim(std::string_view text) { return trim_end(trim_start(text)); }
+
+// Full case mappings, which may change the number of characters.
+std::string to_lowercase(std::string_view text);
+std::string to_uppercase(std::string_view text);
+// Simple case folding, one character to one.
+char32_t fold_case(char32_t c);
+
+// Normalisation form KD.
+std::string decompose_compatibly(std::string_view text);
+
+// RFC 4013. Nothing for text that the profile prohibits.
+std::optional<std::string> saslprep(std::string_view text);
+
+// The text in double quotes, for a message or a repr: quotes and backslashes are escaped, and what
+// is not printable is written as \n, \r, \t, \0 or \u{hex}.
+std::string debug_quoted(std::string_view text);
+
+}  // namespace support
