@@ -1,0 +1,46 @@
+#include "base/support/file.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <cerrno>
+#include <csignal>
+
+#include "base/fixtures/workspace.h"
+
+namespace support {
+namespace {
+
+TEST(WriteFile, FollowsLinksAndKeepsPermissions) {
+  const fixtures::Workspace folder;
+  folder.run("echo old >target; chmod 640 target; ln -s target link");
+  ASSERT_TRUE(write_file(folder.path("link"), as_bytes("new")));
+  EXPECT_EQ(folder.run("readlink link; stat -c %a target; cat target"), "target\n640\nnew");
+}
+
+TEST(WriteFile, LeavesTheOldFileWholeWhenWritingFails) {
+  const fixtures::Workspace folder;
+  folder.write("file", "old");
+
+  rlimit usual{};
+  getrlimit(RLIMIT_FSIZE, &usual);
+  const rlimit tight{10, usual.rlim_max};
+  std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &tight);
+  const auto written = write_file(folder.path("file"), ByteVector(100));
+  setrlimit(RLIMIT_FSIZE, &usual);
+
+  EXPECT_EQ(written.error().code, EFBIG);
+  EXPECT_EQ(folder.run("cat file; ls -A | grep -c tmp || true"), "old0\n");
+  EXPECT_EQ(write_file(folder.path("file"), {}, IfExists::Fail).error().code, EEXIST);
+}
+
+TEST(ReadFile, DistrustsNamesAndSizes) {
+  using namespace std::string_view_literals;
+  EXPECT_EQ(read_file("/dev/null\0x"sv).error().code, EINVAL);
+  EXPECT_EQ(read_file("/").error().message(), "Is a directory (os error 21)");
+  EXPECT_FALSE(read_file("/proc/self/status").value().empty());
+}
+
+}  // namespace
+}  // namespace support

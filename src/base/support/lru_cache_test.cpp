@@ -1,0 +1,23 @@
+#include "base/support/lru_cache.h"
+
+#include <gtest/gtest.h>
+
+namespace support {
+namespace {
+
+TEST(LruCache, ForgetsTheLeastRecentlyUsed) {
+  LruCache<int, char> cache(10);
+  cache.insert(1, 'a', 4);
+  cache.insert(2, 'b', 4);
+  cache.find(1);
+  cache.insert(3, 'c', 4);
+  EXPECT_EQ(cache.find(2), nullptr);
+  EXPECT_EQ(*cache.find(1), 'a');
+
+  cache.insert(3, 'd', 99);
+  EXPECT_EQ(*cache.find(3), 'd');
+  EXPECT_EQ(cache.total_cost(), 99U);
+}
+
+}  // namespace
+}  // namespace support

@@ -1,0 +1,67 @@
+#include <gtest/gtest.h>
+
+#include "base/support/binary_text.h"
+#include "base/support/pdf_doc_encoding.h"
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+
+namespace support {
+namespace {
+
+TEST(Utf, ReplacesEachLongestIllFormedPrefix) {
+  // The example of Unicode 15, table 3-8, then an overlong form and a surrogate.
+  EXPECT_EQ(utf8_lossy("a\xF1\x80\x80\xE1\x80\xC2"
+                       "b\x80"
+                       "c"),
+            "a\uFFFD\uFFFD\uFFFDb\uFFFDc");
+  EXPECT_FALSE(is_valid_utf8("\xC0\xAF"));
+  EXPECT_FALSE(is_valid_utf8("\xED\xA0\x80"));
+  EXPECT_EQ(first_code_points("é€😀x", 3), "é€😀");
+}
+
+TEST(Utf, PairsSurrogates) {
+  EXPECT_EQ(to_utf16be("é😀"), (ByteVector{0x00, 0xE9, 0xD8, 0x3D, 0xDE, 0x00}));
+  EXPECT_EQ(utf16_to_utf8(std::u16string{0xD83D, 0xDE00, 0xD83D, 'a'}), "😀\uFFFDa");
+}
+
+TEST(Unicode, TransformsText) {
+  EXPECT_EQ(to_uppercase("straße"), "STRASSE");
+  EXPECT_EQ(decompose_compatibly("ﬃé"), "ffie\u0301");
+  EXPECT_EQ(trim("\u00A0 é\u2003\n"), "é");
+  EXPECT_EQ(debug_quoted("é\"\n\u200B"), R"("é\"\n\u{200b}")");
+}
+
+TEST(Unicode, PreparesPasswordsAsInRfc4013) {
+  EXPECT_EQ(saslprep("I\u00ADX"), "IX");
+  EXPECT_EQ(saslprep("\u2168"), "IX");
+  EXPECT_EQ(saslprep(""), "");
+  EXPECT_EQ(saslprep("\x07"), std::nullopt);
+  EXPECT_EQ(saslprep("\u0627"
+                     "1"),
+            std::nullopt);
+}
+
+TEST(PdfDocEncoding, MapsTheEndsOfEachRun) {
+  const std::pair<uint8_t, char32_t> cases[] = {{0x18, 0x2D8}, {0x1F, 0x2DC},  {0x80, 0x2022},
+                                                {0x9E, 0x17E}, {0xA0, 0x20AC}, {0xFF, 0xFF}};
+  for (const auto& [code, character] : cases) {
+    EXPECT_EQ(pdf_doc_to_unicode(code), character);
+    EXPECT_EQ(unicode_to_pdf_doc(character), code);
+  }
+  for (const uint8_t code : {0x00, 0x7F, 0x9F, 0xAD}) EXPECT_FALSE(pdf_doc_to_unicode(code));
+}
+
+TEST(Base64, MatchesRfc4648) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"", ""}, {"f", "Zg=="}, {"fo", "Zm8="}, {"foobar", "Zm9vYmFy"}};
+  for (const auto& [plain, encoded] : cases) {
+    EXPECT_EQ(to_base64(as_bytes(plain)), encoded);
+    EXPECT_EQ(from_base64(encoded), to_vector(plain));
+  }
+  EXPECT_EQ(to_base64(as_bytes("\xFB\xFF"), Base64Alphabet::Url), "-_8");
+  EXPECT_EQ(from_base64("Zm\r\n9v"), to_vector("foo"));
+  for (const auto bad : {"Z", "Zg=a", "-_8"}) EXPECT_FALSE(from_base64(bad)) << bad;
+}
+
+}  // namespace
+}  // namespace support
