@@ -1,0 +1,58 @@
+# Debian's interpreter has the packages that the build and the tests need; the first python3 on
+# PATH may not.
+PYTHON ?= /usr/bin/python3
+PRESET ?= release
+FUZZ_SECONDS ?= 60
+
+BUILD = build/$(PRESET)
+RUN_PYTHON = PYTHONPATH=$(BUILD)/python $(PYTHON) -B
+SOURCES = $(shell find src bench fuzz tools -name '*.h' -o -name '*.cpp' 2>/dev/null)
+
+# $(call compile,preset,targets,options)
+compile = cmake --preset $(1) --log-level=WARNING -DPython_EXECUTABLE=$(PYTHON) $(3) >/dev/null && \
+          cmake --build build/$(1) --target $(2)
+
+.PHONY: build demo test test-cpp bench fuzz format check-format tidy clean
+
+build:
+	@tools/install-packages build
+	@$(call compile,$(PRESET),package,-DTAVORINE_TESTS=OFF)
+
+demo:
+	@tools/install-packages demo
+	@$(MAKE) --no-print-directory build
+	@$(RUN_PYTHON) examples/tour.py $(if $(PDF),"$(PDF)")
+
+test: test-cpp
+	@cmake --build $(BUILD) --target package
+	$(RUN_PYTHON) -m pytest -q tests
+
+test-cpp:
+	@tools/install-packages build demo test
+	@$(call compile,$(PRESET),all_tests,-DTAVORINE_TESTS=ON)
+	ctest --test-dir $(BUILD) --output-on-failure --parallel $$(nproc)
+
+bench:
+	@tools/install-packages build demo test
+	@$(call compile,release,all_benchmarks package,-DTAVORINE_TESTS=ON)
+	@for program in build/release/benchmarks/*; do $$program || exit; done
+
+fuzz:
+	@tools/install-packages build fuzz
+	@$(call compile,fuzz,all_fuzzers)
+	fuzz/run build/fuzz $(FUZZ_SECONDS) $(SEEDS)
+
+format:
+	@clang-format-16 -i $(SOURCES)
+
+check-format:
+	@tools/install-packages test
+	@clang-format-16 --dry-run --Werror $(SOURCES)
+
+tidy:
+	@tools/install-packages build fuzz
+	@$(call compile,fuzz,package)
+	run-clang-tidy-16 -quiet -p build/fuzz '/src/'
+
+clean:
+	rm -rf build dist
