@@ -1,0 +1,116 @@
+#pragma once
+
+#include <bit>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/geometry/path.h"
+#include "base/support/bytes.h"
+#include "fonts/font-data/standard_font.h"
+
+namespace pdf_interpret::font {
+
+class Type3;
+class WarningLog;
+
+// One character code of a string and its metrics, in thousandths of text space.
+struct Character {
+  uint32_t code = 0;
+  uint32_t cid = 0;       // in a Type 0 font
+  uint8_t length = 1;     // in bytes
+  bool is_mapped = true;  // false if the font's CMap has no CID for the code
+  bool has_width = true;  // false if the font knows none; `advance` is then 0
+  // Along the writing direction: to the right, or upward (and so negative) in vertical writing.
+  float advance = 0;
+  // From the pen to the origin of the outline. Zero in horizontal writing.
+  float origin_x = 0;
+  float origin_y = 0;
+};
+
+// Glyphs with equal identifiers have the same shape, in whichever font, page or document. The
+// numbers are never used again, so a cache may keep them after the font is gone.
+struct GlyphIdentifier {
+  uint64_t program = 0;
+  uint32_t id = 0;
+  float stretch = 1;  // a substitute is scaled along x to the width that the document expects
+
+  friend bool operator==(const GlyphIdentifier&, const GlyphIdentifier&) = default;
+};
+
+using OutlineFontMetrics = font_data::VerticalMetrics;
+
+// What a TrueType, OpenType or CID-keyed CFF program and its descriptor say about the face.
+struct OutlineFontData {
+  std::optional<OutlineFontMetrics> metrics;
+  std::optional<uint32_t> weight;
+  bool is_italic = false;
+  bool is_serif = false;
+  bool is_monospace = false;
+};
+
+// What the font's dictionaries alone say about the face.
+struct FontStyle {
+  std::string postscript_name;  // without a subset tag; empty if there is none
+  bool is_bold = false;         // by the name
+  bool is_italic = false;       // by the name or the descriptor's flags
+
+  friend bool operator==(const FontStyle&, const FontStyle&) = default;
+};
+
+// A font dictionary, ready to show text. Comes from `load_font`, and borrows from the document.
+//
+// Any thread may call it. The font program is decoded when something first needs it: shapes,
+// `font_data` and `font_metrics` do, text and widths only where the dictionary lacks them.
+class Font {
+ public:
+  Font(const Font&) = delete;
+  Font& operator=(const Font&) = delete;
+  virtual ~Font();
+
+  // The character at the start of `text`, which is not empty.
+  virtual Character read_code(support::Bytes text) const = 0;
+
+  // Its text in UTF-8, which may be several characters or none at all.
+  virtual std::optional<std::string> char_code_to_unicode(const Character& character) const = 0;
+
+  virtual GlyphIdentifier identifier(const Character& character) const = 0;
+  // In 1000 units per em. Empty in a Type 3 font and for a glyph that cannot be drawn.
+  virtual geometry::Path outline_glyph(const Character& character) const = 0;
+
+  bool is_vertical() const { return is_vertical_; }
+  const FontStyle& style() const { return style_; }
+  virtual std::optional<OutlineFontMetrics> font_metrics() const { return std::nullopt; }
+  virtual std::optional<OutlineFontData> font_data() const { return std::nullopt; }
+
+  // What one em of the font measures in text space. It is 1 except in a Type 3 font whose glyph
+  // space has a scale of its own, where the height of /FontBBox has to tell.
+  virtual double em_size() const { return 1; }
+
+  virtual const Type3* as_type3() const { return nullptr; }
+
+  // What went wrong while the font was loaded, its late parts included.
+  WarningLog& warnings() const { return *warnings_; }
+
+ protected:
+  explicit Font(std::shared_ptr<WarningLog> warnings);
+
+  FontStyle style_;
+  bool is_vertical_ = false;
+
+ private:
+  std::shared_ptr<WarningLog> warnings_;
+};
+
+}  // namespace pdf_interpret::font
+
+template <>
+struct std::hash<pdf_interpret::font::GlyphIdentifier> {
+  size_t operator()(const pdf_interpret::font::GlyphIdentifier& glyph) const noexcept {
+    const uint64_t shape = uint64_t{std::bit_cast<uint32_t>(glyph.stretch)} << 32 | glyph.id;
+    const uint64_t mixed = (glyph.program * 0x9E3779B97F4A7C15 ^ shape) * 0xD6E8FEB86659FD93;
+    return mixed ^ mixed >> 32;
+  }
+};
