@@ -1,0 +1,52 @@
+#pragma once
+
+#include <bit>
+#include <cstdint>
+
+#include "base/support/checked.h"
+
+namespace raster {
+
+// Red, green, blue and alpha as four bytes in that order, the colours premultiplied by alpha.
+using Pixel = uint32_t;
+static_assert(std::endian::native == std::endian::little);
+
+inline constexpr Pixel kTransparent = 0;
+inline constexpr Pixel kBlack = 0xFF000000;
+inline constexpr Pixel kWhite = 0xFFFFFFFF;
+
+constexpr uint8_t red_of(Pixel pixel) { return pixel & 0xFF; }
+constexpr uint8_t green_of(Pixel pixel) { return (pixel >> 8) & 0xFF; }
+constexpr uint8_t blue_of(Pixel pixel) { return (pixel >> 16) & 0xFF; }
+constexpr uint8_t alpha_of(Pixel pixel) { return pixel >> 24; }
+
+// A channel in 0..1 as the nearest byte.
+constexpr uint8_t quantise(float channel) {
+  return support::saturate_cast<uint8_t>(channel * 255 + 0.5F);
+}
+
+// a · b / 255, rounded.
+constexpr uint8_t multiply(uint8_t a, uint8_t b) {
+  const unsigned product = a * b + 128;
+  return (product + (product >> 8)) >> 8;
+}
+
+// Every channel times `factor` / 255, rounded.
+constexpr Pixel scale(Pixel pixel, uint8_t factor) {
+  constexpr uint32_t kEven = 0x00FF00FF;
+  const uint32_t even = (pixel & kEven) * factor + 0x00800080;
+  const uint32_t odd = ((pixel >> 8) & kEven) * factor + 0x00800080;
+  return (((even + ((even >> 8) & kEven)) >> 8) & kEven) | ((odd + ((odd >> 8) & kEven)) & ~kEven);
+}
+
+constexpr Pixel over(Pixel source, Pixel backdrop) {
+  return source + scale(backdrop, 255 - alpha_of(source));
+}
+
+// The pixel of a colour with straight alpha.
+constexpr Pixel premultiply(uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha = 255) {
+  const Pixel opaque = kBlack | red | green << 8 | blue << 16;
+  return alpha == 255 ? opaque : scale(opaque, alpha);
+}
+
+}  // namespace raster
