@@ -74,12 +74,8 @@ std::string_view trim_start(std::string_view text) {
 }
 
 std::string_view trim_end(std::string_view text) {
-  while (!text.empty()) {
-    size_t start = text.size() - 1;
-    while (start > 0 && (text[start] & 0xC0) == 0x80) --start;
-    std::string_view last = text.substr(start);
-    if (!is_whitespace(pop_code_point(last)) || !last.empty()) break;
-    text = text.substr(0, start);
+  for (std::string_view rest = text; !rest.empty() && is_whitespace(pop_last_code_point(rest));) {
+    text = rest;
   }
   return text;
 }

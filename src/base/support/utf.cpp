@@ -61,6 +61,15 @@ char32_t pop_code_point(std::string_view& text) {
   return pop_utf8(text).value_or(kReplacementCharacter);
 }
 
+char32_t pop_last_code_point(std::string_view& text) {
+  size_t start = text.size() - 1;
+  while (start > 0 && is_continuation(text[start])) --start;
+  std::string_view last = text.substr(start);
+  text = text.substr(0, start);
+  const char32_t c = pop_code_point(last);
+  return last.empty() ? c : kReplacementCharacter;
+}
+
 std::u32string to_utf32(std::string_view text) {
   std::u32string out;
   while (!text.empty()) out.push_back(pop_code_point(text));

@@ -21,6 +21,8 @@ std::string to_utf8(std::u32string_view text);
 
 // Removes the first character from `text`, which is not empty. An ill-formed sequence is U+FFFD.
 char32_t pop_code_point(std::string_view& text);
+// The same from the end.
+char32_t pop_last_code_point(std::string_view& text);
 std::u32string to_utf32(std::string_view text);
 
 // For valid UTF-8: the number of characters, and the text's first `count` of them.
