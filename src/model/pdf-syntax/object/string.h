@@ -1,0 +1,22 @@
+#pragma once
+
+#include "model/pdf-syntax/object/byte_string.h"
+#include "model/pdf-syntax/reader.h"
+
+namespace pdf_syntax {
+
+// The bytes of a literal or hexadecimal string, decoded and decrypted. It owns them, except that a
+// long string read in a content stream may borrow that stream's buffer.
+class String : public ByteString {
+ public:
+  using ByteString::ByteString;
+
+  // Bad hexadecimal text gives the empty string; what cannot be decrypted is left as it is.
+  static std::optional<String> read(Reader& reader, const ReaderContext& context);
+  static bool skip(Reader& reader, bool in_content_stream = false);
+
+  friend bool operator==(const String& a, const String& b) { return a.view() == b.view(); }
+  friend bool operator==(const String& a, std::string_view b) { return a.view() == b; }
+};
+
+}  // namespace pdf_syntax
