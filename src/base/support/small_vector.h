@@ -12,7 +12,7 @@ namespace support {
 
 // A sequence of plain values that allocates only when it holds more than N of them.
 template <typename T, size_t N>
-  requires std::is_trivially_copyable_v<T>
+  requires std::is_trivially_destructible_v<T>
 class SmallVector {
  public:
   using value_type = T;
