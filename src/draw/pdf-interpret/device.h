@@ -1,0 +1,76 @@
+#pragma once
+
+#include <optional>
+
+#include "base/geometry/path.h"
+#include "draw/pdf-interpret/draw_mode.h"
+#include "draw/pdf-interpret/paint.h"
+#include "draw/pdf-interpret/soft_mask.h"
+
+namespace pdf_interpret {
+
+namespace font {
+class Glyph;
+}
+class ImageXObject;
+
+struct ClipPath {
+  const geometry::Path& path;  // in device space
+  FillRule fill_rule;
+};
+
+struct Image {
+  const ImageXObject& object;
+  // What the marked samples of a stencil are painted with. Null for an image with its own colours.
+  const Paint* stencil_paint = nullptr;
+};
+
+// Receives the drawing of a content stream, from one thread. Arguments hold only during the call.
+//
+// Clips and groups are balanced, and nest within each other. The soft mask and the blend mode are
+// set anew before each path, glyph and image, so setting them again must cost little.
+class Device {
+ public:
+  Device() = default;
+  Device(const Device&) = delete;
+  Device& operator=(const Device&) = delete;
+  virtual ~Device() = default;
+
+  // A device that wants only glyphs says no. It is then sent no paths, clips, images or groups,
+  // nothing is read for them, and a pattern paint is only a placeholder.
+  virtual bool draws_graphics() const { return true; }
+
+  // `transform` maps the path, and the pen of a stroke, to device space.
+  virtual void draw_path(const geometry::Path& path, const geometry::Affine& transform,
+                         const Paint& paint, const PathDrawMode& mode) = 0;
+  virtual void draw_rect(const geometry::Rect& rect, const geometry::Affine& transform,
+                         const Paint& paint, const PathDrawMode& mode) {
+    draw_path(geometry::Path::from_rect(rect), transform, paint, mode);
+  }
+
+  // `glyph_transform` maps the glyph to user space, and `transform` that to device space. The
+  // device itself runs the procedure of a Type 3 glyph.
+  virtual void draw_glyph(const font::Glyph& glyph, const geometry::Affine& transform,
+                          const geometry::Affine& glyph_transform, const Paint& paint,
+                          const GlyphDrawMode& mode) = 0;
+  // A number of a TJ array, before it moves the text.
+  virtual void text_adjustment(float /*amount*/) {}
+
+  // `transform` maps the declared grid of samples, with its origin at the top left, to device
+  // space. An image comes with no soft mask and Normal blending; where it needs more than that, or
+  // an opacity, a group has been opened around it.
+  virtual void draw_image(const Image& image, const geometry::Affine& transform) = 0;
+
+  virtual void push_clip_path(const ClipPath& clip) = 0;
+  virtual void pop_clip_path() = 0;
+
+  virtual void set_soft_mask(const std::optional<SoftMask>& mask) = 0;
+  virtual void set_blend_mode(BlendMode mode) = 0;
+
+  // What is drawn until the matching pop is composited as one, with these three.
+  virtual void push_transparency_group(float opacity, const std::optional<SoftMask>& mask,
+                                       BlendMode blend_mode) = 0;
+  virtual void pop_transparency_group() = 0;
+};
+
+}  // namespace pdf_interpret

@@ -1,0 +1,45 @@
+// The pixels of an image, in the most compact form that holds them.
+#pragma once
+
+#include <memory>
+
+#include "base/support/bytes.h"
+
+namespace pdf_interpret {
+
+// Rows run from the top and follow each other without a gap.
+struct ImagePlane {
+  enum class Format : uint8_t {
+    Bit1,   // 0 is black or transparent; most significant bit first, each row begins a byte
+    Gray8,  // also the format of an alpha plane with more than two levels
+    Rgb8,
+  };
+
+  support::ByteVector data;
+  Format format = Format::Gray8;
+  // Both at least 1. A filter may have reduced them, and short data the height.
+  uint32_t width = 0;
+  uint32_t height = 0;
+  // The size of a pixel in samples of the image whose data this is.
+  float scale_x = 1;
+  float scale_y = 1;
+
+  size_t stride() const {
+    if (format == Format::Bit1) return (size_t{width} + 7) / 8;
+    return size_t{width} * (format == Format::Rgb8 ? 3 : 1);
+  }
+  support::Bytes row(uint32_t y) const { return {data.data() + y * stride(), stride()}; }
+};
+
+// A colour image has `rgb_data`, a stencil only `alpha_data`. The alpha of a colour image covers
+// the same area as the colours, but may have another size. Alpha is not premultiplied.
+struct DecodedImageXObject {
+  std::shared_ptr<const ImagePlane> rgb_data;
+  std::shared_ptr<const ImagePlane> alpha_data;
+
+  size_t memory_size() const {
+    return (rgb_data ? rgb_data->data.size() : 0) + (alpha_data ? alpha_data->data.size() : 0);
+  }
+};
+
+}  // namespace pdf_interpret
