@@ -1,0 +1,166 @@
+#include "model/pdf-syntax/xref/xref.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "base/support/log.h"
+#include "model/pdf-syntax/object/debug_text.h"
+#include "model/pdf-syntax/xref/encryption.h"
+#include "model/pdf-syntax/xref/rebuild.h"
+
+namespace pdf_syntax {
+namespace {
+
+using support::fail;
+
+const XRefEntry* find_entry(const IdMap& map, ObjectIdentifier id) {
+  const XRefEntry* entry = map.find(id.obj_number);
+  return entry && entry->generation == id.gen_number ? entry : nullptr;
+}
+
+std::optional<uint64_t> find_offset(const IdMap& map, ObjectIdentifier id) {
+  const XRefEntry* entry = find_entry(map, id);
+  if (!entry || entry->kind != XRefEntry::Kind::InFile) return std::nullopt;
+  return entry->position;
+}
+
+// Sorts a container before its members, and members without a container last.
+std::pair<uint64_t, uint64_t> place_in_file(const IdMap& map, const XRefEntry& entry) {
+  if (entry.kind == XRefEntry::Kind::InFile) return {entry.position, 0};
+  const auto container = find_offset(map, {entry.container, 0});
+  if (!container) return {std::numeric_limits<uint64_t>::max(), 0};
+  return {*container, support::saturating_add(entry.position, 1)};
+}
+
+// Reads the value of object `id`, which starts at the reader after any white space.
+bool read_value(Reader reader, ObjectIdentifier id, bool in_object_stream,
+                const ReaderContext& caller, ValueReader read) {
+  reader.skip_white_spaces_and_comments();
+  auto context = caller.enter(id, reader.tail().data());
+  if (!context) return false;
+  context->set_in_content_stream(false);
+  context->set_in_object_stream(in_object_stream);
+  return read(reader, *context);
+}
+
+}  // namespace
+
+LoadResult<std::unique_ptr<const XRef>> XRef::create(const PdfData& data, IdMap map,
+                                                     const TrailerSource& trailer, bool repaired,
+                                                     std::string_view password,
+                                                     const LoadLimits& limits) {
+  Decryptor decryptor;
+  if (const Bytes* text = std::get_if<Bytes>(&trailer)) {
+    TRY_ASSIGN(decryptor, xref::read_decryptor(data, map, *text, repaired, password, limits));
+  }
+  auto xref = std::make_unique<XRef>(data, std::move(map), repaired, std::move(decryptor), limits);
+  TRY(xref->read_trailer(trailer));
+  return xref;
+}
+
+XRef::XRef(PdfData data, IdMap map, bool repaired, Decryptor decryptor, const LoadLimits& limits)
+    : data_(std::move(data)),
+      limits_(limits),
+      decryptor_(std::move(decryptor)),
+      opened_(std::move(map), repaired),
+      context_(*this) {}
+
+LoadResult<> XRef::read_trailer(const TrailerSource& source) {
+  if (const Bytes* text = std::get_if<Bytes>(&source)) {
+    trailer_ = Reader(*text).read<Dict>(context_).value_or(Dict());
+    const auto root = trailer_.get_ref("Root");
+    if (!root) return fail(LoadPdfError::invalid());
+    root_id_ = *root;
+  } else {
+    root_id_ = std::get<ObjectIdentifier>(source);
+  }
+
+  catalog_ = get<Dict>(root_id_).value_or(Dict());
+  const auto pages = catalog_.get_ref("Pages");
+  if (!pages) return fail(LoadPdfError::invalid());
+  pages_id_ = *pages;
+
+  if (const auto info = trailer_.get<Dict>("Info")) metadata_ = Metadata::from_info(*info);
+  return {};
+}
+
+const XRef::Index& XRef::current() const {
+  const auto* rebuilt = rebuilt_.get();
+  return rebuilt ? **rebuilt : opened_;
+}
+
+const XRef::Index& XRef::repair() const {
+  return *rebuilt_.get_or_init([&] {
+    LOG_WARN("broken xref, attempting to repair");
+    IdMap map = xref::rebuild_map(data_, decryptor_, limits_).value_or(opened_.map);
+    return std::make_unique<const Index>(std::move(map), /*repaired=*/true);
+  });
+}
+
+bool XRef::read_object(ObjectIdentifier id, const ReaderContext& context, ValueReader read) const {
+  const Index& index = current();
+  Lookup lookup = read_entry(index, id, context, read);
+  if (lookup == Lookup::Found) return true;
+
+  // A repair can also have come about on the way, or on another thread.
+  if (!index.repaired && (lookup == Lookup::Misplaced || is_repaired())) {
+    lookup = read_entry(repair(), id, context, read);
+  }
+  if (lookup == Lookup::Misplaced) {
+    LOG_ERROR("attempt was made at repairing xref, but object {} still couldn't be read",
+              debug_text(id));
+  }
+  return lookup == Lookup::Found;
+}
+
+XRef::Lookup XRef::read_entry(const Index& index, ObjectIdentifier id, const ReaderContext& context,
+                              ValueReader read) const {
+  const XRefEntry* entry = find_entry(index.map, id);
+  if (!entry) return Lookup::Nothing;
+
+  if (entry->kind == XRefEntry::Kind::InObjectStream) {
+    const ObjectStream* container = index.object_streams.get(entry->container, *this);
+    const auto* member = container ? container->find(id.obj_number, entry->position) : nullptr;
+    if (!member) return Lookup::Nothing;
+    const Reader reader(container->data(), member->position);
+    return read_value(reader, id, true, context, read) ? Lookup::Found : Lookup::Nothing;
+  }
+
+  Reader reader(data_.bytes(), entry->position);
+  if (reader.read<ObjectIdentifier>({}) != id) return Lookup::Misplaced;
+  if (read_value(reader, id, false, context, read)) return Lookup::Found;
+  // A sound object of another type is the caller's concern, and no reason to repair.
+  reader.skip_white_spaces_and_comments();
+  return Object::skip(reader) ? Lookup::Nothing : Lookup::Misplaced;
+}
+
+std::optional<uint64_t> XRef::object_offset(ObjectIdentifier id) const {
+  return find_offset(current().map, id);
+}
+
+std::vector<ObjectIdentifier> XRef::object_ids(ObjectOrder order) const {
+  const IdMap& map = current().map;
+  std::vector<ObjectIdentifier> ids;
+  ids.reserve(map.size());
+  map.for_each([&](int32_t number, const XRefEntry& entry) {
+    ids.push_back({number, entry.generation});
+  });
+  if (order == ObjectOrder::File) {
+    std::ranges::stable_sort(
+        ids, {}, [&](ObjectIdentifier id) { return place_in_file(map, *map.find(id.obj_number)); });
+  }
+  return ids;
+}
+
+ObjectRange XRef::objects(ObjectOrder order) const { return {*this, object_ids(order)}; }
+
+ObjectRange::Iterator& ObjectRange::Iterator::operator++() {
+  current_.reset();
+  while (!current_ && next_ < range_->ids_.size()) {
+    const ObjectIdentifier id = range_->ids_[next_++];
+    if (auto object = range_->xref_->get(id)) current_ = value_type{id, *std::move(object)};
+  }
+  return *this;
+}
+
+}  // namespace pdf_syntax
