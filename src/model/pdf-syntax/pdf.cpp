@@ -1,0 +1,59 @@
+#include "model/pdf-syntax/pdf.h"
+
+#include "base/support/log.h"
+#include "model/pdf-syntax/page/page_tree.h"
+#include "model/pdf-syntax/xref/chain.h"
+#include "model/pdf-syntax/xref/rebuild.h"
+
+namespace pdf_syntax {
+namespace {
+
+using support::fail;
+
+constexpr size_t kMaxPages = 50'000;
+
+// By the file's own cross-reference sections.
+LoadResult<std::unique_ptr<const XRef>> root_xref(const PdfData& data, std::string_view password,
+                                                  const LoadLimits& limits) {
+  TRY_ASSIGN(xref::Chain chain, xref::read_chain(data.bytes()));
+  return XRef::create(data, std::move(chain.map), chain.trailer, /*repaired=*/false, password,
+                      limits);
+}
+
+// By a scan of the whole file.
+LoadResult<std::unique_ptr<const XRef>> fallback(const PdfData& data, std::string_view password,
+                                                 const LoadLimits& limits) {
+  LOG_WARN("xref table was invalid, trying to manually build xref table");
+  TRY_ASSIGN(xref::Rebuilt rebuilt, xref::rebuild(data, password, limits));
+  LOG_WARN("rebuild xref table with {} entries", rebuilt.map.size());
+  // With a guessed trailer, a refused password may just as well be a sign of the damage.
+  return XRef::create(data, std::move(rebuilt.map), rebuilt.trailer, /*repaired=*/true, password,
+                      limits)
+      .map_error([](const LoadPdfError&) { return LoadPdfError::invalid(); });
+}
+
+}  // namespace
+
+LoadResult<Pdf> Pdf::open(PdfData data, std::string_view password, const LoadLimits& limits) {
+  Pdf pdf;
+  pdf.version_ = find_version(data.bytes()).value_or(PdfVersion::Pdf10);
+
+  auto xref = root_xref(data, password, limits);
+  pdf.xref_rebuilt_ = !xref && xref.error().kind == LoadPdfError::Kind::Invalid;
+  if (pdf.xref_rebuilt_) xref = fallback(data, password, limits);
+  TRY_ASSIGN(pdf.xref_, std::move(xref));
+
+  if (auto pages = read_page_tree(*pdf.xref_)) {
+    pdf.pages_ = *std::move(pages);
+  } else {
+    pdf.pages_ = find_pages_by_brute_force(*pdf.xref_);
+    pdf.pages_found_by_brute_force_ = true;
+    if (pdf.pages_.empty()) return fail(LoadPdfError::invalid());
+  }
+  if (pdf.pages_.size() > kMaxPages) {
+    return fail(LoadPdfError::too_large(pdf.len(), pdf.pages_.size()));
+  }
+  return pdf;
+}
+
+}  // namespace pdf_syntax
