@@ -1,0 +1,26 @@
+// Reading fixed places of a table. For this component only.
+#pragma once
+
+#include "base/support/bytes.h"
+
+namespace sfnt {
+
+template <std::integral T>
+std::optional<T> field(support::Bytes table, uint64_t offset) {
+  const auto bytes = support::slice(table, offset, sizeof(T));
+  if (!bytes) return std::nullopt;
+  return support::load_big_endian<T>(bytes->data());
+}
+
+// These give zero beyond the end.
+inline uint16_t uint16_at(support::Bytes table, uint64_t offset) {
+  return field<uint16_t>(table, offset).value_or(0);
+}
+inline int16_t int16_at(support::Bytes table, uint64_t offset) {
+  return field<int16_t>(table, offset).value_or(0);
+}
+inline uint32_t uint32_at(support::Bytes table, uint64_t offset) {
+  return field<uint32_t>(table, offset).value_or(0);
+}
+
+}  // namespace sfnt

@@ -1,0 +1,118 @@
+#include "fonts/sfnt/glyph_reader.h"
+
+#include <freetype/freetype.h>
+#include <freetype/ftoutln.h>
+
+#include <mutex>
+
+#include "base/support/handle.h"
+
+namespace sfnt {
+namespace {
+
+constexpr int kEm = 1000;
+
+struct PathSink {
+  geometry::Path path;
+  double scale = 1;
+
+  geometry::Point point(const FT_Vector* p) const {
+    return {static_cast<double>(p->x) * scale, static_cast<double>(p->y) * scale};
+  }
+  void close_contour() {
+    if (!path.empty()) path.close();
+  }
+};
+
+PathSink& sink_of(void* user) { return *static_cast<PathSink*>(user); }
+
+geometry::Path to_path(FT_Outline& outline, double scale) {
+  static constexpr FT_Outline_Funcs kCallbacks = {
+      .move_to =
+          [](const FT_Vector* to, void* user) {
+            PathSink& sink = sink_of(user);
+            sink.close_contour();
+            sink.path.move_to(sink.point(to));
+            return 0;
+          },
+      .line_to =
+          [](const FT_Vector* to, void* user) {
+            PathSink& sink = sink_of(user);
+            sink.path.line_to(sink.point(to));
+            return 0;
+          },
+      .conic_to =
+          [](const FT_Vector* control, const FT_Vector* to, void* user) {
+            PathSink& sink = sink_of(user);
+            sink.path.quad_to(sink.point(control), sink.point(to));
+            return 0;
+          },
+      .cubic_to =
+          [](const FT_Vector* first, const FT_Vector* second, const FT_Vector* to, void* user) {
+            PathSink& sink = sink_of(user);
+            sink.path.curve_to(sink.point(first), sink.point(second), sink.point(to));
+            return 0;
+          },
+      // Doubled coordinates keep the implied points, halfway between two others, exact.
+      .shift = 1,
+  };
+  PathSink sink{.scale = scale / 2};
+  FT_Outline_Decompose(&outline, &kCallbacks, &sink);
+  sink.close_contour();
+  return std::move(sink.path);
+}
+
+}  // namespace
+
+// A library for each face costs little, and leaves nothing shared between threads.
+struct GlyphReader::FreeTypeFace {
+  support::Handle<FT_LibraryRec_, FT_Done_FreeType> library;
+  FT_Face face = nullptr;  // the library owns it
+  bool is_hinted = false;
+  std::mutex mutex;
+};
+
+GlyphReader::GlyphReader(const Face& face) : face_(std::make_unique<FreeTypeFace>()) {
+  FT_Library library = nullptr;
+  if (FT_Init_FreeType(&library) != 0) throw std::bad_alloc();
+  face_->library.reset(library);
+  FT_Face opened = nullptr;
+  const auto size = static_cast<FT_Long>(face.data().size());
+  if (FT_New_Memory_Face(library, face.data().data(), size, face.index(), &opened) != 0) return;
+  if (opened->units_per_EM == 0) return;
+  face_->face = opened;
+  face_->is_hinted = FT_IS_TRICKY(opened) && FT_Set_Pixel_Sizes(opened, kEm, kEm) == 0;
+}
+
+GlyphReader::GlyphReader(GlyphReader&&) noexcept = default;
+GlyphReader::~GlyphReader() = default;
+
+geometry::Path GlyphReader::outline(uint32_t glyph) const {
+  FT_Face face = face_->face;
+  if (face == nullptr) return {};
+  const FT_Int32 flags = face_->is_hinted
+                             ? FT_LOAD_NO_BITMAP | FT_LOAD_NO_AUTOHINT | FT_LOAD_TARGET_MONO
+                             : FT_LOAD_NO_SCALE | FT_LOAD_NO_AUTOHINT;
+  const double scale = face_->is_hinted ? 1.0 / 64 : double{kEm} / face->units_per_EM;
+
+  const std::scoped_lock lock(face_->mutex);
+  if (FT_Load_Glyph(face, glyph, flags) != 0) return {};
+  if (face->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return {};
+  return to_path(face->glyph->outline, scale);
+}
+
+std::vector<std::string> GlyphReader::glyph_names() const {
+  FT_Face face = face_->face;
+  if (face == nullptr || !FT_HAS_GLYPH_NAMES(face)) return {};
+  const std::scoped_lock lock(face_->mutex);
+  std::vector<std::string> names(face->num_glyphs);
+  for (size_t glyph = 0; glyph < names.size(); ++glyph) {
+    char name[256];
+    if (FT_Get_Glyph_Name(face, glyph, name, sizeof name) != 0) continue;
+    // FreeType gives this name to every glyph that has none.
+    if (glyph == 0 || std::string_view(name) != ".notdef") names[glyph] = name;
+  }
+  return names;
+}
+
+}  // namespace sfnt
