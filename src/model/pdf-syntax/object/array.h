@@ -106,7 +106,8 @@ template <typename T>
 using ResolvedArrayIter = ArrayWalker<T, &FlexArrayIter::next<T>>;
 template <typename T>
 using FilteredArrayIter = ArrayWalker<T, &FlexArrayIter::find_next<T>>;
-using ArrayIter = ArrayWalker<MaybeRef<Object>, &FlexArrayIter::next_raw<Object>>;
+template <typename T>
+using RawArrayIter = ArrayWalker<MaybeRef<T>, &FlexArrayIter::next_raw<T>>;
 
 // An array: the text between its brackets, which every walk parses anew.
 //
@@ -132,8 +133,11 @@ class Array {
   FilteredArrayIter<T> filter() const {
     return FilteredArrayIter<T>(flex_iter());
   }
-  // The elements as written, each a MaybeRef<Object>.
-  ArrayIter raw_iter() const { return ArrayIter(flex_iter()); }
+  // The elements as written, each a MaybeRef<T>.
+  template <typename T = Object>
+  RawArrayIter<T> raw_iter() const {
+    return RawArrayIter<T>(flex_iter());
+  }
   FlexArrayIter flex_iter() const { return {elements_, context_}; }
 
   template <typename T = Object>

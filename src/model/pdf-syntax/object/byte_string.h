@@ -18,7 +18,7 @@ class ByteString {
   explicit ByteString(support::Bytes bytes) : ByteString(support::as_text(bytes)) {}
 
   ByteString(const ByteString& other) : storage_(other.storage_) {
-    if (storage_.tag == kOwned) other.view().copy(allocate(other.size()), other.size());
+    if (storage_.tag == kOnHeap) other.view().copy(allocate(other.size()), other.size());
   }
   ByteString(ByteString&& other) noexcept : storage_(other.storage_) { other.storage_.tag = 0; }
   ByteString& operator=(ByteString other) noexcept {
@@ -26,11 +26,11 @@ class ByteString {
     return *this;
   }
   ~ByteString() {
-    if (storage_.tag == kOwned) delete[] outside().data();
+    if (storage_.tag == kOnHeap) delete[] block().data();
   }
 
   std::string_view view() const {
-    return storage_.tag <= kInlineSize ? std::string_view(storage_.bytes, storage_.tag) : outside();
+    return storage_.tag <= kInlineSize ? std::string_view(storage_.bytes, storage_.tag) : block();
   }
   support::Bytes bytes() const { return support::as_bytes(view()); }
   std::string to_string() const { return std::string(view()); }
@@ -43,29 +43,19 @@ class ByteString {
   void fill(size_t capacity, Write write) {
     char* const start = allocate(capacity);
     const size_t size = write(start) - start;
-    if (storage_.tag == kOwned) {
-      set_outside({start, size}, kOwned);
+    if (storage_.tag == kOnHeap) {
+      set_block({start, size});
     } else {
       storage_.tag = static_cast<uint8_t>(size);
-    }
-  }
-
-  // For an empty value: refers to `text` where a copy would need an allocation.
-  void borrow_if_long(std::string_view text) {
-    if (text.size() > kInlineSize) {
-      set_outside(text, kBorrowed);
-    } else {
-      text.copy(allocate(text.size()), text.size());
     }
   }
 
  private:
   // As much as fits without making an Object larger than an Array makes it.
   static constexpr uint8_t kInlineSize = 39;
-  static constexpr uint8_t kOwned = 0xFE;
-  static constexpr uint8_t kBorrowed = 0xFF;
+  static constexpr uint8_t kOnHeap = 0xFF;
 
-  // The tag is the size of inline bytes, or says that `bytes` holds a std::string_view.
+  // The tag is the size of inline bytes, or says that `bytes` holds a view of a heap block.
   struct alignas(std::string_view) Storage {
     char bytes[kInlineSize] = {};
     uint8_t tag = 0;
@@ -76,18 +66,18 @@ class ByteString {
       storage_.tag = static_cast<uint8_t>(size);
       return storage_.bytes;
     }
-    char* const block = new char[size];
-    set_outside({block, size}, kOwned);
-    return block;
+    char* const start = new char[size];
+    set_block({start, size});
+    return start;
   }
-  std::string_view outside() const {
+  std::string_view block() const {
     std::string_view text;
     std::memcpy(static_cast<void*>(&text), storage_.bytes, sizeof text);
     return text;
   }
-  void set_outside(std::string_view text, uint8_t tag) {
+  void set_block(std::string_view text) {
     std::memcpy(storage_.bytes, &text, sizeof text);
-    storage_.tag = tag;
+    storage_.tag = kOnHeap;
   }
 
   Storage storage_;

@@ -25,6 +25,10 @@ class Name : public ByteString {
   friend auto operator<=>(const Name& a, const Name& b) { return a.view() <=> b.view(); }
 };
 
+// Decodes the escapes of a name token into `out`, which has room for `token.size()` bytes. Returns
+// the end of the output.
+char* decode_name(Bytes token, char* out);
+
 // Passes over "/" and the regular characters after it, or over at least one regular character.
 inline bool skip_name_like(Reader& reader, bool with_slash) {
   if (with_slash && !reader.forward_tag("/")) return false;

@@ -73,6 +73,8 @@ class Object {
   std::variant<Null, bool, Number, String, Name, Dict, Array, Stream> value_;
 };
 
+using ArrayIter = RawArrayIter<Object>;
+
 struct DictOrStream {
   Dict dict;
   std::optional<Stream> stream;

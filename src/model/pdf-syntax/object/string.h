@@ -5,8 +5,7 @@
 
 namespace pdf_syntax {
 
-// The bytes of a literal or hexadecimal string, decoded and decrypted. It owns them, except that a
-// long string read in a content stream may borrow that stream's buffer.
+// The bytes of a literal or hexadecimal string, decoded and decrypted. It owns them.
 class String : public ByteString {
  public:
   using ByteString::ByteString;
@@ -18,5 +17,9 @@ class String : public ByteString {
   friend bool operator==(const String& a, const String& b) { return a.view() == b.view(); }
   friend bool operator==(const String& a, std::string_view b) { return a.view() == b; }
 };
+
+// Decodes the text between the outer parentheses of a literal string into `out`, which has room for
+// `text.size()` bytes. Returns the end of the output.
+char* decode_literal_string(Bytes text, char* out);
 
 }  // namespace pdf_syntax
