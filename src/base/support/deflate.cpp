@@ -17,31 +17,6 @@ namespace {
 // No deflate stream expands more than this.
 constexpr size_t kLargestRatio = 1032;
 
-// The fast path: one call on whole buffers, but nothing at all from a damaged stream.
-std::optional<Inflated> inflate_whole(Bytes input, size_t limit, DeflateFormat format,
-                                      size_t expected_size) {
-  const Handle<libdeflate_decompressor, libdeflate_free_decompressor> decompressor(
-      libdeflate_alloc_decompressor());
-  if (!decompressor) throw std::bad_alloc();
-  const auto decompress =
-      format == DeflateFormat::Zlib ? libdeflate_zlib_decompress : libdeflate_deflate_decompress;
-
-  const size_t ceiling = std::min(limit, input.size() * kLargestRatio);
-  // A wrong guess costs a second pass, an untouched page nothing: guess high.
-  size_t capacity = expected_size != 0 ? expected_size : input.size() * 16 + 4096;
-  for (;; capacity *= 8) {
-    capacity = std::min(capacity, ceiling);
-    const auto buffer = std::make_unique_for_overwrite<uint8_t[]>(capacity);
-    size_t size = 0;
-    const auto result =
-        decompress(decompressor.get(), input.data(), input.size(), buffer.get(), capacity, &size);
-    if (result == LIBDEFLATE_SUCCESS) {
-      return Inflated{to_vector(Bytes(buffer.get(), size)), InflateStatus::Complete};
-    }
-    if (result != LIBDEFLATE_INSUFFICIENT_SPACE || capacity == ceiling) return std::nullopt;
-  }
-}
-
 Inflated inflate_until_damage(Bytes input, size_t limit, DeflateFormat format) {
   z_stream stream{};
   if (inflateInit2(&stream, format == DeflateFormat::Zlib ? MAX_WBITS : -MAX_WBITS) != Z_OK) {
@@ -74,8 +49,34 @@ Inflated inflate_until_damage(Bytes input, size_t limit, DeflateFormat format) {
 
 }  // namespace
 
+std::optional<Inflated> inflate_intact(Bytes input, size_t limit, DeflateFormat format,
+                                       size_t expected_size) {
+  const Handle<libdeflate_decompressor, libdeflate_free_decompressor> decompressor(
+      libdeflate_alloc_decompressor());
+  if (!decompressor) throw std::bad_alloc();
+  const auto decompress =
+      format == DeflateFormat::Zlib ? libdeflate_zlib_decompress : libdeflate_deflate_decompress;
+
+  const size_t ceiling = std::min(limit, input.size() * kLargestRatio);
+  // A wrong guess costs a second pass, an untouched page nothing: guess high.
+  size_t capacity = expected_size != 0 ? expected_size : input.size() * 16 + 4096;
+  for (;; capacity *= 8) {
+    capacity = std::min(capacity, ceiling);
+    const auto buffer = std::make_unique_for_overwrite<uint8_t[]>(capacity);
+    size_t size = 0;
+    const auto result =
+        decompress(decompressor.get(), input.data(), input.size(), buffer.get(), capacity, &size);
+    if (result == LIBDEFLATE_SUCCESS) {
+      return Inflated{to_vector(Bytes(buffer.get(), size)), InflateStatus::Complete};
+    }
+    if (result != LIBDEFLATE_INSUFFICIENT_SPACE) return std::nullopt;
+    if (capacity == limit) return Inflated{{}, InflateStatus::TooLarge};
+    if (capacity == ceiling) return std::nullopt;
+  }
+}
+
 Inflated inflate(Bytes input, size_t limit, DeflateFormat format, size_t expected_size) {
-  if (auto whole = inflate_whole(input, limit, format, expected_size)) return *std::move(whole);
+  if (auto whole = inflate_intact(input, limit, format, expected_size)) return *std::move(whole);
   return inflate_until_damage(input, limit, format);
 }
 

@@ -24,6 +24,10 @@ struct Inflated {
 Inflated inflate(Bytes input, size_t limit, DeflateFormat format = DeflateFormat::Zlib,
                  size_t expected_size = 0);
 
+// The fast half of `inflate`: Complete or TooLarge, and nothing at all for a damaged stream.
+std::optional<Inflated> inflate_intact(Bytes input, size_t limit, DeflateFormat format,
+                                       size_t expected_size = 0);
+
 // A zlib stream. `level` runs from 1 (fastest) to 12 (smallest).
 ByteVector deflate(Bytes input, int level = 6);
 
