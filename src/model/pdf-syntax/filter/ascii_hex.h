@@ -8,4 +8,12 @@ namespace pdf_syntax::filter::ascii_hex {
 // a digit nor white space.
 Decoded decode(support::Bytes input, size_t limit = kMaxDecodedSize);
 
+struct Written {
+  size_t size = 0;
+  bool is_damaged = false;
+};
+
+// The same without allocating. `out` has room for half the input, rounded up.
+Written decode_into(support::Bytes input, uint8_t* out);
+
 }  // namespace pdf_syntax::filter::ascii_hex

@@ -11,7 +11,7 @@ inline constexpr size_t kMaxDecodedSize = size_t{256} << 20;
 
 enum class DecodeStatus {
   Complete,
-  Truncated,  // the input ends in the middle of a unit
+  Truncated,  // the data end early, or all that can be recovered of them does
   Damaged,    // the input holds something that the format does not allow
   Overflow,   // a base-85 group stands for more than 32 bits
   TooLarge,   // the output would pass the limit

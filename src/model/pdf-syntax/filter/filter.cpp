@@ -1,0 +1,115 @@
+#include "model/pdf-syntax/filter/filter.h"
+
+#include "base/support/checked.h"
+#include "base/support/log.h"
+#include "model/pdf-syntax/filter/ascii_85.h"
+#include "model/pdf-syntax/filter/ascii_hex.h"
+#include "model/pdf-syntax/filter/dct.h"
+#include "model/pdf-syntax/filter/flate.h"
+#include "model/pdf-syntax/filter/lzw.h"
+#include "model/pdf-syntax/filter/predictor.h"
+#include "model/pdf-syntax/filter/run_length.h"
+#include "model/pdf-syntax/object/object.h"
+
+namespace pdf_syntax::filter {
+namespace {
+
+using support::fail;
+
+struct FilterNames {
+  Filter filter;
+  std::string_view full;
+  std::optional<std::string_view> abbreviation;
+  std::string_view in_warnings;
+};
+
+// In the order of the enumerators.
+constexpr FilterNames kNames[] = {
+    {Filter::AsciiHex, "ASCIIHexDecode", "AHx", "ascii_hex"},
+    {Filter::Ascii85, "ASCII85Decode", "A85", "ascii_85"},
+    {Filter::Lzw, "LZWDecode", "LZW", "lzw"},
+    {Filter::Flate, "FlateDecode", "Fl", "flate"},
+    {Filter::RunLength, "RunLengthDecode", "RL", "run-length"},
+    {Filter::CcittFax, "CCITTFaxDecode", "CCF", "ccit_fax"},
+    {Filter::Jbig2, "JBIG2Decode", std::nullopt, "jbig2"},
+    {Filter::Dct, "DCTDecode", "DCT", "dct"},
+    {Filter::Jpx, "JPXDecode", std::nullopt, "jpx"},
+    {Filter::Crypt, "Crypt", std::nullopt, "crypt"},
+};
+
+PredictorParams read_predictor(const Dict& params) {
+  return {.columns = params.get<size_t>("Columns").value_or(1),
+          .predictor = params.get<uint8_t>("Predictor").value_or(1),
+          .colors = params.get<uint8_t>("Colors").value_or(1),
+          .bits_per_component = params.get<uint8_t>("BitsPerComponent").value_or(8)};
+}
+
+// The size of an image's samples, with a type byte for each row; 0 if it is not known.
+size_t expected_size(const ImageDecodeParams& image) {
+  const uint64_t row_bits = uint64_t{image.width} * image.num_components.value_or(0) *
+                            image.bits_per_component.value_or(0);
+  if (row_bits == 0) return 0;
+  return support::checked_mul(support::ceil_div(row_bits, 8) + 1, image.height).value_or(0);
+}
+
+// The read side takes data that end early, but none that break their format's rules.
+DecodeResult<FilterResult> finish(Decoded decoded, size_t limit,
+                                  const PredictorParams& predictor = {}) {
+  if (decoded.status == DecodeStatus::TooLarge) {
+    return fail(DecodeFailure{DecodeFailure::StreamTooLarge, limit + 1, limit});
+  }
+  if (decoded.status == DecodeStatus::Complete || decoded.status == DecodeStatus::Truncated) {
+    if (auto data = apply_predictor(std::move(decoded.data), predictor)) {
+      return FilterResult{*std::move(data)};
+    }
+  }
+  return fail(DecodeFailure{DecodeFailure::Decode});
+}
+
+DecodeResult<FilterResult> apply_unlogged(Filter filter, Bytes input, const Dict& params,
+                                          const ImageDecodeParams& image,
+                                          const DecodeLimits& limits) {
+  const size_t limit = std::min<uint64_t>(limits.max_bytes, kMaxDecodedSize);
+  switch (filter) {
+    case Filter::AsciiHex: return finish(ascii_hex::decode(input, limit), limit);
+    case Filter::Ascii85: return finish(ascii_85::decode(input, limit), limit);
+    case Filter::Lzw: {
+      const bool early_change = params.get<uint8_t>("EarlyChange") != 0;
+      return finish(lzw::decode(input, early_change, limit), limit, read_predictor(params));
+    }
+    case Filter::Flate:
+      return finish(flate::decode(input, limit, expected_size(image)), limit,
+                    read_predictor(params));
+    case Filter::RunLength:
+      if (input.empty()) break;
+      return finish(run_length::decode(input, limit), limit);
+    case Filter::Dct:
+      return dct::decode(input, params.get<uint8_t>("ColorTransform"), image, limits);
+    case Filter::CcittFax:
+    case Filter::Jbig2:
+    case Filter::Jpx: return fail(DecodeFailure{DecodeFailure::ImageDecode});
+    case Filter::Crypt: break;
+  }
+  return fail(DecodeFailure{DecodeFailure::Decode});
+}
+
+}  // namespace
+
+std::optional<Filter> from_name(std::string_view name) {
+  for (const FilterNames& names : kNames) {
+    if (name == names.full || name == names.abbreviation) return names.filter;
+  }
+  LOG_WARN("unknown filter: {}", Name(name).as_str());
+  return std::nullopt;
+}
+
+DecodeResult<FilterResult> apply(Filter filter, Bytes input, const Dict& params,
+                                 const ImageDecodeParams& image, const DecodeLimits& limits) {
+  auto result = apply_unlogged(filter, input, params, image, limits);
+  if (!result && filter != Filter::Jbig2) {
+    LOG_WARN("failed to apply filter {}", kNames[static_cast<size_t>(filter)].in_warnings);
+  }
+  return result;
+}
+
+}  // namespace pdf_syntax::filter
