@@ -1,0 +1,64 @@
+#include "model/pdf-syntax/object/dict.h"
+
+#include <fmt/core.h>
+#include <gmock/gmock.h>
+
+#include "model/pdf-syntax/testing/parse.h"
+
+namespace pdf_syntax {
+namespace {
+
+using testing::ElementsAre;
+
+TEST(Dict, FindsValuesAmongStraysDuplicatesAndEscapes) {
+  constexpr std::string_view kText =
+      "<</Z 1 2 (stray) /Ty#70e/Page %c\n/a 12 0 R /AB 1-.5 / 5 /#5A 3 /A<</B[1]>>>>";
+  const Dict dict = parse_object<Dict>(kText).value();
+  EXPECT_EQ(support::as_text(dict.raw_text()), kText);
+  EXPECT_THAT(dict.keys(), ElementsAre("Z", "Type", "a", "AB", "", "A"));
+  EXPECT_EQ(dict.get<int>("Z"), 3);
+  EXPECT_EQ(dict.get<int>(""), 5);
+  EXPECT_EQ(dict.get<Name>("Type"), "Page");
+  EXPECT_FALSE(dict.get<String>("Type"));
+  EXPECT_EQ(dict.get<Dict>("A").value().size(), 1u);
+
+  EXPECT_EQ(dict.get_ref("a"), (ObjRef{12, 0}));
+  EXPECT_FALSE(dict.get<int>("a"));
+  EXPECT_FALSE(dict.get_ref("Z"));
+  EXPECT_FALSE(dict.get_ref("absent"));
+
+  EXPECT_TRUE(dict.contains_key("AB"));
+  std::vector<Name> readable;
+  for (const auto& [key, value] : dict.entries()) readable.push_back(key);
+  EXPECT_THAT(readable, ElementsAre("", "A", "Type", "Z", "a"));
+}
+
+TEST(Dict, KeepsFileOrderAndTheLastDuplicateAtAnySize) {
+  for (const int count : {12, 32, 33, 34, 50000}) {
+    std::string text = "<<";
+    for (int round = 0; round < 3; ++round) {
+      for (int i = count; i > 0; --i) text += fmt::format("/K{} {}", i, i + round);
+    }
+    text += ">>";
+    const Dict dict = parse_object<Dict>(text).value();
+    const std::vector<Name> keys = dict.keys();
+    ASSERT_EQ(std::ssize(keys), count);
+    for (int i = count; i > 0; --i) {
+      ASSERT_EQ(keys[count - i].view(), fmt::format("K{}", i));
+      ASSERT_EQ(dict.get<int>(keys[count - i]), i + 2);
+    }
+    EXPECT_FALSE(dict.contains_key("K0"));
+    EXPECT_FALSE(dict.contains_key("L"));
+  }
+}
+
+TEST(Dict, ReadsTheEntriesOfAnInlineImage) {
+  Reader reader(" /W 4 /F [/AHx] ID data");
+  EXPECT_EQ(Dict::read_inline_image(reader, ReaderContext::content_stream()).value().size(), 2u);
+  EXPECT_EQ(support::as_text(reader.tail()), " data");
+  Reader stray("/W 4 4 ID");
+  EXPECT_FALSE(Dict::read_inline_image(stray, ReaderContext::content_stream()));
+}
+
+}  // namespace
+}  // namespace pdf_syntax
