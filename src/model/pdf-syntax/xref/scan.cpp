@@ -90,14 +90,7 @@ class Scanner {
 
   void read_object(const Header& header) {
     auto value = read_value(file_, position_, limit());
-    if (!value && header_) {
-      // What looks like the next header may be text in one of this object's strings.
-      const size_t window = std::min({kRetryWindow, retry_budget_, file_.size() - position_});
-      retry_budget_ -= window;
-      value = read_value(file_, position_, position_ + window);
-      // Unless the value is empty, and that is the number of the next object.
-      if (value && value->end <= header_->end) return;
-    }
+    if (!value && header_) value = read_value_past_header();
     if (!value) return;
 
     scan_.map.set(header.id.obj_number, XRefEntry::in_file(header.start, header.id.gen_number));
@@ -109,6 +102,17 @@ class Scanner {
     }
     move_to(value->end);
     skip_stream_data(dict);
+  }
+
+  // What looks like the next header may be text in one of this object's strings.
+  std::optional<Value> read_value_past_header() {
+    const size_t window = std::min({kRetryWindow, retry_budget_, file_.size() - position_});
+    retry_budget_ -= window;
+    auto value = read_value(file_, position_, position_ + window);
+    if (!value) return std::nullopt;
+    Reader after(file_.first(position_ + window), value->end);
+    after.skip_white_spaces();
+    return after.peek_tag("endobj") || after.peek_tag("stream") ? value : std::nullopt;
   }
 
   // Stream data can hold anything, even a whole PDF file, whose objects are not ours.
