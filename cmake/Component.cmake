@@ -47,6 +47,7 @@ function(tavorine_component name)
   if(TAVORINE_TESTS AND tests)
     _tavorine_program(${name}_test tests ${tests})
     target_link_libraries(${name}_test PRIVATE ${name}_testing GTest::gmock GTest::gtest_main)
+    target_compile_options(${name}_test PRIVATE -O0)  # compiles several times as fast
     add_test(NAME ${name} COMMAND ${name}_test --gtest_brief=1)
     set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT PYTHON=${Python_EXECUTABLE})
   endif()
