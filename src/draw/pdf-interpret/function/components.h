@@ -1,7 +1,5 @@
 #pragma once
 
-#include <span>
-
 #include "base/support/small_vector.h"
 
 namespace pdf_interpret {
@@ -24,6 +22,8 @@ struct Interval {
 
   // The value that `part` has in this interval when `whole` stands for `max`.
   constexpr float at(float part, float whole = 1) const { return (max - min) * part / whole + min; }
+  // The reverse: 0 for `min` and 1 for `max`.
+  constexpr float fraction_of(float value) const { return (value - min) / (max - min); }
 };
 
 using Intervals = support::SmallVector<Interval, 4>;

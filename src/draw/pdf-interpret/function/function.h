@@ -21,7 +21,7 @@ class Function {
  public:
   // Nothing if the object is no usable function dictionary or stream.
   static std::optional<Function> create(const pdf_syntax::Object& object,
-                                        const WarningSink& warning_sink = {});
+                                        const WarningSink& warning_sink = ignore_warning);
 
   // Nothing where the function is undefined. The number of outputs is whatever the file makes it.
   std::optional<Components> eval(std::span<const float> inputs) const;
