@@ -47,7 +47,7 @@ class ColorSpace {
   // A Pattern space over DeviceGray.
   static ColorSpace pattern() { return device_gray().under_pattern(); }
 
-  // From a name or an array. Nothing for a malformed or unknown space.
+  // From a name or an array; nothing for a malformed or unknown space. `cache` keeps the result.
   static std::optional<ColorSpace> create(const pdf_syntax::Object& object, Cache& cache,
                                           const WarningSink& warning_sink);
   // The spaces that need no parameters: the device spaces, their abbreviations, and Pattern.
@@ -94,6 +94,9 @@ class ColorSpace {
     pattern.is_pattern_ = true;
     return pattern;
   }
+
+  // What converts a space other than DeviceGray and DeviceRGB.
+  const ColorSpaceType& type() const;
 
   // A Pattern space is its underlying space with `is_pattern_` set.
   std::shared_ptr<const ColorSpaceType> type_;  // null for a device space
