@@ -10,7 +10,7 @@
 namespace pdf_interpret {
 
 struct ShadingPattern;
-class EncodedShadingType;
+struct EncodedShadingType;
 
 // A shading pattern made ready to give the colours of device pixels. It keeps its shading alive
 // and is immutable: copies are cheap, and several threads may evaluate rows at once.

@@ -43,6 +43,8 @@ struct Shading {
   static std::shared_ptr<const Shading> create(const pdf_syntax::Object& object, Cache& cache,
                                                const WarningSink& warning_sink);
 
+  size_t memory_size() const;
+
   ShadingType type;
   ColorSpace color_space;
   Rgba8 background;                    // transparent if there is none
