@@ -17,6 +17,12 @@ namespace pdf_font::cmap {
 
 enum class WritingMode : uint8_t { Horizontal, Vertical };
 
+// From the value of WMode.
+constexpr std::optional<WritingMode> to_writing_mode(int number) {
+  if (number != 0 && number != 1) return std::nullopt;
+  return number == 0 ? WritingMode::Horizontal : WritingMode::Vertical;
+}
+
 // The registry and ordering of a character collection.
 struct CidFamily {
   enum Kind : uint8_t { Japan1, GB1, CNS1, Korea1, Identity, Custom };
