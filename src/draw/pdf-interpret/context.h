@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/geometry/path.h"
+#include "draw/pdf-interpret/interpret/current_path.h"
 #include "draw/pdf-interpret/optional_content.h"
 #include "draw/pdf-interpret/page_run.h"
 #include "draw/pdf-interpret/state.h"
@@ -14,15 +15,6 @@ class Device;
 
 // Clip bounds for content whose place on the device is not known.
 inline constexpr geometry::Rect kUnboundedClip{-1e7, -1e7, 1e7, 1e7};
-
-// The path that the content is building, in user space.
-struct CurrentPath {
-  geometry::Path path;
-  geometry::Point subpath_start;
-  geometry::Point current_point;
-  // Set by W and W*: the path becomes a clip when it ends.
-  std::optional<FillRule> pending_clip;
-};
 
 // All that changes while content is drawn on one device. Forms run in their caller's context; soft
 // masks, pattern cells and Type 3 glyphs each in one of their own. Used by one thread at a time.

@@ -1,15 +1,16 @@
 // Optional content (ISO 32000-1, 8.11) under the document's default configuration.
 #pragma once
 
-#include <cstddef>
-#include <optional>
+#include <algorithm>
+#include <cstdint>
 #include <unordered_set>
 
 #include "model/pdf-syntax/object/ref.h"
 
 namespace pdf_syntax {
 class Dict;
-}
+class XRef;
+}  // namespace pdf_syntax
 
 namespace pdf_interpret {
 
@@ -18,11 +19,10 @@ class OptionalContent {
  public:
   static OptionalContent from_catalog(const pdf_syntax::Dict& catalog);
 
-  // Whether content is shown that belongs to the group, or the membership dictionary, which
-  // `holder` has under `key`. Anything else there hides nothing.
-  bool is_on(const pdf_syntax::Dict& holder, std::string_view key) const;
-  // The same for the object that a content stream names by reference.
-  bool is_on(pdf_syntax::ObjRef ref, const pdf_syntax::Dict& dict) const;
+  // Whether content is shown that belongs to this group or membership dictionary.
+  bool is_on(pdf_syntax::ObjRef ref, const pdf_syntax::XRef& xref) const;
+  // Whether the /OC of an XObject lets it be shown.
+  bool shows(const pdf_syntax::Dict& x_object, const pdf_syntax::XRef& xref) const;
 
  private:
   bool is_membership_on(const pdf_syntax::Dict& membership) const;

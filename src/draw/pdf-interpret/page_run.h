@@ -48,6 +48,8 @@ class PageRun {
   const pdf_syntax::XRef& xref() const { return xref_; }
   ResourceMemo& memo() { return *memo_; }
   const OptionalContent& optional_content();
+  // Whether the /OC of an XObject lets it be shown.
+  bool shows(const pdf_syntax::Dict& x_object);
 
   // To be held while nested content runs. Refused if the content with this key is running already,
   // if the nesting is too deep, or once nested content has used up its share of work.

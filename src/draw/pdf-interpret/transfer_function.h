@@ -1,10 +1,10 @@
 #pragma once
 
-#include <array>
 #include <memory>
 #include <optional>
 
 #include "draw/pdf-interpret/cache.h"
+#include "draw/pdf-interpret/color/rgba.h"
 
 namespace pdf_interpret {
 
@@ -12,15 +12,12 @@ namespace pdf_interpret {
 // handle to an immutable value.
 class ActiveTransferFunction {
  public:
-  // For red, green and blue, what each 8-bit value becomes.
-  using Tables = std::array<std::array<uint8_t, 256>, 3>;
-
   // From one function, or from an array of four of which the last, for black, has no effect.
   static std::optional<ActiveTransferFunction> create(const pdf_syntax::Object& object,
                                                       const WarningSink& sink);
 
   // Maps red, green and blue, unclamped; a function that fails leaves its component as it is.
-  std::array<float, 4> apply(std::array<float, 4> rgba) const;
+  Rgba apply(Rgba color) const;
   // The same for interleaved 8-bit RGB.
   void apply(support::MutableBytes rgb) const;
 

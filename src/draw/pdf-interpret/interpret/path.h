@@ -22,7 +22,11 @@ Paint get_paint(const Context& context, bool stroke);
 void fill_path_impl(Context& context, Device& device, const geometry::Path& path, FillRule rule);
 void stroke_path_impl(Context& context, Device& device, const geometry::Path& path);
 
-// The rectangle that a path of five elements runs around, along the axes.
-std::optional<geometry::Rect> path_as_rect(const geometry::Path& path);
+// The operator sh: fills the whole clip with a shading that lies in user space.
+void paint_shading(Context& context, Device& device, Pattern shading);
+
+// The rectangle that a path of five elements runs around, with sides that stray from the axes by
+// no more than `tolerance`.
+std::optional<geometry::Rect> path_as_rect(const geometry::Path& path, double tolerance = 0);
 
 }  // namespace pdf_interpret

@@ -2,10 +2,12 @@
 // their outlines in the clipping modes, and moves the text matrix. Without a font none is shown.
 #pragma once
 
+#include <span>
+
 #include "base/support/bytes.h"
+#include "model/pdf-syntax/content/operand.h"
 
 namespace pdf_syntax {
-class Array;
 class Resources;
 }  // namespace pdf_syntax
 
@@ -20,6 +22,6 @@ void show_text_string(Context& context, Device& device, const pdf_syntax::Resour
 
 // TJ.
 void show_text_array(Context& context, Device& device, const pdf_syntax::Resources& resources,
-                     const pdf_syntax::Array& elements);
+                     std::span<const pdf_syntax::content::Operand> elements);
 
 }  // namespace pdf_interpret

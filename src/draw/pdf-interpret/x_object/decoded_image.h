@@ -1,6 +1,7 @@
 // The pixels of an image, in the most compact form that holds them.
 #pragma once
 
+#include <array>
 #include <memory>
 
 #include "base/support/bytes.h"
@@ -10,13 +11,15 @@ namespace pdf_interpret {
 // Rows run from the top and follow each other without a gap.
 struct ImagePlane {
   enum class Format : uint8_t {
-    Bit1,   // 0 is black or transparent; most significant bit first, each row begins a byte
+    Bit1,   // most significant bit first, and each row begins a byte
     Gray8,  // also the format of an alpha plane with more than two levels
     Rgb8,
   };
 
   support::ByteVector data;
   Format format = Format::Gray8;
+  // The RGB of the bits 0 and 1. In an alpha plane, 0 is always transparent and 1 opaque.
+  std::array<std::array<uint8_t, 3>, 2> bit_colors{{{0, 0, 0}, {255, 255, 255}}};
   // Both at least 1. A filter may have reduced them, and short data the height.
   uint32_t width = 0;
   uint32_t height = 0;

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "draw/pdf-interpret/cache.h"
 #include "draw/pdf-interpret/transfer_function.h"
@@ -30,6 +31,7 @@ class ImageXObject {
                                             std::optional<ActiveTransferFunction> transfer_function,
                                             const pdf_syntax::Resources* resources = nullptr);
 
+  const pdf_syntax::Dict& dict() const { return stream_.dict(); }
   // As declared; at least 1.
   uint32_t width() const { return width_; }
   uint32_t height() const { return height_; }
@@ -53,7 +55,9 @@ class ImageXObject {
       : stream_(std::move(stream)), run_(&run) {}
 
   // The image under /SMask or /Mask, whose samples are this one's alpha.
-  std::optional<ImageXObject> mask_image(std::string_view key) const;
+  std::optional<ImageXObject> mask_image() const;
+  // The complete pairs of a /Mask array.
+  std::vector<uint16_t> color_key() const;
   bool depends_on_target() const;
   std::shared_ptr<const DecodedImageXObject> decoded_object(std::optional<TargetSize> target,
                                                             const WarningSink& sink) const;

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <optional>
+
+#include "base/geometry/path.h"
+#include "draw/pdf-interpret/draw_mode.h"
+
+namespace pdf_interpret {
+
+// The path that the content is building, in user space (ISO 32000-1, 8.5.2). Segments that come
+// before the first move or rectangle are dropped.
+class CurrentPath {
+ public:
+  using Point = geometry::Point;
+
+  const geometry::Path& path() const { return path_; }
+  Point current_point() const { return current_point_; }
+
+  void move_to(Point point) {
+    path_.move_to(point);
+    current_point_ = subpath_start_ = point;
+  }
+
+  void line_to(Point point) {
+    if (path_.empty()) return;
+    // A line of no length would have no direction for its caps.
+    path_.line_to(point == current_point_ ? Point{point.x + 0.0001, point.y} : point);
+    end_segment(point);
+  }
+
+  void curve_to(Point first, Point second, Point end) {
+    if (path_.empty()) return;
+    path_.curve_to(first, second, end);
+    end_segment(end);
+  }
+
+  void add_rect(const geometry::Rect& rect) {
+    path_.add_rect(rect);
+    subpath_start_ = {rect.x0, rect.y0};
+    end_segment(subpath_start_);
+  }
+
+  void close() {
+    if (!has_segment_ || path_.verbs().back() == geometry::Verb::Close) return;
+    path_.close();
+    current_point_ = subpath_start_;
+  }
+
+  // Leaves `pending_clip` alone.
+  void clear() {
+    path_.clear();
+    has_segment_ = false;
+  }
+
+  // Set by W and W*: the path becomes a clip when it ends.
+  std::optional<FillRule> pending_clip;
+
+ private:
+  void end_segment(Point end) {
+    current_point_ = end;
+    has_segment_ = true;
+  }
+
+  geometry::Path path_;
+  Point subpath_start_;
+  Point current_point_;
+  bool has_segment_ = false;
+};
+
+}  // namespace pdf_interpret

@@ -1,0 +1,91 @@
+#include "draw/pdf-interpret/interpret/page.h"
+
+#include "draw/pdf-interpret/context.h"
+#include "draw/pdf-interpret/interpret/interpret.h"
+#include "draw/pdf-interpret/x_object/form.h"
+#include "model/pdf-syntax/page/page.h"
+
+namespace pdf_interpret {
+namespace {
+
+using geometry::Affine;
+using geometry::Rect;
+using pdf_syntax::Dict;
+using pdf_syntax::Name;
+using pdf_syntax::Stream;
+
+constexpr int64_t kHiddenFlag = 2;
+
+bool is_skipped(const Dict& annotation, const InterpreterSettings& settings) {
+  if ((annotation.get<int64_t>("F").value_or(0) & kHiddenFlag) != 0) return true;
+  return settings.skip_signature_widgets && annotation.get<Name>("FT") == "Sig";
+}
+
+// Stretches the form's transformed box over the annotation's rectangle (ISO 32000-1, 12.5.5).
+std::optional<Affine> fit_appearance(const FormXObject& form, const Rect& rect) {
+  const Rect box = form.matrix.map_bounds(form.bbox);
+  if (box.is_empty() || !box.is_finite()) return std::nullopt;
+  const double sx = rect.width() / box.width();
+  const double sy = rect.height() / box.height();
+  return Affine{sx, 0, 0, sy, rect.x0 - sx * box.x0, rect.y0 - sy * box.y0};
+}
+
+void draw_annotation(const Dict& annotation, const pdf_syntax::Resources& resources,
+                     Context& context, Device& device) {
+  const auto stream = normal_appearance_stream(annotation);
+  if (!stream || is_skipped(annotation, context.settings())) return;
+  const auto form = FormXObject::load(*stream, context.run());
+  const auto rect = annotation.get<Rect>("Rect");
+  const auto placement = form && rect ? fit_appearance(*form, *rect) : std::nullopt;
+  if (!placement) return;
+
+  context.save_state();
+  context.pre_concat_affine(*placement);
+  draw_form_xobject(resources, *form, context, device);
+  context.restore_state(device);
+}
+
+}  // namespace
+
+Affine initial_transform(const pdf_syntax::Page& page, bool invert_y) {
+  const double width = page.render_dimensions().width;
+  const double height = page.render_dimensions().height;
+  // In the order of Rotation, with y downward.
+  const Affine turns[] = {{1, 0, 0, -1, 0, height},
+                          {0, 1, 1, 0, 0, 0},
+                          {-1, 0, 0, 1, width, 0},
+                          {0, -1, -1, 0, width, height}};
+  const Rect box = page.intersected_crop_box();
+  const Affine downward =
+      turns[static_cast<size_t>(page.rotation())] * Affine::translate(-box.x0, -box.y0);
+  return invert_y ? downward : turns[0] * downward;
+}
+
+void interpret_page(const pdf_syntax::Page& page, Context& context, Device& device) {
+  if (const auto content = page.page_stream()) {
+    interpret(*content, page.resources(), context, device);
+  }
+  if (!context.settings().render_annotations) return;
+  for (const Dict& annotation : page.annots()) {
+    draw_annotation(annotation, page.resources(), context, device);
+  }
+}
+
+std::optional<Stream> normal_appearance_stream(const Dict& annotation) {
+  const auto appearances = annotation.get<Dict>("AP");
+  const auto normal = appearances ? appearances->get("N") : std::nullopt;
+  if (!normal) return std::nullopt;
+  const Dict* states = normal->get_if<Dict>();
+  if (states == nullptr) return normal->as<Stream>();
+  if (const auto state = annotation.get<Name>("AS")) return states->get<Stream>(*state);
+
+  const auto state_for_value = [&](const Dict& field) {
+    const auto value = field.get<Name>("V");
+    return value ? states->get<Stream>(*value) : std::nullopt;
+  };
+  if (auto own = state_for_value(annotation)) return own;
+  const auto parent = annotation.get<Dict>("Parent");
+  return parent ? state_for_value(*parent) : std::nullopt;
+}
+
+}  // namespace pdf_interpret

@@ -1,0 +1,110 @@
+#include "draw/pdf-interpret/interpret/path.h"
+
+#include <cmath>
+
+#include "draw/pdf-interpret/context.h"
+#include "draw/pdf-interpret/device.h"
+
+namespace pdf_interpret {
+namespace {
+
+using geometry::Path;
+using geometry::Rect;
+using geometry::Verb;
+
+// Whether a fill within these bounds would cover no pixel, although the file means to draw a line.
+bool is_sliver(const Rect& bounds, const geometry::Affine& ctm) {
+  return (bounds.width() <= kGeometryTolerance && bounds.width() * ctm.x_scale() < 1) ||
+         (bounds.height() <= kGeometryTolerance && bounds.height() * ctm.y_scale() < 1);
+}
+
+void draw_hairline(Device& device, const Rect& bounds, const geometry::Affine& ctm,
+                   const Paint& paint) {
+  Path diagonal;
+  diagonal.move_to({bounds.x0, bounds.y0});
+  diagonal.line_to({bounds.x1, bounds.y1});
+  device.draw_path(diagonal, ctm, paint,
+                   StrokeProps{.line_width = 0.001F, .line_join = LineJoin::Bevel});
+}
+
+Paint place_pattern(const PaintData& side, const State& state) {
+  Pattern pattern = *side.pattern;
+  pattern.pre_concat_transform(state.root_transform);
+  pattern.set_color({side.color.components, side.color.space.underlying(), side.color.alpha});
+  pattern.set_transfer_function(state.graphics_state.transfer_function);
+  return pattern;
+}
+
+}  // namespace
+
+Paint get_paint(const Context& context, bool stroke) {
+  const GraphicsState& graphics = context.get().graphics_state;
+  const PaintData& side = stroke ? graphics.stroke : graphics.fill;
+  if (side.color.space.kind() == ColorSpace::Kind::Pattern) {
+    if (!side.pattern) return Color{{0}, ColorSpace::device_gray(), 0};
+    return place_pattern(side, context.get());
+  }
+  if (!graphics.transfer_function) return side.color;
+  return Color::from_rgba(graphics.transfer_function->apply(side.color.to_rgba()));
+}
+
+void fill_path_impl(Context& context, Device& device, const Path& path, FillRule rule) {
+  if (!context.is_visible()) return;
+  const Paint paint = get_paint(context, false);
+  const geometry::Affine& ctm = context.get().ctm;
+  context.send_compositing(device);
+
+  const auto rect = path_as_rect(path);
+  const Rect bounds = rect ? *rect : path.control_bounds();
+  if (is_sliver(bounds, ctm)) {
+    draw_hairline(device, bounds, ctm, paint);
+  } else if (rect) {
+    device.draw_rect(*rect, ctm, paint, rule);
+  } else {
+    device.draw_path(path, ctm, paint, rule);
+  }
+}
+
+void stroke_path_impl(Context& context, Device& device, const Path& path) {
+  if (!context.is_visible()) return;
+  const Paint paint = get_paint(context, true);
+  const StrokeProps props = context.stroke_props();
+  context.send_compositing(device);
+
+  // A Rect has no start and no direction, which caps and dashes need.
+  const auto rect = path_as_rect(path);
+  if (rect && path.verbs().back() == Verb::Close && props.dash_array.empty()) {
+    device.draw_rect(*rect, context.get().ctm, paint, props);
+  } else {
+    device.draw_path(path, context.get().ctm, paint, props);
+  }
+}
+
+void paint_shading(Context& context, Device& device, Pattern shading) {
+  const State& state = context.get();
+  if (!state.ctm.inverse() || context.bbox().is_empty()) return;
+  shading.pre_concat_transform(state.ctm);
+  shading.set_color({.alpha = state.graphics_state.fill.color.alpha});
+  shading.set_transfer_function(state.graphics_state.transfer_function);
+  context.send_compositing(device);
+  // Whole pixels, or the edge of the clip would be anti-aliased twice.
+  device.draw_rect(context.bbox().rounded_out(), {}, std::move(shading), FillRule::NonZero);
+}
+
+std::optional<Rect> path_as_rect(const Path& path, double tolerance) {
+  constexpr Verb kThreeSides[] = {Verb::MoveTo, Verb::LineTo, Verb::LineTo, Verb::LineTo};
+  const auto verbs = path.verbs();
+  if (verbs.size() != 5 || !std::ranges::equal(verbs.first(4), kThreeSides)) return std::nullopt;
+
+  const auto p = path.points();
+  const auto same_x = [&](int i, int j) { return std::abs(p[i].x - p[j].x) <= tolerance; };
+  const auto same_y = [&](int i, int j) { return std::abs(p[i].y - p[j].y) <= tolerance; };
+  const bool returns =
+      verbs[4] == Verb::Close || (verbs[4] == Verb::LineTo && same_x(4, 0) && same_y(4, 0));
+  const bool starts_along_x = same_y(0, 1) && same_x(1, 2) && same_y(2, 3) && same_x(3, 0);
+  const bool starts_along_y = same_x(0, 1) && same_y(1, 2) && same_x(2, 3) && same_y(3, 0);
+  if (!returns || !(starts_along_x || starts_along_y)) return std::nullopt;
+  return Rect::spanning(p[0], p[2]).unite(Rect::spanning(p[1], p[3]));
+}
+
+}  // namespace pdf_interpret

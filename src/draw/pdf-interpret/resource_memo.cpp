@@ -1,0 +1,125 @@
+#include "draw/pdf-interpret/resource_memo.h"
+
+#include "draw/pdf-interpret/font/load.h"
+#include "draw/pdf-interpret/optional_content.h"
+#include "draw/pdf-interpret/page_run.h"
+#include "draw/pdf-interpret/shading/shading.h"
+
+namespace pdf_interpret {
+namespace {
+
+using pdf_syntax::Dict;
+using pdf_syntax::Object;
+
+// A dictionary's text stays in place while its document is open, so the address identifies it.
+CacheKey entry_key(const Dict& holder, std::string_view name) {
+  CacheKey key = support::hash128(support::as_bytes(name));
+  key.low ^= reinterpret_cast<uintptr_t>(holder.raw_text().data());
+  return key;
+}
+
+XObject::Kind kind_of(const pdf_syntax::Stream& stream) {
+  const auto subtype = stream.dict().get<pdf_syntax::Name>("Subtype");
+  if (subtype == "Form") return XObject::Kind::Form;
+  return subtype == "Image" ? XObject::Kind::Image : XObject::Kind::Other;
+}
+
+}  // namespace
+
+template <typename Raw, typename T, typename Build>
+const T& ResourceMemo::find(Table<T>& table, const Resources& resources, Category category,
+                            std::string_view name, Build build) {
+  for (const Resources* level = &resources; level != nullptr; level = level->parent()) {
+    const Dict& holder = (level->*category)();
+    const CacheKey key = entry_key(holder, name);
+    if (const auto known = table.entries.find(key); known != table.entries.end()) {
+      return known->second;
+    }
+    if (const auto raw = resolve_afresh<Raw>(holder, name, run_.xref())) {
+      return table.entries.emplace(key, build(*raw)).first->second;
+    }
+  }
+  return table.missing;
+}
+
+const std::optional<ColorSpace>& ResourceMemo::color_space(const Resources& resources,
+                                                           std::string_view name) {
+  return find<Object>(color_spaces_, resources, &Resources::color_spaces, name,
+                      [&](const Object& object) {
+                        return ColorSpace::create(object, run_.cache(), run_.warning_sink());
+                      });
+}
+
+const std::optional<ExtGState>& ResourceMemo::ext_g_state(const Resources& resources,
+                                                          std::string_view name) {
+  return find<Dict>(ext_g_states_, resources, &Resources::ext_g_states, name,
+                    [&](const Dict& dict) { return ExtGState(dict, run_); });
+}
+
+const std::shared_ptr<const Pattern>& ResourceMemo::pattern(const Resources& resources,
+                                                            std::string_view name) {
+  return find<Object>(patterns_, resources, &Resources::patterns, name, [&](const Object& object) {
+    auto pattern = Pattern::create(object, run_, resources);
+    return pattern ? std::make_shared<Pattern>(*std::move(pattern)) : nullptr;
+  });
+}
+
+const std::shared_ptr<const Pattern>& ResourceMemo::shading(const Resources& resources,
+                                                            std::string_view name) {
+  return find<Object>(shadings_, resources, &Resources::shadings, name, [&](const Object& object) {
+    auto shading = Shading::create(object, run_.cache(), run_.warning_sink());
+    return shading ? std::make_shared<Pattern>(Pattern::from_shading(std::move(shading))) : nullptr;
+  });
+}
+
+const std::optional<XObject>& ResourceMemo::x_object(const Resources& resources,
+                                                     std::string_view name) {
+  return find<pdf_syntax::Stream>(x_objects_, resources, &Resources::x_objects, name,
+                                  [](const pdf_syntax::Stream& stream) {
+                                    return XObject{kind_of(stream), stream};
+                                  });
+}
+
+const TextStateFont& ResourceMemo::font(const Resources& resources, std::string_view name) {
+  const TextStateFont& found = find<Dict>(fonts_, resources, &Resources::fonts, name,
+                                          [&](const Dict& dict) { return resolve_font(dict); });
+  return found ? found : fallback_font();
+}
+
+TextStateFont ResourceMemo::resolve_font(const Dict& dict) {
+  auto loaded = font::load_font(dict, run_.settings(), run_.cache());
+  return loaded ? TextStateFont{std::move(loaded)} : fallback_font();
+}
+
+const TextStateFont& ResourceMemo::fallback_font() {
+  if (!fallback_font_) {
+    fallback_font_ = {.font = font::load_fallback_font(run_.settings()), .is_substitute = true};
+  }
+  return *fallback_font_;
+}
+
+bool ResourceMemo::is_on(const Resources& resources, std::string_view name) {
+  const auto ref = resources.properties().get_ref(name);
+  if (!ref) return true;
+  const auto [entry, is_new] = properties_.try_emplace(entry_key(resources.properties(), name));
+  if (is_new) entry->second = run_.optional_content().is_on(*ref, run_.xref());
+  return entry->second;
+}
+
+pdf_syntax::Resources ResourceMemo::form_resources(const FormXObject& form,
+                                                   const Resources& parent) {
+  // Thousands of forms may share one large dictionary.
+  const auto ref = form.dict.get_ref("Resources");
+  const CacheKey key = ref ? support::hash_values(ref->obj_number, ref->gen_number) : form.key;
+  const auto known = form_resources_.find(key);
+  // Copies of one level share their dictionary.
+  if (known != form_resources_.end() && &known->second.parent()->dict() == &parent.dict()) {
+    return known->second;
+  }
+  Resources resources =
+      Resources::from_parent(resolve_afresh<Dict>(form.dict, "Resources", run_.xref()), parent);
+  form_resources_.insert_or_assign(key, resources);
+  return resources;
+}
+
+}  // namespace pdf_interpret

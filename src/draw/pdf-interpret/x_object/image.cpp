@@ -1,0 +1,112 @@
+#include "draw/pdf-interpret/x_object/image.h"
+
+#include <algorithm>
+
+#include "draw/pdf-interpret/context.h"
+#include "draw/pdf-interpret/device.h"
+#include "draw/pdf-interpret/interpret/path.h"
+#include "draw/pdf-interpret/x_object/image_decoder.h"
+#include "model/pdf-syntax/page/resources.h"
+
+namespace pdf_interpret {
+namespace {
+
+using pdf_syntax::Stream;
+
+bool has_scalable_filter(const Stream& stream) {
+  const auto filters = stream.filters();
+  return std::ranges::find(filters, pdf_syntax::Filter::Jpx) != filters.end();
+}
+
+}  // namespace
+
+std::optional<ImageXObject> ImageXObject::create(
+    const Stream& stream, const PageRun& run,
+    std::optional<ActiveTransferFunction> transfer_function,
+    const pdf_syntax::Resources* resources) {
+  const pdf_syntax::Dict& dict = stream.dict();
+  ImageXObject image(stream, run);
+  image.width_ = image_entry<uint32_t>(dict, "W", "Width").value_or(0);
+  image.height_ = image_entry<uint32_t>(dict, "H", "Height").value_or(0);
+  if (image.width_ == 0 || image.height_ == 0) return std::nullopt;
+  image.is_stencil_ = image_entry<bool>(dict, "IM", "ImageMask").value_or(false);
+  image.key_ = pdf_interpret::cache_key(stream);
+  if (image.is_stencil_) return image;
+
+  if (resources != nullptr) {
+    const auto name = image_entry<pdf_syntax::Name>(dict, "CS", "ColorSpace");
+    if (name && !ColorSpace::from_name(*name)) {
+      image.named_color_space_ = resources->get_color_space(*name);
+    }
+  }
+  image.transfer_function_ = std::move(transfer_function);
+  image.key_ = support::hash_values(
+      image.key_,
+      image.named_color_space_ ? pdf_interpret::cache_key(*image.named_color_space_) : CacheKey{},
+      image.transfer_function_ ? image.transfer_function_->cache_key() : CacheKey{});
+  return image;
+}
+
+std::optional<ImageXObject> ImageXObject::mask_image() const {
+  if (is_stencil_ || is_mask_) return std::nullopt;
+  auto stream = stream_.dict().get<Stream>("SMask");
+  if (!stream) stream = stream_.dict().get<Stream>("Mask");
+  auto mask = stream ? create(*stream, *run_, std::nullopt) : std::nullopt;
+  if (mask) {
+    mask->is_mask_ = true;
+    mask->key_ = support::hash_values(mask->key_, mask->is_mask_);
+  }
+  return mask;
+}
+
+std::vector<uint16_t> ImageXObject::color_key() const {
+  auto ranges = stream_.dict().get<std::vector<uint16_t>>("Mask").value_or(std::vector<uint16_t>());
+  ranges.resize(ranges.size() / 2 * 2);
+  return ranges;
+}
+
+bool ImageXObject::has_alpha() const {
+  if (is_stencil_) return false;
+  return stream_.dict().get<int64_t>("SMaskInData").value_or(0) != 0 || mask_image() ||
+         !color_key().empty();
+}
+
+bool ImageXObject::depends_on_target() const {
+  if (has_scalable_filter(stream_)) return true;
+  const auto mask = mask_image();
+  return mask && has_scalable_filter(mask->stream_);
+}
+
+std::shared_ptr<const DecodedImageXObject> ImageXObject::decoded_object(
+    std::optional<TargetSize> target) const {
+  return decoded_object(target, run_->warning_sink());
+}
+
+std::shared_ptr<const DecodedImageXObject> ImageXObject::decoded_object(
+    std::optional<TargetSize> target, const WarningSink& sink) const {
+  if (target && !depends_on_target()) target.reset();
+  const CacheKey key = target ? support::hash_values(key_, target->width, target->height) : key_;
+  return run_->cache().get_or_insert<DecodedImageXObject>(
+      Cache::Store::Images, key, sink,
+      [&](const WarningSink& recorder) { return ImageDecoder(*this, target, recorder).decode(); });
+}
+
+void draw_image_xobject(const ImageXObject& image, Context& context, Device& device) {
+  if (!context.is_visible() || !context.run().shows(image.dict())) return;
+  const GraphicsState& graphics = context.get().graphics_state;
+  const geometry::Affine grid{1.0 / image.width(), 0, 0, -1.0 / image.height(), 0, 1};
+
+  // The paint of a stencil has the opacity in it already.
+  const float opacity = image.is_stencil() ? 1 : graphics.fill.color.alpha;
+  const auto mask = graphics.soft_mask && !image.has_alpha() ? graphics.soft_mask : std::nullopt;
+  const bool needs_group = opacity != 1 || mask || graphics.blend_mode != BlendMode::Normal;
+  if (needs_group) device.push_transparency_group(opacity, mask, graphics.blend_mode);
+  device.set_soft_mask(std::nullopt);
+  device.set_blend_mode(BlendMode::Normal);
+
+  const auto paint = image.is_stencil() ? std::optional(get_paint(context, false)) : std::nullopt;
+  device.draw_image({image, paint ? &*paint : nullptr}, context.get().ctm * grid);
+  if (needs_group) device.pop_transparency_group();
+}
+
+}  // namespace pdf_interpret
