@@ -68,7 +68,7 @@ class Font {
  public:
   Font(const Font&) = delete;
   Font& operator=(const Font&) = delete;
-  virtual ~Font();
+  virtual ~Font() = default;
 
   // The character at the start of `text`, which is not empty.
   virtual Character read_code(support::Bytes text) const = 0;
@@ -94,8 +94,11 @@ class Font {
   // What went wrong while the font was loaded, its late parts included.
   WarningLog& warnings() const { return *warnings_; }
 
+  // Roughly what the font holds once it is in use.
+  virtual size_t memory_size() const = 0;
+
  protected:
-  explicit Font(std::shared_ptr<WarningLog> warnings);
+  explicit Font(std::shared_ptr<WarningLog> warnings) : warnings_(std::move(warnings)) {}
 
   FontStyle style_;
   bool is_vertical_ = false;

@@ -1,0 +1,78 @@
+// The three formats of font program.
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "base/support/hash.h"
+#include "base/support/once.h"
+#include "draw/pdf-interpret/font/program.h"
+#include "fonts/pdf-font/font/type1/table.h"
+#include "fonts/sfnt/glyph_reader.h"
+
+namespace pdf_interpret::font {
+
+class CffFontBlob final : public FontProgram {
+ public:
+  explicit CffFontBlob(pdf_font::font::cff::Table table)
+      : FontProgram(Format::Cff), table_(std::move(table)) {}
+
+  geometry::Path outline_glyph(uint32_t glyph) const override;
+  std::optional<float> advance(uint32_t glyph) const override;
+  std::optional<std::string> glyph_text(uint32_t glyph) const override;
+  std::optional<uint32_t> glyph_by_name(std::string_view name) const override;
+  std::optional<uint32_t> glyph_by_character(char32_t character) const override;
+  std::optional<std::string_view> built_in_name(uint8_t code) const override;
+  const pdf_font::font::cff::Table* cff() const override { return &table_; }
+
+ private:
+  pdf_font::font::cff::Table table_;
+  support::Once<std::unordered_map<char32_t, uint16_t>> glyphs_by_character_;
+};
+
+// Its glyphs are numbered in the order of their charstrings.
+class Type1FontBlob final : public FontProgram {
+ public:
+  explicit Type1FontBlob(pdf_font::font::type1::Table table)
+      : FontProgram(Format::Type1), table_(std::move(table)) {}
+
+  geometry::Path outline_glyph(uint32_t glyph) const override;
+  std::optional<float> advance(uint32_t glyph) const override;
+  std::optional<std::string> glyph_text(uint32_t glyph) const override;
+  std::optional<uint32_t> glyph_by_name(std::string_view name) const override;
+  std::optional<uint32_t> glyph_by_character(char32_t character) const override;
+  std::optional<std::string_view> built_in_name(uint8_t code) const override;
+
+ private:
+  std::string_view name_of(uint32_t glyph) const;
+
+  pdf_font::font::type1::Table table_;
+};
+
+class OpenTypeFontBlob final : public FontProgram {
+ public:
+  explicit OpenTypeFontBlob(sfnt::Face face);
+
+  geometry::Path outline_glyph(uint32_t glyph) const override;
+  std::optional<float> advance(uint32_t glyph) const override;
+  std::optional<std::string> glyph_text(uint32_t glyph) const override;
+  std::optional<uint32_t> glyph_by_name(std::string_view name) const override;
+  std::optional<uint32_t> glyph_by_character(char32_t character) const override;
+  std::optional<std::string_view> built_in_name(uint8_t) const override { return std::nullopt; }
+  const pdf_font::font::cff::Table* cff() const override { return cff_ ? cff_->cff() : nullptr; }
+  const sfnt::Face* face() const override { return &face_; }
+
+ private:
+  using GlyphsByName =
+      std::unordered_map<std::string, uint32_t, support::StringHash, std::equal_to<>>;
+
+  const sfnt::GlyphReader& reader() const;
+
+  sfnt::Face face_;
+  std::optional<CffFontBlob> cff_;
+  support::Once<sfnt::GlyphReader> reader_;
+  support::Once<GlyphsByName> post_names_;
+  support::Once<std::vector<char32_t>> characters_;
+};
+
+}  // namespace pdf_interpret::font

@@ -1,0 +1,31 @@
+#include "draw/pdf-interpret/font/font_data.h"
+
+#include <algorithm>
+
+#include "model/pdf-syntax/object/object.h"
+
+namespace pdf_interpret::font {
+
+const FontProgram* FontData::program(const WarningSink& sink) const {
+  const Loaded& loaded = loaded_.get_or_init([&] { return load(); });
+  if (loaded.failure) warn_if_too_large(*loaded.failure, sink);
+  return loaded.program.get();
+}
+
+FontData::Loaded FontData::load() const {
+  if (!stream_) return {.program = FontProgram::parse(bytes_, face_index_)};
+  auto decoded = stream_->decoded();
+  if (!decoded) return {.failure = decoded.error()};
+  Loaded loaded{.decoded = *std::move(decoded)};
+  loaded.program = FontProgram::parse(loaded.decoded, 0);
+  return loaded;
+}
+
+size_t FontData::memory_size() const {
+  constexpr size_t kUsualCompression = 3;
+  if (!stream_) return 0;
+  const size_t declared = stream_->dict().get<uint32_t>("Length1").value_or(0);
+  return std::max(declared, stream_->stored_data().size() * kUsualCompression);
+}
+
+}  // namespace pdf_interpret::font

@@ -1,0 +1,50 @@
+#include "draw/pdf-interpret/font/program.h"
+
+#include <atomic>
+#include <cmath>
+
+#include "draw/pdf-interpret/font/blob.h"
+#include "fonts/font-data/glyph_names.h"
+
+namespace pdf_interpret::font {
+
+uint64_t next_program_number() {
+  static std::atomic<uint64_t> last = 0;
+  return ++last;
+}
+
+std::unique_ptr<const FontProgram> FontProgram::parse(support::Bytes data, uint32_t face_index) {
+  if (auto face = sfnt::Face::parse(data, face_index)) {
+    if (!face->has_known_post_version()) return nullptr;
+    return std::make_unique<OpenTypeFontBlob>(*std::move(face));
+  }
+  if (auto table = pdf_font::font::cff::Table::parse(data)) {
+    return std::make_unique<CffFontBlob>(*std::move(table));
+  }
+  if (auto table = pdf_font::font::type1::Table::parse(data)) {
+    return std::make_unique<Type1FontBlob>(*std::move(table));
+  }
+  return nullptr;
+}
+
+GlyphIdentifier FontProgram::identify(uint32_t glyph, std::optional<float> target_width,
+                                      std::optional<float> width) const {
+  const float stretch = target_width && width && *width != 0 ? *target_width / *width : 1;
+  // Caches compare identifiers, so there must be no NaN, nor a negative zero.
+  if (!std::isnormal(stretch)) return {};
+  return {number_, glyph, stretch};
+}
+
+geometry::Path FontProgram::outline(const GlyphIdentifier& glyph) const {
+  if (glyph.program != number_ || glyph.id == kNoGlyph) return {};
+  geometry::Path path = outline_glyph(glyph.id);
+  if (glyph.stretch != 1) path.transform(geometry::Affine::scale(glyph.stretch, 1));
+  return path;
+}
+
+std::optional<uint32_t> FontProgram::glyph_by_any_name(std::string_view name) const {
+  if (const auto glyph = glyph_by_name(name)) return glyph;
+  return glyph_by_name(font_data::normalized_glyph_name(name));
+}
+
+}  // namespace pdf_interpret::font
