@@ -1,0 +1,85 @@
+#include "draw/pdf-interpret/font/simple/outline_font.h"
+
+#include "base/support/log.h"
+#include "base/support/utf.h"
+#include "fonts/font-data/glyph_names.h"
+
+namespace pdf_interpret::font {
+
+SimpleOutlineFont::SimpleOutlineFont(const FontSource& source, const WidthTable& widths,
+                                     FontDescription description,
+                                     std::shared_ptr<const FontData> file)
+    : SimpleFont(source, widths), description_(std::move(description)), file_(std::move(file)) {}
+
+GlyphIdentifier SimpleOutlineFont::identifier(const Character& character) const {
+  const uint8_t code = character.code;
+  return glyphs_.get(code, [this, code] {
+    return kind() && kind()->program() ? kind()->map_code(code) : GlyphIdentifier{};
+  });
+}
+
+geometry::Path SimpleOutlineFont::outline_glyph(const Character& character) const {
+  const FontProgram* program = kind() ? kind()->program() : nullptr;
+  return program ? program->outline(identifier(character)) : geometry::Path();
+}
+
+std::optional<OutlineFontMetrics> SimpleOutlineFont::font_metrics() const {
+  return kind() ? kind()->font_metrics() : std::nullopt;
+}
+
+std::optional<OutlineFontData> SimpleOutlineFont::font_data() const {
+  return kind() ? kind()->font_data() : std::nullopt;
+}
+
+size_t SimpleOutlineFont::memory_size() const {
+  return SimpleFont::memory_size() + (file_ ? file_->memory_size() : 0);
+}
+
+const Kind* SimpleOutlineFont::kind() const {
+  return kind_.get_or_init([&] { return choose_kind(); }).get();
+}
+
+const FontProgram* SimpleOutlineFont::embedded_program(FontProgram::Format format) const {
+  const FontProgram* program = file_ ? file_->program(warnings().recorder()) : nullptr;
+  return program && program->format() == format ? program : nullptr;
+}
+
+std::unique_ptr<const Kind> SimpleOutlineFont::standard_kind(StandardMatch match) const {
+  auto substitute = source().font_resolver(match.font);
+  if (!substitute) return nullptr;
+  return std::make_unique<StandardKind>(match, std::move(substitute), encoding(), widths());
+}
+
+std::unique_ptr<const Kind> SimpleOutlineFont::closest_standard_kind(
+    std::string_view what_font) const {
+  const FallbackFontQuery query = description_.fallback_query();
+  const auto font = query.closest_standard_font();
+  LOG_WARN("unable to load {} {}, falling back to {}", what_font,
+           query.post_script_name.value_or("(no name)"), display_name(font));
+  warnings().record({InterpreterWarning::UnsupportedFont});
+  return standard_kind({font, false});
+}
+
+std::optional<std::string> SimpleOutlineFont::text_by_name(uint8_t code) const {
+  if (const auto name = encoding().difference(code)) return text_of_name(name);
+  if (to_unicode() == nullptr) {
+    if (auto text = text_of_name(encoding().glyph_name(code))) return text;
+  }
+  return kind() ? text_of_name(kind()->code_to_ps_name(code)) : std::nullopt;
+}
+
+std::optional<std::string> SimpleOutlineFont::text_of_name(
+    std::optional<std::string_view> name) const {
+  if (!name) return std::nullopt;
+  const auto is_dingbats = [&] {
+    const auto match = description_.select_standard_font();
+    return match && match->font == font_data::StandardFont::ZapfDingbats;
+  };
+  // Elsewhere "a71" is the letter G.
+  if (is_dingbats_.get_or_init(is_dingbats)) {
+    if (const auto c = font_data::dingbat_character(*name)) return support::to_utf8(*c);
+  }
+  return font_data::glyph_name_to_string(*name);
+}
+
+}  // namespace pdf_interpret::font

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <memory>
+
+#include "draw/pdf-interpret/font/description.h"
+#include "draw/pdf-interpret/font/simple/kind.h"
+#include "draw/pdf-interpret/font/simple/simple_font.h"
+#include "draw/pdf-interpret/font/simple/standard_kind.h"
+
+namespace pdf_interpret::font {
+
+// What Type 1 and TrueType fonts share: a Kind, chosen when it is first needed.
+class SimpleOutlineFont : public SimpleFont {
+ public:
+  GlyphIdentifier identifier(const Character& character) const final;
+  geometry::Path outline_glyph(const Character& character) const final;
+  std::optional<OutlineFontMetrics> font_metrics() const final;
+  std::optional<OutlineFontData> font_data() const final;
+  size_t memory_size() const final;
+
+ protected:
+  // `file` is the embedded program, or null.
+  SimpleOutlineFont(const FontSource& source, const WidthTable& widths, FontDescription description,
+                    std::shared_ptr<const FontData> file);
+
+  // Null if there is neither a usable program nor a substitute.
+  virtual std::unique_ptr<const Kind> choose_kind() const = 0;
+  const Kind* kind() const;
+
+  const FontDescription& description() const { return description_; }
+  // Null unless the embedded file is usable and has this format.
+  const FontProgram* embedded_program(FontProgram::Format format) const;
+
+  // These two give null if the resolver has no answer.
+  std::unique_ptr<const Kind> standard_kind(StandardMatch match) const;
+  // For a font of which only the description is left. Raises a warning.
+  std::unique_ptr<const Kind> closest_standard_kind(std::string_view what_font) const;
+
+  // By the glyph's name. The font program is asked only where the dictionary names none.
+  std::optional<std::string> text_by_name(uint8_t code) const;
+
+ private:
+  std::optional<std::string> text_of_name(std::optional<std::string_view> name) const;
+
+  FontDescription description_;
+  std::shared_ptr<const FontData> file_;
+  support::Once<std::unique_ptr<const Kind>> kind_;
+  support::Once<bool> is_dingbats_;
+  CodeTable<GlyphIdentifier> glyphs_;
+};
+
+}  // namespace pdf_interpret::font

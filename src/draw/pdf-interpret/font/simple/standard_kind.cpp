@@ -1,0 +1,44 @@
+#include "draw/pdf-interpret/font/simple/standard_kind.h"
+
+#include "fonts/font-data/glyph_names.h"
+
+namespace pdf_interpret::font {
+namespace {
+
+std::optional<uint32_t> find_glyph(const FontProgram& program, std::string_view name) {
+  if (const auto glyph = program.glyph_by_any_name(name)) return glyph;
+  auto character = font_data::glyph_list_character(name);
+  if (!character) character = font_data::unicode_from_name(name);
+  return character ? program.glyph_by_character(*character) : std::nullopt;
+}
+
+}  // namespace
+
+std::optional<std::string_view> StandardKind::code_to_ps_name(uint8_t code) const {
+  // Symbol and ZapfDingbats have no glyph of the Latin encodings, whatever the dictionary says.
+  if (is_latin(match_.font) && encoding_.base() != font_data::Encoding::BuiltIn) {
+    return encoding_.glyph_name(code);
+  }
+  if (const auto name = encoding_.difference(code)) return name;
+  return built_in_glyph_name(match_.font, code);
+}
+
+std::optional<float> StandardKind::glyph_width(uint8_t code) const {
+  const auto name = code_to_ps_name(code);
+  return name ? get_width(match_.font, *name) : std::nullopt;
+}
+
+GlyphIdentifier StandardKind::map_code(uint8_t code) const {
+  const FontProgram& substitute = *program();
+  const auto name = code_to_ps_name(code);
+  const uint32_t glyph = name ? find_glyph(substitute, *name).value_or(0) : 0;
+  if (glyph == 0) return {};
+  // A CFF substitute is taken to have the standard widths, as far as there are any.
+  const auto standard_width = glyph_width(code);
+  auto width = substitute.face() || !standard_width ? substitute.advance(glyph) : std::nullopt;
+  if (!width) width = standard_width;
+  return substitute.identify(glyph, match_.is_standard ? standard_width : widths_.widths[code],
+                             width);
+}
+
+}  // namespace pdf_interpret::font
