@@ -75,7 +75,9 @@ class Dict::Repr {
       build_index();
       if (merge_duplicates()) build_index();
     }
-    // The Contents of a signature are never encrypted (ISO 32000-2, 7.6.2).
+    // Never encrypted: the strings of a cross-reference stream's dictionary (ISO 32000-2, 7.5.8.2)
+    // and the Contents of a signature (7.6.2).
+    if (context_.decryptor() && is_xref_stream()) context_.set_strings_in_clear(true);
     if (context_.xref() && find("ByteRange")) {
       contents_context_.emplace(context_).set_strings_in_clear(true);
     }
@@ -110,6 +112,11 @@ class Dict::Repr {
       if (entry.key_size == wanted.size() && key(entry) == wanted) return &entry;
     }
     return nullptr;
+  }
+
+  bool is_xref_stream() const {
+    const Entry* type = find("Type");
+    return type && value(*type).reader.read_without_context<Name>() == "XRef";
   }
 
   void decode_key(Bytes token, Entry& entry) {

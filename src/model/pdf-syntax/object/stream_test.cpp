@@ -103,7 +103,8 @@ TEST(Stream, LeavesAloneWhatAnEncryptedFileStoresInClear) {
   const fixtures::Workspace workspace;
   workspace.write("plain.pdf", builder.build());
   workspace.run(
-      "qpdf --encrypt '' owner 128 --use-aes=y --cleartext-metadata -- plain.pdf out.pdf");
+      "qpdf --static-id --object-streams=generate "
+      "--encrypt '' owner 128 --use-aes=y --cleartext-metadata -- plain.pdf out.pdf");
 
   const Pdf pdf = open_pdf(workspace.read("out.pdf"));
   const Dict& catalog = pdf.xref().catalog();
@@ -111,6 +112,13 @@ TEST(Stream, LeavesAloneWhatAnEncryptedFileStoresInClear) {
   EXPECT_EQ(catalog.get<Stream>("Secret").value().decoded(), to_vector("secret"));
   EXPECT_EQ(catalog.get<Dict>("Sig").value().get<String>("Name"), "signer");
   EXPECT_EQ(catalog.get<Dict>("Sig").value().get<String>("Contents"), std::string(48, 's'));
+
+  // The cross-reference stream comes last. The identifier is the fixed one of --static-id.
+  const Stream xref =
+      pdf.xref().get<Stream>(pdf.xref().object_ids(ObjectOrder::File).back()).value();
+  EXPECT_EQ(xref.dict().get<Array>("ID").value().get<String>(1),
+            fixtures::from_hex("31415926535897932384626433832795"));
+  EXPECT_TRUE(xref.decoded());
 }
 
 }  // namespace
