@@ -60,9 +60,8 @@ inline Bytes UntypedIter::read_word() {
   const Bytes word = reader_.read_regular();
   if (std::ranges::find(word, '#') == word.end()) [[likely]]
     return word;
-  const Name name = Name::from_token(word);
-  std::ranges::copy(name.bytes(), free_text());
-  return keep_text(name.size());
+  char* const out = reinterpret_cast<char*>(free_text());
+  return keep_text(decode_name(word, out) - out);
 }
 
 // Anything but an array. A failure leaves the reader where it was.
