@@ -1,0 +1,16 @@
+#include "model/pdf-syntax/testing/open.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  const auto pdf =
+      pdf_syntax::try_open_pdf(support::as_text({data, size}), "", {.max_stream_bytes = 1 << 20});
+  if (!pdf) return 0;
+
+  for (const auto& [id, object] : pdf->objects()) pdf_syntax::dict_or_stream(object);
+  for (const pdf_syntax::Page& page : pdf->pages()) {
+    page.render_dimensions();
+    page.resources().get_font("F1");
+    page.annots();
+    page.page_stream();
+  }
+  return 0;
+}
