@@ -5,6 +5,7 @@
 #include "base/support/log.h"
 #include "base/support/once.h"
 #include "model/pdf-syntax/filter/decoded.h"
+#include "model/pdf-syntax/page/resource_cache.h"
 #include "model/pdf-syntax/xref/xref.h"
 
 namespace pdf_syntax {
@@ -53,20 +54,22 @@ void InheritedAttributes::override_with(const Dict& node) {
 }
 
 struct Page::Lazy {
-  explicit Lazy(Resources inherited) : inherited(std::move(inherited)) {}
+  Lazy(Resources inherited, std::shared_ptr<const ResourceCache> cache)
+      : inherited(std::move(inherited)), cache(std::move(cache)) {}
 
   Resources inherited;
+  std::shared_ptr<const ResourceCache> cache;
   support::Once<Resources> resources;
   support::Once<std::optional<ByteVector>> content;
 };
 
-Page::Page(const XRef& xref, Dict dict, InheritedAttributes inherited)
-    : xref_(&xref), dict_(std::move(dict)) {
+Page::Page(Dict dict, InheritedAttributes inherited, std::shared_ptr<const ResourceCache> cache)
+    : xref_(&cache->xref()), dict_(std::move(dict)) {
   inherited.override_with(dict_);
   media_box_ = inherited.media_box.value_or(kLetter);
   crop_box_ = inherited.crop_box.value_or(media_box_);
   rotation_ = inherited.rotation;
-  lazy_ = std::make_unique<Lazy>(std::move(inherited.resources));
+  lazy_ = std::make_unique<Lazy>(std::move(inherited.resources), std::move(cache));
 }
 
 Page::Page(Page&&) noexcept = default;
@@ -88,7 +91,7 @@ PageSize Page::render_dimensions() const {
 
 const Resources& Page::resources() const {
   return lazy_->resources.get_or_init(
-      [&] { return Resources::from_parent(dict_.get<Dict>("Resources"), lazy_->inherited); });
+      [&] { return lazy_->cache->level_of(dict_, lazy_->inherited); });
 }
 
 std::vector<Dict> Page::annots() const {

@@ -10,7 +10,7 @@
 
 namespace pdf_syntax {
 
-class XRef;
+class ResourceCache;
 
 // Clockwise. Each value is the number of quarter turns.
 enum class Rotation : uint8_t { None, Quarter, Half, ThreeQuarters };
@@ -38,7 +38,7 @@ struct PageSize {
 // One page of a Pdf, which it borrows from. Safe to use from any number of threads.
 class Page {
  public:
-  Page(const XRef& xref, Dict dict, InheritedAttributes inherited);
+  Page(Dict dict, InheritedAttributes inherited, std::shared_ptr<const ResourceCache> cache);
   Page(Page&&) noexcept;
   Page& operator=(Page&&) noexcept;
   ~Page();

@@ -96,5 +96,24 @@ TEST(Resources, TheInnermostValueOfTheRightTypeWins) {
   EXPECT_EQ(page.parent()->fonts().size(), 3U);
 }
 
+TEST(Resources, PagesThatShareADictionaryKeepTheirOwnAncestors) {
+  PdfBuilder file;
+  file.add("<< /Font << /A << >> >> /ExtGState << /G << >> >> /Shading 4 0 R >>");
+  file.add("<< /S << >> >>");
+  file.set(2,
+           "<< /Kids [<< /Resources 3 0 R >> << /Type /Pages /Resources << /Font 4 0 R >>"
+           " /Kids [<< /Resources 3 0 R >>] >>] >>");
+
+  const Pdf pdf = open_pdf(file.build());
+  for (const Page& page : pdf.pages()) {
+    const Resources& resources = page.resources();
+    EXPECT_TRUE(resources.get_font("A") && resources.get_ext_g_state("G"));
+    EXPECT_TRUE(resources.get_shading("S"));
+    EXPECT_FALSE(resources.get_font("G"));
+  }
+  EXPECT_FALSE(pdf.pages()[0].resources().get_font("S"));
+  EXPECT_TRUE(pdf.pages()[1].resources().get_font("S"));
+}
+
 }  // namespace
 }  // namespace pdf_syntax

@@ -4,6 +4,7 @@
 
 #include "base/support/log.h"
 #include "model/pdf-syntax/object/debug_text.h"
+#include "model/pdf-syntax/page/resource_cache.h"
 #include "model/pdf-syntax/xref/xref.h"
 
 namespace pdf_syntax {
@@ -17,7 +18,8 @@ constexpr size_t kMaxKids = 2 * kMaxXRefEntries;
 // Depth first, on a stack of its own, since the caller may allow any depth.
 class PageTreeWalk {
  public:
-  explicit PageTreeWalk(const XRef& xref) : xref_(xref) {
+  explicit PageTreeWalk(const XRef& xref)
+      : xref_(xref), cache_(std::make_shared<ResourceCache>(xref)) {
     const uint32_t limit = xref.limits().max_page_tree_depth;
     max_depth_ = limit == LoadLimits::kNone ? kDefaultMaxDepth : limit;
   }
@@ -59,8 +61,7 @@ class PageTreeWalk {
     const auto kids = node.get<Array>("Kids");
     if (!kids) return;
     attributes.override_with(node);
-    attributes.resources =
-        Resources::from_parent(node.get<Dict>("Resources"), std::move(attributes.resources));
+    attributes.resources = cache_->level_of(node, std::move(attributes.resources));
     path_.push_back({kids->flex_iter(), std::move(attributes)});
   }
 
@@ -77,11 +78,12 @@ class PageTreeWalk {
     if (kid->get<Name>("Type") == "Pages") {
       enter(*kid, parent.attributes);
     } else {
-      pages_.emplace_back(xref_, *std::move(kid), parent.attributes);
+      pages_.emplace_back(*std::move(kid), parent.attributes, cache_);
     }
   }
 
   const XRef& xref_;
+  std::shared_ptr<const ResourceCache> cache_;
   uint32_t max_depth_;
   std::vector<Node> path_;
   // Nodes are told apart by where their text lies, as a direct one has no identifier of its own.
@@ -105,10 +107,11 @@ std::optional<std::vector<Page>> read_page_tree(const XRef& xref) {
 
 std::vector<Page> find_pages_by_brute_force(const XRef& xref) {
   const InheritedAttributes nothing;
+  const auto cache = std::make_shared<ResourceCache>(xref);
   std::vector<Page> pages;
   for (const auto& [id, object] : xref.objects()) {
     const auto* dict = object.get_if<Dict>();
-    if (dict && looks_like_page(*dict)) pages.emplace_back(xref, *dict, nothing);
+    if (dict && looks_like_page(*dict)) pages.emplace_back(*dict, nothing, cache);
   }
   return pages;
 }

@@ -3,21 +3,6 @@
 namespace pdf_syntax {
 
 struct Resources::Level {
-  Level(std::optional<Dict> source, std::optional<Resources> outer)
-      : dict(std::move(source)), parent(std::move(outer)) {
-    if (!dict) return;
-    const auto category = [&](std::string_view key) {
-      return dict->get<Dict>(key).value_or(Dict());
-    };
-    ext_g_states = category("ExtGState");
-    fonts = category("Font");
-    color_spaces = category("ColorSpace");
-    x_objects = category("XObject");
-    patterns = category("Pattern");
-    shadings = category("Shading");
-    properties = category("Properties");
-  }
-
   // A chain is as long as the page tree is deep, so it is not released by recursion.
   ~Level() {
     while (parent && parent->level_.use_count() == 1) {
@@ -38,12 +23,32 @@ struct Resources::Level {
   Dict properties;
 };
 
-Resources::Resources() : level_(std::make_shared<Level>(std::nullopt, std::nullopt)) {}
+Resources::Resources() : level_(std::make_shared<Level>()) {}
 
-Resources::Resources(const Dict& dict) : level_(std::make_shared<Level>(dict, std::nullopt)) {}
+Resources::Resources(const Dict& dict)
+    : Resources(make_level(dict, std::nullopt,
+                           [&](std::string_view key) { return dict.get<Dict>(key); })) {}
 
 Resources Resources::from_parent(const std::optional<Dict>& dict, Resources parent) {
-  return Resources(std::make_shared<Level>(dict, std::move(parent)));
+  return make_level(dict, std::move(parent),
+                    [&](std::string_view key) { return dict->get<Dict>(key); });
+}
+
+Resources Resources::make_level(const std::optional<Dict>& dict, std::optional<Resources> parent,
+                                CategoryReader read) {
+  static constexpr std::pair<std::string_view, Dict Level::*> kCategories[] = {
+      {"ExtGState", &Level::ext_g_states},  {"Font", &Level::fonts},
+      {"ColorSpace", &Level::color_spaces}, {"XObject", &Level::x_objects},
+      {"Pattern", &Level::patterns},        {"Shading", &Level::shadings},
+      {"Properties", &Level::properties},
+  };
+  auto level = std::make_shared<Level>();
+  level->dict = dict;
+  level->parent = std::move(parent);
+  if (dict) {
+    for (const auto& [key, category] : kCategories) (*level).*category = read(key).value_or(Dict());
+  }
+  return Resources(std::move(level));
 }
 
 template <typename T>

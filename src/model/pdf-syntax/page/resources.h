@@ -41,7 +41,13 @@ class Resources {
   const Resources* parent() const;
 
  private:
+  friend class ResourceCache;
   struct Level;
+  // Gives the dictionary under a key such as "Font". Not called for a level without a dictionary.
+  using CategoryReader = support::FunctionRef<std::optional<Dict>(std::string_view key)>;
+
+  static Resources make_level(const std::optional<Dict>& dict, std::optional<Resources> parent,
+                              CategoryReader read);
 
   explicit Resources(std::shared_ptr<Level> level) : level_(std::move(level)) {}
 
