@@ -54,6 +54,10 @@ struct Affine {
   // The lengths that the two unit vectors get.
   double x_scale() const { return Point{a, b}.length(); }
   double y_scale() const { return Point{c, d}.length(); }
+  double max_scale() const { return std::fmax(x_scale(), y_scale()); }
+
+  // Whether rectangles along the axes stay so.
+  constexpr bool keeps_axes() const { return (b == 0 && c == 0) || (a == 0 && d == 0); }
 
   constexpr double determinant() const { return a * d - b * c; }
   bool is_finite() const { return Rect{a, b, c, d}.is_finite() && translation().is_finite(); }

@@ -81,4 +81,19 @@ Rect Path::bounds() const {
   return bounds;
 }
 
+std::optional<Rect> Path::as_rect() const {
+  constexpr Verb kSides[] = {Verb::MoveTo, Verb::LineTo, Verb::LineTo, Verb::LineTo, Verb::LineTo};
+  const size_t corners = points_.size();
+  if (corners != 4 && (corners != 5 || points_[4] != points_[0])) return std::nullopt;
+  const auto open = verbs().first(verbs_.size() - (verbs_.back() == Verb::Close ? 1 : 0));
+  if (!std::ranges::equal(open, std::span(kSides, corners))) return std::nullopt;
+  const Point a = points_[0];
+  const Point c = points_[2];
+  const std::pair others{Point{a.x, c.y}, Point{c.x, a.y}};
+  if (others != std::pair{points_[1], points_[3]} && others != std::pair{points_[3], points_[1]}) {
+    return std::nullopt;
+  }
+  return Rect::spanning(a, c);
+}
+
 }  // namespace geometry

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -59,6 +60,10 @@ class Path {
   // for an empty path.
   Rect control_bounds(const Affine& transform = {}) const;
   Rect bounds() const;
+
+  // The normalised rectangle that the path fills, if it is one run along four sides that follow the
+  // axes exactly.
+  std::optional<Rect> as_rect() const;
 
   friend bool operator==(const Path&, const Path&) = default;
 
