@@ -3,8 +3,6 @@
 #include <bit>
 #include <cstdint>
 
-#include "base/support/checked.h"
-
 namespace raster {
 
 // Red, green, blue and alpha as four bytes in that order, the colours premultiplied by alpha.
@@ -20,9 +18,11 @@ constexpr uint8_t green_of(Pixel pixel) { return (pixel >> 8) & 0xFF; }
 constexpr uint8_t blue_of(Pixel pixel) { return (pixel >> 16) & 0xFF; }
 constexpr uint8_t alpha_of(Pixel pixel) { return pixel >> 24; }
 
-// A channel in 0..1 as the nearest byte.
-constexpr uint8_t quantise(float channel) {
-  return support::saturate_cast<uint8_t>(channel * 255 + 0.5F);
+// From 0 to 1 to the nearest byte. What lies outside is clamped, and NaN gives 0.
+constexpr uint8_t quantize(float value) {
+  const float scaled = value * 255.0f + 0.5f;
+  const float positive = scaled > 0.0f ? scaled : 0.0f;
+  return static_cast<uint8_t>(positive < 255.0f ? positive : 255.0f);
 }
 
 // a · b / 255, rounded.

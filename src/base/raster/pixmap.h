@@ -37,6 +37,9 @@ class Grid {
   T* at(int x, int y) const {
     return values_.get() + static_cast<ptrdiff_t>(y - area_.y0) * width() + (x - area_.x0);
   }
+  std::span<T> row(int y, int x0, int x1) const {
+    return {at(x0, y), static_cast<size_t>(x1 - x0)};
+  }
   std::span<T> values() const { return {values_.get(), area_.size()}; }
   support::Bytes bytes() const {
     return {reinterpret_cast<const uint8_t*>(values_.get()), area_.size() * sizeof(T)};

@@ -1,0 +1,49 @@
+#include "base/raster/image/taps.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/support/checked.h"
+
+namespace raster {
+
+Taps::Taps(int samples, double scale, double offset, int from, int to, int multiple)
+    : from_(from), first_(to - from) {
+  // So little of a sample gets no weight anyway.
+  constexpr double kSliver = 1.0 / 1024;
+  const double half = 0.5 / std::abs(scale) > 0.5 ? 0.5 / std::abs(scale) : 0.5;
+  // The stretch of samples under a pixel, which ends at the image's edges and is never empty. The
+  // order of the operands keeps NaN out.
+  const auto window = [&](int pixel) {
+    const double centre = (pixel + 0.5 - offset) / scale;
+    const double low = std::min(samples - 0.5, std::max(0.0, centre - half));
+    return std::pair{low, std::min(1.0 * samples, std::max(low + 0.5, centre + half))};
+  };
+  for (int pixel = from; pixel < to; ++pixel) {
+    const auto [low, high] = window(pixel);
+    const int first = first_[pixel - from] = static_cast<int>(low + kSliver);
+    count_ = std::max(count_, static_cast<int>(high - kSliver) + 1 - first);
+  }
+  count_ = support::ceil_div(count_, multiple) * multiple;
+
+  weights_.resize(first_.size() * count_);
+  uint16_t* weight = weights_.data();
+  for (int pixel = from; pixel < to; ++pixel) {
+    const auto [low, high] = window(pixel);
+    const double per_sample = 256 / (high - low);
+    // Rounding the running total, not each share, makes them add up.
+    int given = 0;
+    for (int i = 1; i <= count_; ++i) {
+      const double end = std::min(high, 1.0 * first_[pixel - from] + i);
+      const int total = i == count_ ? 256 : static_cast<int>((end - low) * per_sample + 0.5);
+      *weight++ = static_cast<uint16_t>(total - std::exchange(given, total));
+    }
+  }
+}
+
+void Taps::reverse_fours() {
+  for (auto four = weights_.begin(); four != weights_.end(); four += 4)
+    std::reverse(four, four + 4);
+}
+
+}  // namespace raster

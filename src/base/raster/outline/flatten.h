@@ -1,0 +1,25 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "base/geometry/path.h"
+#include "base/support/functional.h"
+
+namespace raster {
+
+// A subpath of straight segments. It has at least one, which may be of zero length. A closed one
+// ends with its first point.
+struct Polyline {
+  std::span<const geometry::Point> points;
+  bool is_closed = false;
+};
+
+using PolylineSink = support::FunctionRef<void(const Polyline&)>;
+
+// Maps the path and replaces its curves by segments that stray no visible part of a unit from them.
+// False, with nothing reported, if a coordinate is not a usable number.
+bool flatten(const geometry::Path& path, const geometry::Affine& transform,
+             std::vector<geometry::Point>& scratch, PolylineSink sink);
+
+}  // namespace raster

@@ -1,0 +1,130 @@
+#include "base/raster/outline/outliner.h"
+
+#include <agg_math_stroke.h>
+
+#include "base/raster/outline/dash.h"
+#include "base/raster/outline/flatten.h"
+
+namespace raster {
+namespace {
+
+using geometry::Affine;
+using geometry::Point;
+
+// Draws the outline of a stroke around polylines. It works in pen space: the path's own space,
+// scaled so that no unit grows longer than a pixel on the device.
+class Pen {
+ public:
+  Pen(const Stroke& style, double width, const Affine& to_device, EdgeList& edges,
+      std::vector<Point>& corners)
+      : out_{to_device, edges}, corners_(corners), draws_dots_(style.line_cap != LineCap::Butt) {
+    constexpr agg::line_cap_e kCaps[] = {agg::butt_cap, agg::round_cap, agg::square_cap};
+    constexpr agg::line_join_e kJoins[] = {agg::miter_join_revert, agg::round_join,
+                                           agg::bevel_join};
+    math_.width(width);
+    math_.line_cap(kCaps[static_cast<size_t>(style.line_cap)]);
+    math_.line_join(kJoins[static_cast<size_t>(style.line_join)]);
+    math_.inner_join(agg::inner_jag);
+    math_.miter_limit(style.miter_limit >= 1 ? style.miter_limit : 1);
+    // Bounds the number of segments in the arcs of a very wide stroke.
+    math_.approximation_scale(std::min(4.0, 4000 / width));
+  }
+
+  void trace(const Polyline& line) {
+    collect_corners(line);
+    if (corners_.size() == 1) {
+      if (!draws_dots_) return;
+      // Caps need a direction.
+      corners_.push_back(corners_[0] + Point{kSamePoint, 0});
+      if (corners_[0] == corners_[1]) return;
+    }
+    const bool is_loop = line.is_closed && corners_.size() > 2;
+    trace_side(is_loop);
+    if (is_loop) out_.edges.close();
+    std::ranges::reverse(corners_);
+    trace_side(is_loop);
+    out_.edges.close();
+  }
+
+ private:
+  static constexpr double kSamePoint = 1e-6;
+
+  // The library's receiver of vertices.
+  struct Output {
+    using value_type = Point;
+    void remove_all() {}
+    void add(Point p) { edges.add(to_device * p); }
+
+    Affine to_device;
+    EdgeList& edges;
+  };
+
+  static bool coincide(Point a, Point b) { return dot(a - b, a - b) < kSamePoint * kSamePoint; }
+  static agg::vertex_dist vertex(Point p) { return {p.x, p.y}; }
+
+  void collect_corners(const Polyline& line) {
+    corners_.assign(1, line.points[0]);
+    for (const Point p : line.points) {
+      if (!coincide(p, corners_.back())) corners_.push_back(p);
+    }
+    while (line.is_closed && corners_.size() > 1 && coincide(corners_.back(), corners_[0])) {
+      corners_.pop_back();
+    }
+  }
+
+  void trace_side(bool is_loop) {
+    const size_t count = corners_.size();
+    Point before = is_loop ? corners_.back() : corners_[0];
+    double arriving = (corners_[is_loop ? 0 : 1] - before).length();
+    if (!is_loop) math_.calc_cap(out_, vertex(before), vertex(corners_[1]), arriving);
+    for (size_t i = is_loop ? 0 : 1; i < (is_loop ? count : count - 1); ++i) {
+      const Point corner = corners_[i];
+      const Point after = corners_[i + 1 < count ? i + 1 : 0];
+      const double leaving = (after - corner).length();
+      math_.calc_join(out_, vertex(before), vertex(corner), vertex(after), arriving, leaving);
+      before = corner;
+      arriving = leaving;
+    }
+  }
+
+  Output out_;
+  std::vector<Point>& corners_;
+  const bool draws_dots_;
+  agg::math_stroke<Output> math_;
+};
+
+}  // namespace
+
+const EdgeList& Outliner::fill(const geometry::Path& path, const Affine& transform,
+                               const Area& window) {
+  edges_.reset(window);
+  if (window.touched_by(path.control_bounds(transform)).is_empty()) return edges_;
+  flatten(path, transform, points_, [&](const Polyline& line) {
+    for (const Point p : line.points) edges_.add(p);
+    edges_.close();
+  });
+  return edges_;
+}
+
+const EdgeList& Outliner::stroke(const geometry::Path& path, const Affine& transform,
+                                 const Stroke& style, const Area& window) {
+  edges_.reset(window);
+  const double scale = transform.max_scale();
+  const double width = style.line_width * scale;
+  const Affine to_device = transform * Affine::scale(1 / scale);
+  const auto to_pen = to_device.inverse();
+  if (window.is_empty() || !to_pen || !(width > 1e-6 && width < 1e100)) return edges_;
+
+  const double reach = style.reach() * scale + 1;
+  const geometry::Rect near = to_pen->map_bounds(window.rect()).inflated(reach, reach);
+  if (!path.control_bounds(Affine::scale(scale)).overlaps(near)) return edges_;
+
+  Pen pen(style, width, to_device, edges_, corners_);
+  const auto trace = [&](const Polyline& line) { pen.trace(line); };
+  auto dasher = Dasher::create(style.dash_array, style.dash_offset, scale, near);
+  flatten(path, Affine::scale(scale), points_,
+          [&](const Polyline& line) { dasher ? dasher->cut(line, trace) : trace(line); });
+  return edges_;
+}
+
+}  // namespace raster
