@@ -2,14 +2,11 @@
 
 #include <cstdint>
 
+#include "base/raster/pixel.h"
+
 namespace pdf_interpret {
 
-// From 0 to 1 to the nearest byte. What lies outside is clamped, and NaN gives 0.
-constexpr uint8_t quantize(float value) {
-  const float scaled = value * 255.0f + 0.5f;
-  const float positive = scaled > 0.0f ? scaled : 0.0f;
-  return static_cast<uint8_t>(positive < 255.0f ? positive : 255.0f);
-}
+using raster::quantize;
 
 // sRGB with straight alpha.
 struct Rgba8 {

@@ -4,17 +4,15 @@
 #include <array>
 #include <memory>
 
+#include "base/raster/image/plane.h"
 #include "base/support/bytes.h"
 
 namespace pdf_interpret {
 
 // Rows run from the top and follow each other without a gap.
 struct ImagePlane {
-  enum class Format : uint8_t {
-    Bit1,   // most significant bit first, and each row begins a byte
-    Gray8,  // also the format of an alpha plane with more than two levels
-    Rgb8,
-  };
+  // Each row of Bit1 begins a byte. An alpha plane with more than two levels is Gray8.
+  using Format = raster::SampleFormat;
 
   support::ByteVector data;
   Format format = Format::Gray8;
