@@ -1,0 +1,50 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+
+#include "base/geometry/path.h"
+#include "base/raster/pixmap.h"
+#include "base/support/functional.h"
+#include "base/support/lru_cache.h"
+#include "draw/pdf-interpret/font/glyph.h"
+
+namespace pdf_render {
+
+// Outlines, and the coverage of small glyphs at each size and position within a pixel. Not
+// thread-safe.
+class GlyphCache {
+ public:
+  // Gives the coverage of the glyph under a transform that puts its origin near (0, 0), or nothing
+  // if it reaches farther than `kReach` from there.
+  using Rasteriser =
+      support::FunctionRef<std::optional<raster::Coverage>(const geometry::Affine& to_device)>;
+  static constexpr raster::Area kReach{-512, -512, 512, 512};
+
+  // The reference holds until the next call.
+  const geometry::Path& outline(const pdf_interpret::font::Glyph& glyph);
+
+  // The glyph's coverage in its place on the canvas, to within half a pixel across the line and an
+  // eighth along it. Nothing for a glyph that has to be drawn as it is. `rasterise` may use the
+  // cache.
+  std::optional<raster::Coverage> coverage(const pdf_interpret::font::Glyph& glyph,
+                                           const geometry::Affine& to_device, Rasteriser rasterise);
+
+ private:
+  struct Key {
+    pdf_interpret::font::GlyphIdentifier glyph;
+    // The bits of the transform as floats, with only the fraction of its translation.
+    std::array<uint32_t, 6> transform;
+
+    friend bool operator==(const Key&, const Key&) = default;
+  };
+  struct KeyHash {
+    size_t operator()(const Key& key) const;
+  };
+
+  support::LruCache<pdf_interpret::font::GlyphIdentifier, geometry::Path> outlines_{8 << 20};
+  support::LruCache<Key, std::optional<raster::Coverage>, KeyHash> coverages_{16 << 20};
+};
+
+}  // namespace pdf_render

@@ -1,0 +1,190 @@
+#include "draw/pdf-render/renderer.h"
+
+#include "base/raster/image/image.h"
+#include "draw/pdf-interpret/x_object/image.h"
+#include "draw/pdf-render/glyph_cache.h"
+#include "draw/pdf-render/shading.h"
+#include "draw/pdf-render/soft_mask.h"
+#include "draw/pdf-render/tiling.h"
+
+namespace pdf_render {
+namespace {
+
+using geometry::Affine;
+using geometry::Path;
+using geometry::Rect;
+using pdf_interpret::Paint;
+using pdf_interpret::font::Glyph;
+
+// In pixels.
+constexpr double kThinnestLine = 1;
+constexpr double kThinnestGlyphLine = 0.25;
+// In user space.
+constexpr float kThinnestCellLine = 0.01f;
+
+raster::Plane borrow(const pdf_interpret::ImagePlane& plane) {
+  return {plane.data.data(), plane.stride(), support::saturate_cast<int>(plane.width),
+          support::saturate_cast<int>(plane.height), plane.format};
+}
+
+}  // namespace
+
+void Renderer::with_blend_mode(support::FunctionRef<void()> draw) {
+  if (blend_mode_ == raster::BlendMode::Normal) return draw();
+  canvas_.push_layer({.blend_mode = blend_mode_});
+  draw();
+  canvas_.pop_layer();
+}
+
+void Renderer::with_paint(const Paint& paint, support::FunctionRef<Rect()> bounds,
+                          support::FunctionRef<void(const raster::Paint&)> draw) {
+  if (const auto* colour = std::get_if<pdf_interpret::Color>(&paint)) {
+    return with_blend_mode([&] { draw(to_pixel(colour->to_rgba8())); });
+  }
+  const auto& pattern = std::get<pdf_interpret::Pattern>(paint);
+  const pdf_interpret::ShadingPattern* shading = pattern.as_shading();
+  const std::optional<Path> clip = shading ? shading->clip_path() : std::nullopt;
+  if (clip) canvas_.push_clip(*clip, raster::FillRule::NonZero);
+  const raster::Area area = canvas_.visible_area().touched_by(bounds().inflated(1, 1));
+  if (!area.is_empty()) {
+    const raster::Paint shader =
+        shading ? shading_paint(*shading, area) : tiling_paint(*pattern.as_tiling(), area, caches_);
+    with_blend_mode([&] { draw(shader); });
+  }
+  if (clip) canvas_.pop_clip();
+}
+
+void Renderer::draw_path(const Path& path, const Affine& transform, const Paint& paint,
+                         const pdf_interpret::PathDrawMode& mode) {
+  if (const auto* style = std::get_if<raster::Stroke>(&mode)) {
+    stroke_path(path, transform, paint, *style, kThinnestLine);
+  } else {
+    fill_path(path, transform, paint, std::get<raster::FillRule>(mode));
+  }
+}
+
+void Renderer::draw_rect(const Rect& rect, const Affine& transform, const Paint& paint,
+                         const pdf_interpret::PathDrawMode& mode) {
+  if (std::holds_alternative<raster::Stroke>(mode)) {
+    return draw_path(Path::from_rect(rect), transform, paint, mode);
+  }
+  with_paint(
+      paint, [&] { return transform.map_bounds(rect); },
+      [&](const raster::Paint& source) { canvas_.fill_rect(rect, transform, source); });
+}
+
+void Renderer::fill_path(const Path& path, const Affine& transform, const Paint& paint,
+                         raster::FillRule rule) {
+  with_paint(
+      paint, [&] { return path.control_bounds(transform); },
+      [&](const raster::Paint& source) { canvas_.fill_path(path, transform, rule, source); });
+}
+
+void Renderer::stroke_path(const Path& path, const Affine& transform, const Paint& paint,
+                           raster::Stroke style, double thinnest) {
+  const double scale = transform.max_scale();
+  const float least = in_pattern_tile_ ? kThinnestCellLine : static_cast<float>(thinnest / scale);
+  style.line_width = std::max(least, style.line_width);
+  const double reach = style.reach() * scale;
+  with_paint(
+      paint, [&] { return path.control_bounds(transform).inflated(reach, reach); },
+      [&](const raster::Paint& source) { canvas_.stroke_path(path, transform, style, source); });
+}
+
+void Renderer::draw_glyph(const Glyph& glyph, const Affine& transform,
+                          const Affine& glyph_transform, const Paint& paint,
+                          const pdf_interpret::GlyphDrawMode& mode) {
+  if (std::holds_alternative<pdf_interpret::InvisibleGlyph>(mode)) return;
+  const auto* style = std::get_if<raster::Stroke>(&mode);
+  const Affine to_device = transform * glyph_transform;
+  if (style == nullptr && fill_cached_glyph(glyph, to_device, paint)) return;
+
+  if (glyph.is_type3()) {
+    const bool was_in_glyph = std::exchange(in_type3_glyph_, in_type3_glyph_ || style == nullptr);
+    with_blend_mode([&] { glyph.render_glyph(transform, glyph_transform, paint, *this); });
+    in_type3_glyph_ = was_in_glyph;
+    return;
+  }
+  // A copy, since the cell of a pattern may show glyphs of its own.
+  const Path outline = caches_.glyphs.outline(glyph).transformed(glyph_transform);
+  if (style != nullptr) {
+    stroke_path(outline, transform, paint, *style, kThinnestGlyphLine);
+  } else {
+    fill_path(outline, transform, paint, raster::FillRule::NonZero);
+  }
+}
+
+bool Renderer::fill_cached_glyph(const Glyph& glyph, const Affine& to_device, const Paint& paint) {
+  const auto rasterise = [&](const Affine& transform) -> std::optional<raster::Coverage> {
+    if (glyph.is_type3()) return rasterise_shape_glyph(glyph, transform);
+    const Path& outline = caches_.glyphs.outline(glyph);
+    if (!GlyphCache::kReach.rect().contains(outline.control_bounds(transform))) return std::nullopt;
+    return raster::rasterise(outline, transform, GlyphCache::kReach);
+  };
+  std::optional<raster::Coverage> coverage = caches_.glyphs.coverage(glyph, to_device, rasterise);
+  if (!coverage) return false;
+  with_paint(
+      paint, [&] { return coverage->area().rect(); },
+      [&](const raster::Paint& source) { canvas_.fill_coverage(std::move(*coverage), source); });
+  return true;
+}
+
+std::optional<raster::Coverage> Renderer::rasterise_shape_glyph(const Glyph& glyph,
+                                                                const Affine& transform) {
+  if (!glyph.is_shape_glyph()) return std::nullopt;
+  // Only what is drawn on takes memory. The margin shows whether the glyph overreaches.
+  constexpr raster::Area kRoom{-2048, -2048, 2048, 2048};
+  raster::Canvas canvas(kRoom);
+  Renderer renderer(canvas, caches_);
+  renderer.in_type3_glyph_ = true;
+  const Paint black = pdf_interpret::Color::from_rgba({0, 0, 0, 1});
+  glyph.render_glyph(transform, {}, black, renderer, kRoom.rect());
+  if (!GlyphCache::kReach.contains(canvas.drawn_area())) return std::nullopt;
+  return raster::Mask::from_alpha(canvas.finish_drawn_area()).inside;
+}
+
+void Renderer::draw_image(const pdf_interpret::Image& image, const Affine& transform) {
+  const Affine declared = transform * Affine::scale(image.object.width(), image.object.height());
+  const auto bounds = [&] { return declared.map_bounds({0, 0, 1, 1}); };
+  if (canvas_.visible_area().touched_by(bounds().inflated(1, 1)).is_empty()) return;
+  const auto pixels = [](double length) {
+    return support::saturate_cast<uint32_t>(std::ceil(length));
+  };
+  const auto decoded =
+      image.object.decoded_object({{pixels(declared.x_scale()), pixels(declared.y_scale())}});
+  if (!decoded) return;
+  const auto& plane = image.stencil_paint ? decoded->alpha_data : decoded->rgb_data;
+  if (!plane) return;
+
+  const Affine placement = transform * Affine::scale(1.0 * plane->width * plane->scale_x,
+                                                     1.0 * plane->height * plane->scale_y);
+  // Hard edges leave no seam between images that abut, but would deform a glyph.
+  const raster::Edges edges = in_type3_glyph_ ? raster::Edges::Smooth : raster::Edges::Hard;
+  if (image.stencil_paint != nullptr) {
+    return with_paint(*image.stencil_paint, bounds, [&](const raster::Paint& source) {
+      raster::draw_stencil(canvas_, borrow(*plane), decoded, source, placement, edges);
+    });
+  }
+  raster::Image samples{.colour = borrow(*plane), .owner = decoded};
+  if (decoded->alpha_data) samples.alpha = borrow(*decoded->alpha_data);
+  with_blend_mode([&] { raster::draw_image(canvas_, samples, placement, edges); });
+}
+
+void Renderer::push_clip_path(const pdf_interpret::ClipPath& clip) {
+  canvas_.push_clip(clip.path, clip.fill_rule);
+}
+
+void Renderer::set_soft_mask(const std::optional<pdf_interpret::SoftMask>& mask) {
+  const auto key = mask ? std::optional(mask->cache_key()) : std::nullopt;
+  if (std::exchange(mask_key_, key) == key) return;
+  canvas_.set_mask(mask ? rendered_mask(*mask, canvas_.area(), caches_) : nullptr);
+}
+
+void Renderer::push_transparency_group(float opacity,
+                                       const std::optional<pdf_interpret::SoftMask>& mask,
+                                       raster::BlendMode blend_mode) {
+  canvas_.push_layer({raster::quantize(opacity), blend_mode,
+                      mask ? rendered_mask(*mask, canvas_.area(), caches_) : nullptr});
+}
+
+}  // namespace pdf_render
