@@ -1,0 +1,124 @@
+#include <gtest/gtest.h>
+
+#include <limits>
+#include <numbers>
+
+#include "base/raster/canvas.h"
+#include "base/raster/testing/pixels.h"
+
+namespace raster {
+namespace {
+
+using geometry::Affine;
+using geometry::Path;
+using geometry::Point;
+using std::numbers::pi;
+
+Path polyline(std::initializer_list<Point> points, bool closed = false) {
+  Path path;
+  for (const Point p : points) path.empty() ? path.move_to(p) : path.line_to(p);
+  if (closed) path.close();
+  return path;
+}
+
+Path circle(Point centre, double radius) {
+  constexpr double k = 0.5523;
+  Path path;
+  path.move_to({1, 0});
+  for (int i = 0; i < 4; ++i) {
+    const Affine turn = Affine::rotate(i * pi / 2);
+    path.curve_to(turn * Point{1, k}, turn * Point{k, 1}, turn * Point{0, 1});
+  }
+  path.close();
+  return path.transformed(Affine::translate(centre.x, centre.y) * Affine::scale(radius));
+}
+
+double filled(const Path& path, FillRule rule = FillRule::NonZero, Area area = {0, 0, 100, 100}) {
+  Canvas canvas(area);
+  canvas.fill_path(path, {}, rule, kBlack);
+  return painted_area(canvas.finish());
+}
+
+Pixmap stroked(const Path& path, const Stroke& style, const Affine& transform = {},
+               Area area = {0, 0, 100, 100}) {
+  Canvas canvas(area);
+  canvas.stroke_path(path, transform, style, kBlack);
+  return canvas.finish();
+}
+
+TEST(Fill, CoversTheAreaOfTheShape) {
+  EXPECT_NEAR(filled(circle({50.3, 49.6}, 40)), pi * 1600, 10);
+  EXPECT_NEAR(filled(circle({0, 100}, 40)), pi * 400, 3);
+
+  Path nested = Path::from_rect({10, 10, 90, 90});
+  nested.add_rect({30, 30, 70, 70});
+  EXPECT_NEAR(filled(nested, FillRule::NonZero), 6400, 0.01);
+  EXPECT_NEAR(filled(nested, FillRule::EvenOdd), 4800, 0.01);
+}
+
+TEST(Fill, SurvivesExtremeGeometry) {
+  constexpr double kNan = std::numeric_limits<double>::quiet_NaN();
+  EXPECT_NEAR(filled(polyline({{-1e12, -1e12}, {1e12, 1e12}, {-1e12, 1e12}})), 5000, 1);
+  EXPECT_EQ(filled(polyline({{0, 0}, {kNan, 50}, {50, 50}, {0, 50}})), 0);
+  EXPECT_NEAR(filled(polyline({{0, 0}, {65535, 8}, {0, 8}}), FillRule::EvenOdd, {0, 0, 65535, 8}),
+              65535 * 4, 300);
+
+  // More cells than the scan converter holds at once.
+  Path comb;
+  for (int i = 0; i < 4000; ++i) comb.add_rect({i / 64.0, 0, (i + 0.5) / 64, 1000});
+  EXPECT_NEAR(filled(comb, FillRule::NonZero, {0, 0, 64, 1000}), 31250, 150);
+}
+
+TEST(Stroke, ShapesCapsAndJoins) {
+  const Path line = polyline({{20, 50}, {80, 50}});
+  const Path corner = polyline({{20, 20}, {80, 20}, {80, 80}});
+  const Path dot = polyline({{50, 50}, {50, 50}});
+  const struct {
+    const Path& path;
+    Stroke style;
+    double area;
+  } cases[] = {
+      {line, {10, LineCap::Butt}, 600},
+      {line, {10, LineCap::Square}, 700},
+      {line, {10, LineCap::Round}, 600 + pi * 25},
+      {corner, {10, LineCap::Butt, LineJoin::Miter}, 1200},
+      {corner, {10, LineCap::Butt, LineJoin::Miter, 1.4f}, 1187.5},
+      {corner, {10, LineCap::Butt, LineJoin::Bevel}, 1187.5},
+      {corner, {10, LineCap::Butt, LineJoin::Round}, 1175 + pi * 25 / 4},
+      {dot, {10, LineCap::Butt}, 0},
+      {dot, {10, LineCap::Round}, pi * 25},
+  };
+  for (const auto& c : cases) {
+    EXPECT_NEAR(painted_area(stroked(c.path, c.style)), c.area, 1.5) << &c - cases;
+  }
+  EXPECT_NEAR(painted_area(stroked(Path::from_rect({20, 20, 80, 80}), {10})), 2400, 0.1);
+  // The pen is transformed with the path.
+  EXPECT_NEAR(painted_area(stroked(line, {10}, Affine::scale(1, 0.2))), 120, 0.1);
+  // A pen wider than the curve leaves no hole.
+  EXPECT_NEAR(painted_area(stroked(circle({50, 50}, 5), {40})), pi * 625, 15);
+}
+
+TEST(Stroke, Dashes) {
+  const struct {
+    std::vector<float> dashes;
+    float offset;
+    double start;
+    const char* expected;
+  } cases[] = {
+      {{3, 1}, 0, 0, "###.###.###."},        {{3, 1}, 2, 0, "#.###.###.##"},
+      {{3, 1}, -1, 0, ".###.###.###"},       {{1, 2, 3}, 0, 0, "#..###.##..."},
+      {{3, 1}, 0, -4e9 - 1, "##.###.###.#"}, {{0, 0}, 0, 0, "############"},
+      {{3, -1}, 0, 0, "############"},       {{1e-9f, 1e-9f}, 0, 0, "############"},
+  };
+  for (const auto& c : cases) {
+    const Stroke style{.dash_array = c.dashes, .dash_offset = c.offset};
+    const Path line = polyline({{c.start, 0.5}, {5, 0.5}, {1000, 0.5}});
+    EXPECT_EQ(sketch(stroked(line, style, {}, {0, 0, 12, 1}), 0), c.expected) << &c - cases;
+  }
+  const float dots[] = {0, 20};
+  const Stroke dotted{.line_width = 10, .line_cap = LineCap::Round, .dash_array = dots};
+  EXPECT_NEAR(painted_area(stroked(polyline({{10, 50}, {95, 50}}), dotted)), 5 * pi * 25, 5);
+}
+
+}  // namespace
+}  // namespace raster
