@@ -81,9 +81,7 @@ struct Type3 {
     const auto x = first_input(clamper, inputs);
     if (!x) return std::nullopt;
     const Interval domain = clamper.domain[0];
-    size_t k = interval_of(*x);
-    // The last interval is closed, so bounds at the domain's maximum open no further one.
-    while (k > 0 && bounds[k - 1] >= domain.max) --k;
+    const size_t k = interval_of(*x);
     if (k >= functions.size() || k >= encode.size()) return std::nullopt;
     const float start = k == 0 ? domain.min : bounds[k - 1];
     const float end = k == bounds.size() ? domain.max : bounds[k];
