@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <numeric>
+#include <stdexcept>
 
 namespace pdf_font::font::cff {
 namespace {
@@ -83,6 +84,7 @@ consteval std::array<uint16_t, kSize> expand(std::initializer_list<Run> runs) {
   for (const Run run : runs) {
     for (uint16_t number = run.first; number <= run.last; ++number) numbers.at(size++) = number;
   }
+  if (size != kSize) throw std::logic_error("the runs do not fill the table");
   return numbers;
 }
 
@@ -92,8 +94,8 @@ constexpr auto kExpertCharset = expand<166>({
     {0, 1}, {229, 238}, {13, 15}, {99}, {239, 248}, {27, 28}, {249, 266}, {109, 110}, {267, 318},
     {158}, {155}, {163}, {319, 326}, {150}, {164}, {169}, {327, 378}});
 constexpr auto kExpertSubsetCharset = expand<87>({
-    {0, 1}, {231, 232}, {235, 238}, {13, 15}, {99}, {239, 248}, {27, 28}, {249, 251}, {253, 258},
-    {260, 266}, {109, 110}, {267, 270}, {272}, {300, 302}, {305}, {314, 315}, {158}, {155}, {163},
+    {0, 1}, {231, 232}, {235, 238}, {13, 15}, {99}, {239, 248}, {27, 28}, {249, 251}, {253, 266},
+    {109, 110}, {267, 270}, {272}, {300, 302}, {305}, {314, 315}, {158}, {155}, {163},
     {320, 326}, {150}, {164}, {169}, {327, 346}});
 
 constexpr auto kStandardCodes = expand<149>({
