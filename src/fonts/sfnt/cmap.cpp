@@ -64,7 +64,8 @@ struct Segments {
 struct Groups {
   Bytes data;
   bool is_many_to_one;
-  uint32_t count = std::min<size_t>(uint32_at(data, 12), data.size() / 12);
+  uint32_t count =
+      std::min<size_t>(uint32_at(data, 12), (std::max<size_t>(data.size(), 16) - 16) / 12);
 
   uint32_t first(uint32_t i) const { return uint32_at(data, 16 + 12 * uint64_t{i}); }
   uint32_t last(uint32_t i) const { return uint32_at(data, 20 + 12 * uint64_t{i}); }
