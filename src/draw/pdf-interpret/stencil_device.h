@@ -6,7 +6,7 @@ namespace pdf_interpret {
 
 // Passes on only the shapes of what is drawn, all in one paint: for the cells of uncoloured
 // patterns, and for Type 3 glyphs that set no colour. It borrows the device and the paint.
-class StencilDevice final : public Device {
+class StencilDevice : public Device {
  public:
   StencilDevice(Device& inner, const Paint& paint) : inner_(inner), paint_(paint) {}
   StencilDevice(Device&, Paint&&) = delete;
@@ -38,6 +38,9 @@ class StencilDevice final : public Device {
   void set_blend_mode(BlendMode) override {}
   void push_transparency_group(float, const std::optional<SoftMask>&, BlendMode) override {}
   void pop_transparency_group() override {}
+
+ protected:
+  Device& inner() const { return inner_; }
 
  private:
   Device& inner_;

@@ -1,0 +1,58 @@
+#include "draw/pdf-interpret/font/glyph.h"
+
+#include "draw/pdf-interpret/context.h"
+#include "draw/pdf-interpret/font/simple/type3.h"
+#include "draw/pdf-interpret/interpret/interpret.h"
+#include "draw/pdf-interpret/stencil_device.h"
+#include "model/pdf-syntax/page/resources.h"
+
+namespace pdf_interpret::font {
+namespace {
+
+using geometry::Affine;
+using pdf_syntax::Resources;
+
+// Paints a shape glyph in the paint of its text. Text within the glyph keeps its own.
+class ShapeGlyphDevice final : public StencilDevice {
+ public:
+  using StencilDevice::StencilDevice;
+
+  void draw_glyph(const Glyph& glyph, const Affine& transform, const Affine& glyph_transform,
+                  const Paint& paint, const GlyphDrawMode& mode) override {
+    inner().draw_glyph(glyph, transform, glyph_transform, paint, mode);
+  }
+};
+
+}  // namespace
+
+bool Glyph::is_shape_glyph() const {
+  const Type3* font = font_->as_type3();
+  const auto procedure = font ? font->procedure(character_.code, context_.run()) : nullptr;
+  return procedure && procedure->is_shape;
+}
+
+void Glyph::render_glyph(const Affine& transform, const Affine& glyph_transform, const Paint& paint,
+                         Device& device, const std::optional<geometry::Rect>& clip_bounds) const {
+  const Type3* font = font_->as_type3();
+  const auto procedure = font ? font->procedure(character_.code, context_.run()) : nullptr;
+  if (!procedure) return;
+  const auto level = context_.run().enter(procedure->key);
+  if (!level) return;
+
+  State state(transform * glyph_transform * Affine::scale(1000) * font->font_matrix());
+  state.graphics_state = context_.get().graphics_state;
+  Context context(context_.run(), std::move(state), clip_bounds.value_or(context_.bbox()));
+
+  Resources resources = resources_;
+  for (const auto* own : {&font->resources(), &procedure->resources}) {
+    if (*own) resources = Resources::from_parent(*own, std::move(resources));
+  }
+  if (procedure->is_shape) {
+    ShapeGlyphDevice shape_device(device, paint);
+    interpret(procedure->content, resources, context, shape_device);
+  } else {
+    interpret(procedure->content, resources, context, device);
+  }
+}
+
+}  // namespace pdf_interpret::font
