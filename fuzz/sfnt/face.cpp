@@ -1,0 +1,19 @@
+#include "fonts/sfnt/face.h"
+
+#include "fonts/sfnt/glyph_reader.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  const auto face = sfnt::Face::parse({data, size});
+  if (!face) return 0;
+  face->metrics();
+  face->has_known_post_version();
+  sfnt::build_truetype_cmap_inverse(face->cmap_subtables());
+  const sfnt::GlyphReader reader(*face);
+  reader.glyph_names();
+  for (const char32_t character : {U'A', U'é', U'あ', U'😀'}) {
+    const uint16_t glyph = face->glyph_index(character).value_or(0);
+    face->glyph_advance(glyph);
+    reader.outline(glyph);
+  }
+  return 0;
+}

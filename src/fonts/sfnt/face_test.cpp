@@ -1,0 +1,82 @@
+#include "fonts/sfnt/face.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "base/fixtures/workspace.h"
+#include "fonts/sfnt/glyph_reader.h"
+
+namespace sfnt {
+namespace {
+
+// Writes a collection, and prints what fontTools finds in its second face.
+constexpr std::string_view kDescribeFont = R"py(
+from fontTools.pens.boundsPen import BoundsPen
+from fontTools.ttLib import TTCollection, TTFont
+
+collection = TTCollection()
+collection.fonts = [TTFont(f"/usr/share/fonts/truetype/dejavu/DejaVuSans{style}.ttf",
+                           recalcBBoxes=False) for style in ("Mono", "-Bold")]
+collection.save("fonts.ttc")
+font = collection.fonts[1]
+glyphs = font.getGlyphSet()
+print(font["hhea"].ascent, font["hhea"].descent, font["OS/2"].usWeightClass)
+for character in "AgéǺж€😀":
+    name = font.getBestCmap()[ord(character)]
+    glyphs[name].draw(pen := BoundsPen(glyphs))
+    print(ord(character), font.getGlyphID(name), name, glyphs[name].width,
+          *(edge * 1000 / font["head"].unitsPerEm for edge in pen.bounds))
+)py";
+
+TEST(Face, AgreesWithFontTools) {
+  const fixtures::Workspace workspace;
+  std::istringstream expected(workspace.run_python(kDescribeFont));
+  const std::string file = workspace.read("fonts.ttc");
+  EXPECT_FALSE(Face::parse(support::as_bytes(file), 2));
+  EXPECT_TRUE(Face::parse(support::as_bytes(file), 0).value().metrics().is_monospace);
+
+  const Face face = Face::parse(support::as_bytes(file), 1).value();
+  FaceMetrics metrics;
+  expected >> metrics.ascender >> metrics.descender >> metrics.weight;
+  EXPECT_EQ(face.metrics().ascender, metrics.ascender);
+  EXPECT_EQ(face.metrics().descender, metrics.descender);
+  EXPECT_EQ(face.metrics().weight, metrics.weight);
+
+  const GlyphReader reader(face);
+  const std::vector<std::string> names = reader.glyph_names();
+  for (int i = 0; i < 7; ++i) {
+    uint32_t character = 0, glyph = 0, advance = 0;
+    std::string name;
+    geometry::Rect box;
+    ASSERT_TRUE(expected >> character >> glyph >> name >> advance >> box.x0 >> box.y0 >> box.x1 >>
+                box.y1);
+    SCOPED_TRACE(name);
+    EXPECT_EQ(face.glyph_index(character), glyph);
+    EXPECT_EQ(face.glyph_advance(glyph), advance);
+    EXPECT_EQ(names.at(glyph), name);
+    const geometry::Path outline = reader.outline(glyph);
+    EXPECT_TRUE(box.inflated(0.01, 0.01).contains(outline.bounds()));
+    EXPECT_TRUE(outline.bounds().inflated(0.01, 0.01).contains(box));
+    EXPECT_EQ(outline.verbs().back(), geometry::Verb::Close);
+  }
+  EXPECT_TRUE(reader.outline(face.number_of_glyphs()).empty());
+}
+
+TEST(Face, NeedsOnlyADirectory) {
+  const std::pair<std::string, bool> cases[] = {
+      {"00025000", true}, {"00030000", true}, {"00023000", false}, {"00040000", false}};
+  for (const auto& [version, is_known] : cases) {
+    const std::string file =
+        fixtures::from_hex("74727565 0001 000000000000  706F7374 00000000 0000001C FFFFFFFF" +
+                           version + std::string(56, '0'));
+    const Face face = Face::parse(support::as_bytes(file)).value();
+    EXPECT_EQ(face.has_known_post_version(), is_known) << version;
+    EXPECT_EQ(face.glyph_advance(0), std::nullopt);
+    EXPECT_TRUE(GlyphReader(face).outline(0).empty());
+  }
+  EXPECT_FALSE(Face::parse(support::as_bytes("%!PS-AdobeFont-1.0: not one")));
+}
+
+}  // namespace
+}  // namespace sfnt
