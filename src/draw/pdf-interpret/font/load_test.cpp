@@ -1,0 +1,309 @@
+#include "draw/pdf-interpret/font/load.h"
+
+#include <fmt/format.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "draw/pdf-interpret/cache.h"
+#include "draw/pdf-interpret/font/testing/sample_fonts.h"
+#include "draw/pdf-interpret/font/warning_log.h"
+#include "draw/pdf-interpret/settings.h"
+#include "fonts/font-data/encoding.h"
+#include "model/pdf-syntax/testing/open.h"
+
+namespace pdf_interpret::font {
+namespace {
+
+using namespace std::literals;
+using font_data::StandardFont;
+
+// A document with one font.
+struct Sample {
+  explicit Sample(std::string_view entries)
+      : pdf(pdf_syntax::open_pdf(page_with_font(entries, ""))) {
+    settings.warning_sink = [this](const InterpreterWarning&) { ++warning_count; };
+  }
+
+  std::shared_ptr<const Font> load() {
+    return load_font(*pdf.pages()[0].resources().get_font("F"), settings, cache);
+  }
+
+  pdf_syntax::Pdf pdf;
+  InterpreterSettings settings;
+  Cache cache;
+  int warning_count = 0;
+};
+
+// For each code: its text, the right edge of its outline and its advance. "?" stands for no text.
+std::string describe(const Font& font, std::string_view string) {
+  std::vector<std::string> codes;
+  while (!string.empty()) {
+    const Character character = font.read_code(support::as_bytes(string));
+    codes.push_back(fmt::format("{} {:.0f} {:.0f}",
+                                font.char_code_to_unicode(character).value_or("?"),
+                                font.outline_glyph(character).bounds().x1, character.advance));
+    string.remove_prefix(character.length);
+  }
+  return fmt::to_string(fmt::join(codes, ", "));
+}
+
+struct Case {
+  std::string_view what;
+  std::string font;
+  std::string_view string;
+  std::string_view expected;
+};
+
+void check(std::initializer_list<Case> cases) {
+  for (const Case& c : cases) {
+    Sample sample(c.font);
+    const auto font = sample.load();
+    EXPECT_EQ(font ? describe(*font, c.string) : "no font", c.expected) << c.what;
+  }
+}
+
+std::string simple(std::string_view subtype, std::string_view descriptor,
+                   std::string_view entries = "") {
+  return fmt::format("/Subtype /{} /BaseFont /ABCDEF+Sample /FontDescriptor << {} >> {}", subtype,
+                     descriptor, entries);
+}
+
+std::string composite(std::string_view entries, std::string_view descriptor,
+                      std::string_view descendant = "") {
+  return fmt::format(
+      "/Subtype /Type0 /BaseFont /Sample {} /DescendantFonts [<< /FontDescriptor << {} >> {} >>]",
+      entries, descriptor, descendant);
+}
+
+std::string to_unicode(std::string_view entry) {
+  return fmt::format("/ToUnicode @(begincmap 1 beginbfchar {} endbfchar endcmap)@", entry);
+}
+
+constexpr std::string_view kWinAnsi = "/Encoding /WinAnsiEncoding";
+constexpr std::string_view kLigature = "/Encoding << /Differences [66 /f_i] >>";
+constexpr std::string_view kIdentity = "/Encoding /Identity-H";
+constexpr std::string_view kJapanese = "/CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) >>";
+
+TEST(SimpleFont, FindsGlyphsByName) {
+  for (const std::string_view file : {"/FontFile @Type1", "/FontFile3 @Cff"}) {
+    SCOPED_TRACE(file);
+    check({
+        {"built-in encoding", simple("Type1", file), "A", "A 100 600"},
+        {"soft hyphen", simple("MMType1", file, kWinAnsi), "\xE9\xAD", "é 200 700, \u00AD 30 530"},
+        {"ligature", simple("Type1", file, kLigature), "B", "fi 300 800"},
+        {"codes out of range",
+         simple("Type1", file,
+                "/Encoding << /Differences [321 /f_i -1 /f_i 9223372036854775807 /a /b] >>"),
+         "A", "A 100 600"},
+        {"null text", simple("Type1", file, to_unicode("<41> <0000> <2D> <00780079>")), "A-",
+         "A 100 600, xy 30 530"},
+    });
+  }
+}
+
+TEST(SimpleFont, TakesWidthsFromTheDictionaryFirst) {
+  const auto cff = [](std::string_view descriptor, std::string_view widths) {
+    return simple("Type1", fmt::format("/FontFile3 @Cff {}", descriptor), widths);
+  };
+  check({
+      {"outside the table", cff("", "/FirstChar 65 /LastChar 65 /Widths [1]"), "A-",
+       "A 100 1, - 30 530"},
+      {"missing width", cff("/MissingWidth 7", "/FirstChar 65 /LastChar 65 /Widths [1]"), "-",
+       "- 30 7"},
+      {"no table", cff("/MissingWidth 7", ""), "-", "- 30 530"},
+      {"huge first code", cff("", "/FirstChar 4000000000 /LastChar 4000000001 /Widths [1 2]"), "A",
+       "A 100 600"},
+      {"reversed range", cff("", "/FirstChar 9 /LastChar 8 /Widths []"), "A", "no font"},
+      {"reversed range, but text",
+       simple("TrueType", "/FontFile2 @TrueType",
+              "/FirstChar 9 /LastChar 8 /Widths [] "s += kWinAnsi),
+       "A", "A 0 0"},
+  });
+}
+
+TEST(TrueTypeFont, ChoosesItsRouteByFlagsAndEncoding) {
+  const auto font = [](std::string_view flags, std::string_view entries = kWinAnsi) {
+    return simple("TrueType", fmt::format("/FontFile2 @TrueType {}", flags), entries);
+  };
+  check({
+      {"by name", font("/Flags 32"), "\xE9\xAD", "é 200 700, \u00AD 30 530"},
+      {"undefined flag", font("/Flags 48"), "\xE9", "é 200 700"},
+      {"no flags", font(""), "\xE9", "é 200 700"},
+      {"symbolic, by code", font("/Flags 4"), "\xE9", "é 400 900"},
+      {"names in 'post'", font("/Flags 32", kLigature), "B", "fi 300 800"},
+      {"glyph number", font("/Flags 32", "/Encoding << /Differences [1 /g6] >>"), "\1",
+       "? 400 900"},
+      {"missing glyph", font("/Flags 32"), "Z", "Z 10 510"},
+      {"symbol page", simple("TrueType", "/FontFile2 @SymbolTrueType /Flags 4"), "A", "A 100 600"},
+      {"wrong flags",
+       simple("TrueType", "/FontFile2 @SymbolTrueType /Flags 32",
+              "/Encoding << /Differences [65 /B] >>"),
+       "A", "B 100 600"},
+      {"CFF within", simple("OpenType", "/FontFile2 @WrappedCff", kWinAnsi), "\xAD",
+       "\u00AD 30 530"},
+  });
+}
+
+TEST(Type0Font, MapsCodesToGlyphsAndText) {
+  const std::string_view true_type = "/FontFile2 @TrueType";
+  check({
+      {"text by the lowest character", composite(kIdentity, true_type), "\0\1\0\4"sv,
+       "  20 1000, é 200 1000"},
+      {"glyph map", composite(kIdentity, true_type, "/CIDToGIDMap @(\0\0\0\6)@"sv), "\0\1\0\2"sv,
+       "È 400 1000, ? 10 1000"},
+      {"odd length", composite(kIdentity, true_type), "\0\3\3"sv, "A 100 1000, ? 10 1000"},
+      {"bare CFF", composite(kIdentity, "/FontFile3 @CidCff"), "\0\x22"sv, "\" 100 1000"},
+      {"wrapped CFF", composite(kIdentity, "/FontFile3 @WrappedCidCff"), "\0\x22"sv, "\" 100 1000"},
+      {"name-keyed CFF", composite(kIdentity, "/FontFile3 @Cff"), "\0\5"sv, "fi 300 1000"},
+      {"Type 1", composite(kIdentity, "/FontFile @Type1"), "\0\4"sv, "é 200 1000"},
+      {"descendant's collection", composite(kIdentity, "/FontFile3 @CidCff", kJapanese), "\3\x4B",
+       "あ 200 1000"},
+      {"unmapped two-byte code", composite("/Encoding /90ms-RKSJ-H", "/FontFile3 @CidCff"),
+       "\x85\x40\x82\xA0", "? 10 1000, あ 200 1000"},
+      {"CID at the length read",
+       composite("/Encoding @(begincmap 2 begincodespacerange <03> <03> <0000> <00FF> "
+                 "endcodespacerange 2 begincidchar <03> 3 <0003> 6 endcidchar endcmap)@",
+                 true_type),
+       "\3\0\3"sv, "A 100 1000, È 400 1000"},
+      {"unknown encoding", composite("/Encoding /Foo-H", true_type), "AA", "no font"},
+  });
+}
+
+TEST(Type0Font, ReadsWidthArrays) {
+  const auto font = [](std::string_view widths) {
+    return composite(kIdentity, "/FontFile2 @TrueType", widths);
+  };
+  const auto codes = "\0\2\0\3\0\4"sv;
+  check({
+      {"list and range", font("/DW 9 /W [2 [5] 4 7 6]"), codes, "- 30 5, A 100 9, é 200 6"},
+      {"later entries hold", font("/W [3 [1 2] 0 4294967295 500 3 [7]]"), codes,
+       "- 30 500, A 100 7, é 200 500"},
+      {"malformed end", font("/W [2 [5 /x 6] 4 /x]"), codes, "- 30 5, A 100 1000, é 200 1000"},
+      {"past the last CID", font("/DW 9 /W [2 [5] 4294967295 [1]]"), "\0\2"sv, "- 30 9"},
+  });
+}
+
+TEST(Type0Font, PlacesVerticalGlyphs) {
+  Sample sample(composite("/Encoding /Identity-V", "/FontFile2 @TrueType",
+                          "/W [3 [600]] /W2 [4 [-900 300 800]]"));
+  const auto metrics = [font = sample.load()](std::string_view code) {
+    const Character character = font->read_code(support::as_bytes(code));
+    return std::vector{character.advance, character.origin_x, character.origin_y};
+  };
+  EXPECT_THAT(metrics("\0\3"sv), testing::ElementsAre(-1000, -300, -880));
+  EXPECT_THAT(metrics("\0\4"sv), testing::ElementsAre(-900, -300, -800));
+}
+
+// The right edges are those of the published metrics, to which the substitutes are fitted.
+TEST(Substitute, DrawsTheRightCharacterOrNothing) {
+  check({
+      {"dingbat", "/Subtype /Type1 /BaseFont /ZapfDingbats", "l", "● 757 791"},
+      {"symbol", "/Subtype /Type1 /BaseFont /Symbol", "a", "α 622 631"},
+      {"unknown name", "/Subtype /Type1 /BaseFont /Courier /Encoding << /Differences [65 /zz] >>",
+       "A", "A 0 0"},
+      {"character missing",
+       composite(fmt::format("{} {}", kIdentity, to_unicode("<0024> <0E01>")), ""), "\0\x24"sv,
+       "ก 0 1000"},
+  });
+
+  Sample by_name("/Subtype /Type1 /BaseFont /Times-Bold "s += kWinAnsi);
+  Sample by_text(composite(fmt::format("{} {}", kIdentity, to_unicode("<0001> <00B7>")),
+                           "/Flags 2 /FontWeight 700"));
+  const auto shape = [](Sample& sample, std::string_view code) {
+    const auto font = sample.load();
+    return font->identifier(font->read_code(support::as_bytes(code)));
+  };
+  EXPECT_EQ(shape(by_text, "\0\1"sv), shape(by_name, "\xB7"));
+}
+
+TEST(Substitute, HasEveryEncodedGlyph) {
+  for (size_t i = 0; i < font_data::kStandardFontCount; ++i) {
+    const auto standard = static_cast<StandardFont>(i);
+    for (const bool is_win_ansi : {false, is_latin(standard)}) {
+      Sample sample(fmt::format("/Subtype /Type1 /BaseFont /{} {}", postscript_name(standard),
+                                is_win_ansi ? kWinAnsi : ""));
+      const auto font = sample.load();
+      for (uint8_t code = 255; code > 0; --code) {
+        const auto name = is_win_ansi ? map_code(font_data::Encoding::WinAnsi, code)
+                                      : built_in_glyph_name(standard, code);
+        if (!name) continue;
+        const Character character = font->read_code({&code, 1});
+        EXPECT_GT(character.advance, 0) << i << " " << *name;
+        EXPECT_EQ(font->outline_glyph(character).empty(), name->ends_with("space"))
+            << i << " " << *name;
+      }
+    }
+  }
+}
+
+TEST(Substitute, IsStretchedForEachCodeUnlessItIsTheFontMeant) {
+  for (const auto& [name, ratio] : {std::pair("Arial", 2.0), std::pair("Helvetica", 1.0)}) {
+    Sample sample(
+        fmt::format("/Subtype /TrueType /BaseFont /{} /FirstChar 1 /LastChar 2 "
+                    "/Widths [400 800] /Encoding << /Differences [1 /A /A] >>",
+                    name));
+    const auto font = sample.load();
+    const Character narrow{.code = 1};
+    const Character wide{.code = 2};
+    EXPECT_NEAR(font->outline_glyph(wide).bounds().x1 / font->outline_glyph(narrow).bounds().x1,
+                ratio, 1e-5);
+    EXPECT_EQ(font->identifier(narrow) == font->identifier(wide), ratio == 1);
+  }
+}
+
+TEST(Substitute, IsChosenByNameAndDescriptor) {
+  const struct {
+    std::string_view name, descriptor;
+    StandardFont expected;
+    int warnings;
+  } cases[] = {
+      {"ABCDEF+TimesNewRoman,Bold", "", StandardFont::TimesBold, 0},
+      {"DejaVuSansMono", "/FontWeight 600 /ItalicAngle -5", StandardFont::HelveticaBold, 0},
+      {"X", "/FontFamily /Mono /ItalicAngle -12", StandardFont::CourierOblique, 0},
+      {"Garamond-Heavy", "/Flags 66", StandardFont::TimesBoldItalic, 1},
+      {"Courier", "/FontFile3 @WrappedCff /FontFile @Type1", StandardFont::Helvetica, 1},
+  };
+  for (const auto& c : cases) {
+    Sample sample(fmt::format("/Subtype /Type1 /BaseFont /{} /FontDescriptor << {} >>", c.name,
+                              c.descriptor));
+    sample.settings.font_resolver = [&](const FontQuery& query) {
+      EXPECT_EQ(std::get<StandardFont>(query), c.expected) << c.name;
+      return default_font_resolver(query);
+    };
+    EXPECT_FALSE(sample.load()->outline_glyph({.code = 'A'}).empty());
+    sample.warning_count = 0;
+    sample.load();
+    EXPECT_EQ(sample.warning_count, c.warnings) << c.name;
+  }
+}
+
+TEST(LoadFont, LoadsOnceAndLeavesTheProgramAloneWhileOnlyTextIsWanted) {
+  Sample sample(simple("TrueType", "/FontFile2 @(no font)@",
+                       "/FirstChar 65 /LastChar 65 /Widths [500] "s += kWinAnsi));
+  const auto font = sample.load();
+  EXPECT_EQ(font->char_code_to_unicode(font->read_code(support::as_bytes("A"))), "A");
+  EXPECT_EQ(sample.load(), font);
+  EXPECT_EQ(sample.warning_count, 0);
+
+  EXPECT_FALSE(font->outline_glyph({.code = 'A'}).empty());
+  font->warnings().send_new(sample.settings.warning_sink);
+  EXPECT_EQ(sample.warning_count, 1);
+}
+
+TEST(LoadFont, SurvivesTruncatedPrograms) {
+  for (const std::string_view name : {"Type1", "Cff", "CidCff", "TrueType", "WrappedCidCff"}) {
+    const std::string& program = sample_font(name);
+    for (size_t size = 0; size < program.size(); size += 7) {
+      fixtures::PdfBuilder pdf;
+      const std::string file = fixtures::ref(pdf.add_stream("", program.substr(0, size)));
+      pdf.add_page(
+          "", fmt::format("/Font << /F << {} >> >>", composite(kIdentity, "/FontFile2 " + file)));
+      Sample sample("");
+      sample.pdf = pdf_syntax::open_pdf(pdf.build());
+      EXPECT_THAT(describe(*sample.load(), "\0\3\0\x22"sv), testing::EndsWith(" 1000"));
+    }
+  }
+}
+
+}  // namespace
+}  // namespace pdf_interpret::font
