@@ -1,0 +1,231 @@
+#include "api/pdf-engine/document.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "api/pdf-engine/text/assembly.h"
+#include "api/pdf-engine/text/extraction_device.h"
+#include "base/support/ascii.h"
+#include "base/support/checked.h"
+#include "base/support/unicode.h"
+#include "draw/pdf-interpret/cache.h"
+#include "draw/pdf-interpret/settings.h"
+#include "draw/pdf-render/render.h"
+#include "model/pdf-syntax/pdf.h"
+
+namespace pdf_engine {
+namespace {
+
+using pdf_interpret::InterpreterSettings;
+using pdf_interpret::InterpreterWarning;
+using pdf_syntax::LoadLimits;
+using pdf_syntax::Page;
+
+LoadLimits loader_limits(const limits::ProcessingLimits& limits) {
+  return {
+      .max_page_tree_depth = limits.max_object_depth,
+      .max_image_pixels = support::saturate_cast<uint32_t>(limits.max_image_pixels),
+      .max_stream_bytes =
+          support::checked_cast<uint32_t>(limits.max_stream_bytes).value_or(LoadLimits::kNone - 1)};
+}
+
+EngineError engine_error(const pdf_syntax::LoadPdfError& error) {
+  if (error.kind != pdf_syntax::LoadPdfError::Kind::Decryption) return InvalidPdf{error.message()};
+  return Encrypted{std::string(message(error.decryption))};
+}
+
+EngineError engine_error(const pdf_render::Error& error) {
+  if (error.kind == pdf_render::Error::Kind::OutOfMemory) return RenderError{"out of memory"};
+  return LimitExceeded{limits::ImageTooLarge{error.width, error.height,
+                                             uint64_t{error.width} * error.height,
+                                             pdf_render::kMaxCanvasPixels}};
+}
+
+Result<> check_size(const Page& page) {
+  const auto [width, height] = page.render_dimensions();
+  if (width <= 0 || height <= 0) {
+    return fail(InvalidPageGeometry{width, height, "page has zero or negative dimensions"});
+  }
+  if (width < 1 || height < 1) {
+    return fail(InvalidPageGeometry{width, height, "page too small to render (< 1pt)"});
+  }
+  return {};
+}
+
+pdf_render::RenderSettings request_for(const Page& page, const RenderOptions& options) {
+  auto scale = static_cast<float>(options.dpi / 72);
+  const double budget = options.max_pixels.value_or(0);
+  if (budget > 0 && scale > 0 && !options.width && !options.height) {
+    const auto [width, height] = page.render_dimensions();
+    const double pixels = (double{width} * scale) * (double{height} * scale);
+    if (pixels > budget) scale *= static_cast<float>(std::sqrt(budget / pixels));
+  }
+  return {.width = options.width,
+          .height = options.height,
+          .x_scale = scale,
+          .y_scale = scale,
+          .background = options.background,
+          .low_precision = options.low_precision,
+          .allocate = options.allocate};
+}
+
+// Runs `work` with the settings, and turns the first stream that was too large into its failure.
+template <typename T, typename Work>
+Result<T> with_limit_collector(InterpreterSettings settings, Work work) {
+  std::optional<limits::StreamTooLarge> first;
+  settings.warning_sink = [&first, next = settings.warning_sink](const InterpreterWarning& w) {
+    if (w.kind == InterpreterWarning::Kind::StreamTooLarge && !first) first = {w.observed, w.limit};
+    next(w);
+  };
+  Result<T> result = work(settings);
+  if (first) return fail(LimitExceeded{*first});
+  return result;
+}
+
+}  // namespace
+
+// A file with all that is kept from one page to the next.
+class PdfDocument::Opened {
+ public:
+  static Result<std::unique_ptr<Opened>> open(pdf_syntax::PdfData data, std::string_view password,
+                                              const LoadLimits& limits,
+                                              InterpreterSettings settings = {}) {
+    auto pdf = pdf_syntax::Pdf::open(std::move(data), password, limits);
+    if (!pdf) return fail(engine_error(pdf.error()));
+    settings.cache = std::make_shared<pdf_interpret::Cache>();
+    return std::make_unique<Opened>(*std::move(pdf), std::move(settings));
+  }
+
+  Opened(pdf_syntax::Pdf pdf, InterpreterSettings settings)
+      : pdf(std::move(pdf)), settings(std::move(settings)) {}
+
+  Result<const Page*> page(size_t index) const {
+    if (index >= pdf.pages().size()) return fail(PageOutOfRange{index, pdf.pages().size()});
+    return &pdf.pages()[index];
+  }
+
+  Result<RenderedPage> render(const Page& page, const InterpreterSettings& settings,
+                              const pdf_render::RenderSettings& request) const {
+    auto pixels = pdf_render::render(page, settings, request, render_cache_);
+    if (!pixels) return fail(engine_error(pixels.error()));
+    return *std::move(pixels);
+  }
+
+  InterpreterSettings render_settings(const RenderOptions& options) const {
+    InterpreterSettings copy = settings;
+    copy.render_annotations = options.draw_annotations;
+    return copy;
+  }
+
+  // A signature's appearance is not drawn, but its words are text of the page.
+  InterpreterSettings text_settings() const {
+    InterpreterSettings copy = settings;
+    copy.skip_signature_widgets = false;
+    return copy;
+  }
+
+  const pdf_syntax::Pdf pdf;
+  InterpreterSettings settings;  // its cache borrows from `pdf`
+
+ private:
+  mutable pdf_render::RenderCache render_cache_;
+};
+
+Result<PdfDocument> PdfDocument::open(pdf_syntax::PdfData data) {
+  return open_with_password(std::move(data), "");
+}
+
+Result<PdfDocument> PdfDocument::open_with_password(pdf_syntax::PdfData data,
+                                                    std::string_view password) {
+  TRY_ASSIGN(auto opened, Opened::open(std::move(data), password, {}));
+  return PdfDocument(std::move(opened));
+}
+
+Result<PdfDocument> PdfDocument::open_with_processing_limits(
+    pdf_syntax::PdfData data, const limits::ProcessingLimits& limits) {
+  return open_with_password_and_processing_limits(std::move(data), "", limits);
+}
+
+Result<PdfDocument> PdfDocument::open_with_password_and_processing_limits(
+    pdf_syntax::PdfData data, std::string_view password, const limits::ProcessingLimits& limits) {
+  TRY_ASSIGN(auto opened, Opened::open(std::move(data), password, loader_limits(limits),
+                                       {.max_operator_count = limits.max_operators}));
+  return PdfDocument(std::move(opened));
+}
+
+PdfDocument::PdfDocument(std::unique_ptr<Opened> opened) : opened_(std::move(opened)) {}
+PdfDocument::PdfDocument(PdfDocument&&) noexcept = default;
+PdfDocument& PdfDocument::operator=(PdfDocument&&) noexcept = default;
+PdfDocument::~PdfDocument() = default;
+
+void PdfDocument::set_warning_sink(pdf_interpret::WarningSink sink) {
+  opened_->settings.warning_sink = std::move(sink);
+}
+
+const pdf_syntax::Pdf& PdfDocument::pdf() const { return opened_->pdf; }
+const pdf_syntax::PdfData& PdfDocument::data() const { return pdf().data(); }
+size_t PdfDocument::page_count() const { return pdf().pages().size(); }
+
+Result<PageBoxes> PdfDocument::page_geometry(size_t index) const {
+  TRY_ASSIGN(const Page* page, opened_->page(index));
+  return extract_geometry(*page);
+}
+
+Result<RenderedPage> PdfDocument::render_page(size_t index, const RenderOptions& options) const {
+  const Opened& shown = *opened_;
+  TRY_ASSIGN(const Page* page, shown.page(index));
+  TRY(check_size(*page));
+  return with_limit_collector<RenderedPage>(
+      shown.render_settings(options), [&](const InterpreterSettings& settings) {
+        return shown.render(*page, settings, request_for(*page, options));
+      });
+}
+
+Result<std::vector<RenderedPage>> PdfDocument::render_all(const RenderOptions& options) const {
+  const InterpreterSettings settings = opened_->render_settings(options);
+  std::vector<RenderedPage> pages;
+  for (const Page& page : pdf().pages()) {
+    TRY_ASSIGN(pages.emplace_back(), opened_->render(page, settings, request_for(page, options)));
+  }
+  return pages;
+}
+
+Result<RenderedPage> PdfDocument::thumbnail(size_t index, uint32_t longest_side,
+                                            raster::PixelAllocator allocate) const {
+  TRY_ASSIGN(const Page* page, opened_->page(index));
+  const auto [width, height] = page->render_dimensions();
+  const auto scale = static_cast<float>(longest_side / double{std::fmax(width, height)});
+  return opened_->render(*page, opened_->settings,
+                         {.x_scale = scale, .y_scale = scale, .allocate = std::move(allocate)});
+}
+
+Result<std::string> PdfDocument::extract_text(size_t index) const {
+  TRY_ASSIGN(const Page* page, opened_->page(index));
+  return with_limit_collector<std::string>(
+      opened_->text_settings(), [&](const InterpreterSettings& settings) {
+        return text::page_text(text::collect_spans(*page, settings, text::Detail::Position));
+      });
+}
+
+Result<std::vector<text::TextBlock>> PdfDocument::extract_text_blocks(size_t index) const {
+  TRY_ASSIGN(const Page* page, opened_->page(index));
+  return with_limit_collector<std::vector<text::TextBlock>>(
+      opened_->text_settings(), [&](const InterpreterSettings& settings) {
+        return text::group_spans_into_blocks(
+            text::collect_spans(*page, settings, text::Detail::Appearance));
+      });
+}
+
+std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
+  const std::string needle = support::to_lowercase(query);
+  const InterpreterSettings settings = opened_->text_settings();
+  std::vector<size_t> found;
+  for (size_t index = 0; const Page& page : pdf().pages()) {
+    const auto text = text::page_text(text::collect_spans(page, settings, text::Detail::Position));
+    if (support::contains(support::to_lowercase(text), needle)) found.push_back(index);
+    ++index;
+  }
+  return found;
+}
+
+}  // namespace pdf_engine

@@ -1,0 +1,114 @@
+#include "api/pdf-engine/document.h"
+
+#include <fmt/core.h>
+#include <gtest/gtest.h>
+
+#include "base/fixtures/pdf_builder.h"
+#include "base/support/binary_text.h"
+
+namespace pdf_engine {
+namespace {
+
+using fixtures::PdfBuilder;
+using fixtures::ref;
+
+pdf_syntax::PdfData data_of(std::string_view file) {
+  return pdf_syntax::PdfData(support::to_vector(file));
+}
+
+PdfDocument open(std::string_view file) { return PdfDocument::open(data_of(file)).value(); }
+
+TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
+  const struct {
+    std::string_view content, text;
+  } cases[] = {
+      {"[(one) -250 (two)] TJ", "one two\n"},
+      {"[(A) 120 (V)] TJ", "AV\n"},
+      {"2 Tr (both ways) Tj", "both ways\n"},
+      {"3 Tr (unseen) Tj", "unseen\n"},
+      {"0 1 -1 0 100 20 Tm (up we go) Tj 0 -14 Td (again) Tj", "up we go\nagain\n"},
+      {"-1 0 0 -1 150 150 Tm (turned) Tj 1 0 0 1 10 10 Tm (upright) Tj", "upright\nturned\n"},
+  };
+  for (const auto& c : cases) {
+    const auto page = fixtures::text_page(fmt::format("BT /F1 12 Tf 10 10 Td {} ET", c.content));
+    EXPECT_EQ(open(page).extract_text(0).value(), c.text);
+  }
+}
+
+TEST(ExtractText, MeasuresType3GlyphsByTheirOwnWidths) {
+  PdfBuilder pdf;
+  const int glyph = pdf.add_stream("", "15 0 d0");
+  const int font = pdf.add(fmt::format(
+      "<< /Type /Font /Subtype /Type3 /FontMatrix [.1 0 0 .1 0 0] /FontBBox [0 0 15 10] "
+      "/FirstChar 109 /LastChar 109 /Widths [15] /Encoding << /Differences [109 /m] >> "
+      "/CharProcs << /m {} >> >>",
+      ref(glyph)));
+  pdf.add_page("BT /T 10 Tf (mmm) Tj ET", fmt::format("/Font << /T {} >>", ref(font)));
+  EXPECT_EQ(open(pdf.build()).extract_text(0).value(), "mmm\n");
+}
+
+TEST(ExtractText, ReportsWhereAndHowASpanIsDrawn) {
+  const auto page = fixtures::text_page("BT /F1 10 Tf 1 0 0 rg 0 2 -2 0 50 30 Tm (Hi) Tj ET");
+  const text::TextSpan span = open(page).extract_text_blocks(0).value().at(0).spans.at(0);
+  EXPECT_EQ(span.x, 50);
+  EXPECT_EQ(span.y, 30);
+  EXPECT_NEAR(span.font_size, 20, 1e-4);
+  EXPECT_NEAR(span.width, (0.722 + 0.25) * 20, 1e-4);  // "i" counts for a quarter em
+  EXPECT_EQ(span.appearance->font_name, "Helvetica");
+  EXPECT_EQ(span.appearance->color, (std::array<uint8_t, 4>{255, 0, 0, 255}));
+  EXPECT_EQ(span.appearance->char_boxes.size(), 2U);
+}
+
+TEST(Metadata, DecodesEachKindOfTextString) {
+  const struct {
+    std::string_view bytes, text;
+  } cases[] = {{{"\xFE\xFF\0H\0i\0", 7}, "Hi"}, {{"\xFE\xFF\xD8\0", 4}, "\uFFFD"},
+               {"\xEF\xBB\xBF\xC3\xA9", "é"},   {"\xC3\xA9", "é"},
+               {"\xE9\x84\x80", "\u9100"},      {"\x84 \xE9", "— é"}};
+  for (const auto& c : cases) EXPECT_EQ(bytes_to_string(support::as_bytes(c.bytes)), c.text);
+}
+
+TEST(Metadata, ReadsALongOutlineThatLoops) {
+  PdfBuilder pdf;
+  pdf.add_page("");
+  const int first = pdf.next_number();
+  for (int i = 0; i < 1000; ++i) {
+    pdf.add(fmt::format("<< /Title ({}) /First {} /Next {} >>", i, ref(first),
+                        ref(first + (i + 1) % 1000)));
+  }
+  pdf.catalog_entries = fmt::format("/Outlines << /First {} >>", ref(first));
+  const std::vector<BookmarkItem> outline = open(pdf.build()).bookmarks();
+  ASSERT_EQ(outline.size(), 1000U);
+  EXPECT_EQ(outline.back().title, "999");
+  EXPECT_TRUE(outline.back().children.empty());
+}
+
+TEST(Render, KeepsToThePixelBudget) {
+  PdfBuilder pdf;
+  pdf.add_page("", "", "/MediaBox [0 0 612 792]");
+  const auto page = open(pdf.build()).render_page(0, {.max_pixels = 1'000'000, .dpi = 300}).value();
+  EXPECT_EQ(page.width(), 879);
+  EXPECT_EQ(page.height(), 1138);
+}
+
+TEST(Limits, AStreamOverTheLimitFailsOnlyTheCarefulCalls) {
+  PdfBuilder pdf;
+  const int form = pdf.add_stream("/Subtype /Form /BBox [0 0 9 9] /Filter /ASCIIHexDecode",
+                                  support::to_hex(support::ByteVector(200, ' ')));
+  pdf.add_page("/X Do", fmt::format("/XObject << /X {} >>", ref(form)));
+  auto document =
+      PdfDocument::open_with_processing_limits(data_of(pdf.build()), {0, 100, 1000, 1000, 32})
+          .value();
+  int warnings = 0;
+  document.set_warning_sink([&](const auto&) { ++warnings; });
+
+  const auto limit = std::get<LimitExceeded>(document.render_page(0, {}).error()).limit;
+  EXPECT_EQ(std::get<limits::StreamTooLarge>(limit).limit_bytes, 100U);
+  EXPECT_EQ(warnings, 1);
+  EXPECT_FALSE(document.extract_text(0));
+  EXPECT_TRUE(document.render_all({}));
+  EXPECT_EQ(document.search_text(""), std::vector<size_t>{0});
+}
+
+}  // namespace
+}  // namespace pdf_engine

@@ -1,0 +1,85 @@
+#include "api/pdf-engine/metadata.h"
+
+#include <unordered_set>
+
+#include "base/support/pdf_doc_encoding.h"
+#include "base/support/utf.h"
+#include "model/pdf-syntax/pdf.h"
+
+namespace pdf_engine {
+namespace {
+
+using pdf_syntax::Dict;
+
+constexpr int kDeepestOutline = 100;
+
+class OutlineReader {
+ public:
+  explicit OutlineReader(const pdf_syntax::XRef& xref) : xref_(xref) {}
+
+  std::vector<BookmarkItem> children_of(const Dict& parent, int depth) {
+    std::vector<BookmarkItem> items;
+    if (depth == kDeepestOutline) return items;
+    for (auto item = follow(parent, "First"); item; item = follow(*item, "Next")) {
+      const auto title = item->get<pdf_syntax::String>("Title");
+      items.push_back({.title = title ? bytes_to_string(title->bytes()) : "",
+                       .children = children_of(*item, depth + 1)});
+    }
+    return items;
+  }
+
+ private:
+  // Each reference is resolved afresh, as Dict::get would cut a long list of siblings short.
+  std::optional<Dict> follow(const Dict& from, std::string_view key) {
+    const auto reference = from.get_ref(key);
+    if (!reference) return from.get<Dict>(key);
+    if (!visited_.insert(*reference).second) return std::nullopt;
+    return xref_.get<Dict>(*reference);
+  }
+
+  const pdf_syntax::XRef& xref_;
+  std::unordered_set<pdf_syntax::ObjRef> visited_;
+};
+
+}  // namespace
+
+std::string bytes_to_string(support::Bytes bytes) {
+  const std::string_view text = support::as_text(bytes);
+  if (text.starts_with("\xFE\xFF")) {
+    return support::utf16_to_utf8(support::utf16be_units(bytes.subspan(2)));
+  }
+  if (text.starts_with("\xEF\xBB\xBF")) return support::utf8_lossy(text.substr(3));
+  if (support::is_valid_utf8(text)) return std::string(text);
+
+  std::string decoded;
+  for (const uint8_t code : bytes) {
+    support::append_utf8(decoded, support::pdf_doc_to_unicode(code).value_or(code));
+  }
+  return decoded;
+}
+
+DocumentMetadata read_information(const pdf_syntax::Pdf& pdf) {
+  const auto decode = [](const std::optional<support::ByteVector>& bytes) {
+    return bytes ? std::optional(bytes_to_string(*bytes)) : std::nullopt;
+  };
+  const pdf_syntax::Metadata& info = pdf.metadata();
+  return {decode(info.title),    decode(info.author),  decode(info.subject),
+          decode(info.keywords), decode(info.creator), decode(info.producer)};
+}
+
+std::vector<BookmarkItem> read_outline(const pdf_syntax::Pdf& pdf) {
+  const auto root = pdf.xref().catalog().get<Dict>("Outlines");
+  return root ? OutlineReader(pdf.xref()).children_of(*root, 0) : std::vector<BookmarkItem>();
+}
+
+PageBoxes extract_geometry(const pdf_syntax::Page& page) {
+  const auto box = [&](std::string_view key) { return page.dict().get<geometry::Rect>(key); };
+  return {.trim_box = box("TrimBox"),
+          .bleed_box = box("BleedBox"),
+          .art_box = box("ArtBox"),
+          .media_box = page.media_box(),
+          .crop_box = page.crop_box(),
+          .rotation = static_cast<uint8_t>(page.rotation())};
+}
+
+}  // namespace pdf_engine

@@ -1,0 +1,127 @@
+#include "api/pdf-engine/text/assembly.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "api/pdf-engine/text/xy_cut.h"
+#include "base/support/ascii.h"
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+
+namespace pdf_engine::text {
+namespace {
+
+std::vector<Line> lines_in_reading_order(std::span<const TextSpan> spans) {
+  std::vector<Fragment> by_turn[4];
+  by_turn[0].reserve(spans.size());
+  for (const TextSpan& span : spans) by_turn[span.quarter_turns].emplace_back(span);
+
+  std::vector<Line> lines;
+  for (std::vector<Fragment>& fragments : by_turn) {
+    std::ranges::move(lay_out(fragments), std::back_inserter(lines));
+  }
+  return lines;
+}
+
+// The longest end of `text` whose characters all pass the test.
+std::string_view trailing(std::string_view text, bool (*test)(char32_t)) {
+  std::string_view before = text;
+  for (std::string_view rest = text; !rest.empty() && test(support::pop_last_code_point(rest));) {
+    before = rest;
+  }
+  return text.substr(before.size());
+}
+
+// What remains of `next` if it starts with the word that `previous` ends with, as happens where
+// text was drawn twice. Short words repeat too often by chance.
+std::optional<std::string_view> without_repeated_word(std::string_view previous,
+                                                      std::string_view next) {
+  const std::string_view word = trailing(support::trim_end(previous), support::is_alphanumeric);
+  next = support::trim_start(next);
+  if (!next.starts_with(word) || support::count_code_points(word) < 4) return std::nullopt;
+  next.remove_prefix(word.size());
+  std::string_view rest = next;
+  if (!rest.empty() && support::is_alphanumeric(support::pop_code_point(rest))) return std::nullopt;
+  return next;
+}
+
+void append_line(std::string& out, Fragments line) {
+  const Fragment* previous = nullptr;
+  for (const Fragment& fragment : line) {
+    std::string_view text = fragment.text;
+    if (previous != nullptr) {
+      const double gap = fragment.x - (previous->x + previous->width);
+      if (gap <= 0.12 * previous->font_size) {
+        text = without_repeated_word(previous->text, text).value_or(text);
+      } else if (gap > 0.25 * previous->font_size) {
+        out += ' ';
+      }
+    }
+    out += text;
+    previous = &fragment;
+  }
+}
+
+// Three letters on either side keep "co-" and "e-" from being joined.
+bool is_broken_word(std::string_view text, std::string_view next_line) {
+  if (!text.ends_with('-') || next_line.size() < 3) return false;
+  text.remove_suffix(1);
+  for (int i = 0; i < 3; ++i) {
+    if (text.empty() || !support::is_alphabetic(support::pop_last_code_point(text))) return false;
+    if (!support::is_ascii_lower(next_line[i])) return false;
+  }
+  return true;
+}
+
+// No white space at a line's end, at most two blank lines in a row, and none at the end.
+std::string tidy(std::string_view text) {
+  std::string out;
+  out.reserve(text.size() + 1);
+  size_t blank_lines = 0;
+  while (!text.empty()) {
+    const size_t length = std::min(text.find('\n'), text.size());
+    const std::string_view line = support::trim_end(text.substr(0, length));
+    text.remove_prefix(std::min(length + 1, text.size()));
+    if (line.empty()) {
+      ++blank_lines;
+      continue;
+    }
+    out.append(std::min<size_t>(std::exchange(blank_lines, 0), 2), '\n').append(line) += '\n';
+  }
+  return out;
+}
+
+}  // namespace
+
+std::string TextBlock::text() const {
+  std::string out;
+  append_line(out, Line(spans.begin(), spans.end()));
+  return out;
+}
+
+std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans) {
+  std::vector<TextBlock> blocks;
+  for (const Line& line : lines_in_reading_order(spans)) {
+    std::ranges::transform(line, std::back_inserter(blocks.emplace_back().spans), to_span);
+  }
+  return blocks;
+}
+
+std::string page_text(std::span<const TextSpan> spans) {
+  std::string joined;
+  std::string next;
+  for (bool is_first = true; const Line& line : lines_in_reading_order(spans)) {
+    next.clear();
+    append_line(next, line);
+    if (const auto trimmed = support::trim_start(next); is_broken_word(joined, trimmed)) {
+      joined.pop_back();
+      joined += trimmed;
+    } else {
+      joined.append(std::exchange(is_first, false) ? "" : "\n").append(next);
+    }
+  }
+  return tidy(joined);
+}
+
+}  // namespace pdf_engine::text

@@ -1,0 +1,130 @@
+#include "api/pdf-engine/text/bands.h"
+
+#include <algorithm>
+
+#include "base/support/unicode.h"
+
+namespace pdf_engine::text {
+namespace {
+
+bool is_overprint(const Fragment& first, const Fragment& second) {
+  const double overlap = std::fmin(first.right(), second.right()) - std::fmax(first.x, second.x);
+  const double narrower = std::fmin(first.effective_width(), second.effective_width());
+  const bool coincide =
+      overlap / std::fmax(narrower, 1) >= 0.85 &&
+      std::abs(first.y - second.y) <= 0.12 * std::fmax(first.font_size, second.font_size);
+  if (!coincide) return false;
+  const std::string_view a = support::trim(first.text);
+  const std::string_view b = support::trim(second.text);
+  return !a.empty() && !b.empty() && (a.starts_with(b) || b.starts_with(a));
+}
+
+void absorb(Fragment& kept, const Fragment& copy) {
+  const double right = std::fmax(kept.right(), copy.right());
+  if (copy.characters > kept.characters ||
+      (copy.characters == kept.characters && copy.width > kept.width)) {
+    kept.text = copy.text;
+    kept.characters = copy.characters;
+  }
+  kept.x = std::fmin(kept.x, copy.x);
+  kept.y = (kept.y + copy.y) / 2;
+  kept.width = std::fmax(std::fmax(kept.width, copy.width), right - kept.x);
+  kept.height = std::fmax(kept.height, copy.height);
+  kept.font_size = std::fmax(kept.font_size, copy.font_size);
+}
+
+void order_and_merge(Line& line) {
+  if (!std::ranges::is_sorted(line, ascending, &Fragment::x)) {
+    std::ranges::stable_sort(line, ascending, &Fragment::x);
+  }
+  auto last = line.begin();
+  for (auto next = last + 1; next != line.end(); ++next) {
+    if (is_overprint(*last, *next)) {
+      absorb(*last, *next);
+    } else {
+      *++last = *next;
+    }
+  }
+  line.erase(last + 1, line.end());
+}
+
+// Assigns each fragment, from the top down, to the oldest band that is near enough.
+class BandBuilder {
+ public:
+  void add(const Fragment& fragment, double tolerance) {
+    const auto match = std::ranges::partition_point(
+        open_, [&](size_t band) { return !(bands_[band].y - fragment.y <= tolerance); });
+    if (match == open_.end()) {
+      if (std::isfinite(fragment.y)) open_.push_back(bands_.size());
+      bands_.push_back({{fragment}, fragment.y});
+      return;
+    }
+    TextBand& band = bands_[*match];
+    const auto count = static_cast<double>(band.spans.size());
+    band.y = (band.y * count + fragment.y) / (count + 1);
+    band.spans.push_back(fragment);
+    // Once a band has sunk below younger ones, it wins whenever they would match.
+    open_.erase(match + 1, std::find_if(match + 1, open_.end(), [&](size_t younger) {
+                  return bands_[younger].y < band.y;
+                }));
+  }
+
+  std::vector<TextBand> finish() && { return std::move(bands_); }
+
+ private:
+  std::vector<TextBand> bands_;
+  std::vector<size_t> open_;  // the bands that can still grow, each lower than the one before
+};
+
+}  // namespace
+
+std::vector<Extent> TextBand::gaps() const {
+  std::vector<Extent> gaps;
+  double covered = spans.front().right();
+  for (const Fragment& fragment : Fragments(spans).subspan(1)) {
+    if (fragment.x > covered) gaps.push_back({covered, fragment.x});
+    covered = std::fmax(covered, fragment.right());
+  }
+  return gaps;
+}
+
+std::vector<double> TextBand::gap_midpoints(double minimum_gap) const {
+  std::vector<double> midpoints;
+  for (const Extent& gap : gaps()) {
+    if (gap.width() >= minimum_gap) midpoints.push_back((gap.left + gap.right) / 2);
+  }
+  return midpoints;
+}
+
+std::vector<Line> TextBand::split_by_boundaries(std::span<const double> boundaries) const {
+  std::vector<Line> cells(boundaries.size() + 1);
+  for (const Fragment& fragment : spans) cells[column_of(fragment, boundaries)].push_back(fragment);
+  return cells;
+}
+
+size_t column_of(const Fragment& fragment, std::span<const double> boundaries) {
+  return std::ranges::upper_bound(boundaries, fragment.centre()) - boundaries.begin();
+}
+
+void sort_in_page_order(std::span<Fragment> fragments) {
+  std::ranges::stable_sort(fragments, [](const Fragment& a, const Fragment& b) {
+    return descending(a.y, b.y) || (!descending(b.y, a.y) && ascending(a.x, b.x));
+  });
+}
+
+double line_tolerance(double median_font_size) { return std::fmax(0.3 * median_font_size, 5); }
+
+std::vector<TextBand> group_spans_into_bands_with_stats(Fragments fragments,
+                                                        double median_font_size) {
+  const double tolerance = line_tolerance(median_font_size);
+  BandBuilder builder;
+  for (const Fragment& fragment : fragments) {
+    builder.add(fragment, std::fmax(tolerance, 0.3 * fragment.height));
+  }
+  std::vector<TextBand> bands = std::move(builder).finish();
+  for (TextBand& band : bands) order_and_merge(band.spans);
+  std::ranges::stable_sort(bands, descending, &TextBand::y);
+  return bands;
+}
+
+}  // namespace pdf_engine::text

@@ -1,0 +1,35 @@
+// Grouping fragments into visual lines.
+#pragma once
+
+#include <vector>
+
+#include "api/pdf-engine/text/fragment.h"
+
+namespace pdf_engine::text {
+
+// One visual line, across all columns.
+struct TextBand {
+  // The stretches between fragments that none of them covers, from left to right.
+  std::vector<Extent> gaps() const;
+  std::vector<double> gap_midpoints(double minimum_gap) const;
+  // One cell more than there are boundaries, each with the fragments centred in it.
+  std::vector<Line> split_by_boundaries(std::span<const double> boundaries) const;
+
+  Line spans;
+  double y = 0;  // the mean of the baselines
+};
+
+// The index of the first boundary to the right of the fragment's centre.
+size_t column_of(const Fragment& fragment, std::span<const double> boundaries);
+
+// Top to bottom, then left to right: the order that all layout functions expect and keep.
+void sort_in_page_order(std::span<Fragment> fragments);
+
+// Baselines closer than this are on one line, whatever their text's size.
+double line_tolerance(double median_font_size);
+
+// The bands from top to bottom. Text printed over itself, as for a bold effect, is kept once.
+std::vector<TextBand> group_spans_into_bands_with_stats(Fragments fragments,
+                                                        double median_font_size);
+
+}  // namespace pdf_engine::text

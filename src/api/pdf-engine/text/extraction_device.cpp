@@ -1,0 +1,241 @@
+#include "api/pdf-engine/text/extraction_device.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "api/pdf-engine/text/fragment.h"
+#include "draw/pdf-interpret/context.h"
+#include "draw/pdf-interpret/device.h"
+#include "draw/pdf-interpret/font/glyph.h"
+#include "draw/pdf-interpret/interpret/page.h"
+#include "model/pdf-syntax/page/page.h"
+
+namespace pdf_engine::text {
+namespace {
+
+using geometry::Affine;
+using geometry::Point;
+using namespace pdf_interpret;
+
+// Where a glyph stands on the page.
+struct Placement {
+  Placement() = default;
+  Placement(const font::Glyph& glyph, const Affine& to_page);
+
+  uint8_t quarter_turns() const {
+    if (std::abs(direction.y) > std::abs(direction.x)) return direction.y > 0 ? 1 : 3;
+    return direction.x < 0 ? 2 : 0;
+  }
+  Point end() const { return pen + direction * advance; }
+  geometry::Rect box() const {
+    return geometry::Rect::spanning(pen, end() + Point{-direction.y, direction.x} * size);
+  }
+
+  Point pen;
+  Point direction{1, 0};  // of writing, with length 1
+  double size = 0;
+  double advance = 0;
+};
+
+Placement::Placement(const font::Glyph& glyph, const Affine& to_page) {
+  const bool vertical = glyph.font().is_vertical();
+  const double scale = to_page.x_scale();
+  const Point along = vertical ? Point{-to_page.c, -to_page.d} : Point{to_page.a, to_page.b};
+  const double unit = vertical ? along.length() : scale;
+
+  pen = vertical ? to_page * glyph.pen() : to_page.translation();
+  if (unit > 0) direction = {along.x / unit, along.y / unit};
+  size = 1000 * scale * glyph.font().em_size();
+  const auto width = glyph.advance();
+  const double measured = width ? (vertical ? -*width : *width) * unit : size / 2;
+  advance = measured > size / 4 ? measured : size / 4;
+}
+
+// Tells a gap between words from one between letters, by the median advance of the page's first
+// glyphs. The median moves with every 32nd glyph, and is computed only for a gap that is in doubt.
+class WordGapRule {
+ public:
+  void add_sample(double advance) {
+    if (samples_.size() == kMostSamples) return;
+    samples_.push_back(advance);
+    smallest_ = std::min(smallest_, advance);
+    largest_ = std::max(largest_, advance);
+  }
+
+  bool is_word_gap(double gap, double font_size) {
+    const size_t count = samples_.size() / kStep * kStep;
+    if (count > 0 && smallest_ > 0) {
+      if (gap <= kShareOfMedian * smallest_) return false;
+      if (gap > kShareOfMedian * largest_) return true;
+    }
+    if (count != median_count_) {
+      const std::span counted = std::span(samples_).first(median_count_ = count);
+      std::ranges::nth_element(counted, counted.begin() + std::ssize(counted) / 2, ascending);
+      median_ = counted[count / 2];
+    }
+    return gap > (median_ > 0 ? kShareOfMedian * median_ : 0.15 * font_size);
+  }
+
+ private:
+  static constexpr size_t kMostSamples = 4096;
+  static constexpr size_t kStep = 32;
+  static constexpr double kShareOfMedian = 0.3;
+
+  std::vector<double> samples_;
+  double smallest_ = INFINITY;
+  double largest_ = 0;
+  double median_ = 0;
+  size_t median_count_ = 0;
+};
+
+void describe_font(const font::Font& font, SpanAppearance& appearance) {
+  const font::FontStyle& style = font.style();
+  if (!style.postscript_name.empty()) appearance.font_name = style.postscript_name;
+  appearance.is_bold = style.is_bold;
+  appearance.is_italic = style.is_italic;
+
+  const auto data = font.font_data();
+  appearance.metrics = data ? data->metrics : font.font_metrics();
+  if (!data) return;
+  if (data->weight) appearance.font_weight = std::clamp<uint32_t>(*data->weight, 1, 1000);
+  appearance.is_bold |= data->weight >= 700U;
+  appearance.is_italic |= data->is_italic;
+  appearance.is_serif = data->is_serif;
+  appearance.is_monospace = data->is_monospace;
+}
+
+class TextExtractionDevice final : public Device {
+ public:
+  explicit TextExtractionDevice(Detail detail) : detail_(detail) {}
+
+  std::vector<TextSpan> into_spans() && { return std::move(spans_); }
+
+  void draw_glyph(const font::Glyph& glyph, const Affine& transform, const Affine& glyph_transform,
+                  const Paint& paint, const GlyphDrawMode& draw_mode) override {
+    const auto text = glyph.as_unicode();
+    if (!text) return;
+    const Affine to_page = transform * glyph_transform;
+    const Placement placed(glyph, to_page);
+    const RenderMode mode = render_mode(draw_mode);
+    // Text that is filled and then stroked arrives twice.
+    if (mode == RenderMode::Stroke && last_mode_ == RenderMode::Fill && placed.pen == last_.pen &&
+        glyph.char_code() == last_code_) {
+      return;
+    }
+
+    word_gaps_.add_sample(placed.advance);
+    const bool same_font = keeps_font(glyph);
+    const bool same_color = keeps_color(paint);
+    if (!(same_font && same_color && extend_span(*text, placed))) {
+      start_span(*text, placed);
+      if (detail_ == Detail::Appearance) start_appearance(mode, to_page);
+    }
+    if (appearance_) {
+      appearance_->char_boxes.push_back(placed.box());
+      appearance_->advance_estimated |= !glyph.advance();
+    }
+    last_ = placed;
+    last_mode_ = mode;
+    last_code_ = glyph.char_code();
+    pending_adjustment_ = 0;
+  }
+
+  void text_adjustment(float amount) override { pending_adjustment_ += amount; }
+
+  bool draws_graphics() const override { return false; }
+  void draw_path(const geometry::Path&, const Affine&, const Paint&, const PathDrawMode&) override {
+  }
+  void draw_image(const Image&, const Affine&) override {}
+  void push_clip_path(const ClipPath&) override {}
+  void pop_clip_path() override {}
+  void set_soft_mask(const std::optional<SoftMask>&) override {}
+  void set_blend_mode(BlendMode) override {}
+  void push_transparency_group(float, const std::optional<SoftMask>&, BlendMode) override {}
+  void pop_transparency_group() override {}
+
+ private:
+  static RenderMode render_mode(const GlyphDrawMode& mode) {
+    if (std::holds_alternative<FillGlyph>(mode)) return RenderMode::Fill;
+    return std::holds_alternative<StrokeProps>(mode) ? RenderMode::Stroke : RenderMode::Invisible;
+  }
+
+  // These two note the new value, and say whether it looks like the old one.
+  bool keeps_font(const font::Glyph& glyph) {
+    if (font_.get() == &glyph.font()) return true;
+    const auto old = std::exchange(font_, glyph.shared_font());
+    return old && old->style() == font_->style();
+  }
+
+  bool keeps_color(const Paint& paint) {
+    const auto* color = std::get_if<Color>(&paint);
+    if (color != nullptr && color_ == *color) return true;
+    color_ = color != nullptr ? std::optional(*color) : std::nullopt;
+    const auto old =
+        std::exchange(rgba_, color_ ? std::optional(color_->to_rgba8()) : std::nullopt);
+    return old == rgba_;
+  }
+
+  bool extend_span(std::string_view text, const Placement& placed) {
+    TextSpan& span = spans_.back();
+    const Point jump = placed.pen - last_.end();
+    const double gap = dot(placed.direction, jump);
+    const double rise = cross(placed.direction, jump);
+    const bool adjacent = gap >= -0.25 * placed.size && gap < 0.5 * placed.size &&
+                          std::abs(rise) <= 0.35 * std::max(5.0, placed.size);
+    if (!adjacent || placed.quarter_turns() != span.quarter_turns) return false;
+
+    if (gap > 0 && !span.text.ends_with(' ') && !text.starts_with(' ') &&
+        (pending_adjustment_ <= -100 || word_gaps_.is_word_gap(gap, placed.size))) {
+      span.text += ' ';
+    }
+    span.text += text;
+    span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
+    span.height = std::max(span.height, placed.size);
+    return true;
+  }
+
+  void start_span(std::string_view text, const Placement& placed) {
+    spans_.push_back({.text = std::string(text),
+                      .x = placed.pen.x,
+                      .y = placed.pen.y,
+                      .font_size = placed.size,
+                      .width = placed.advance,
+                      .height = placed.size,
+                      .quarter_turns = placed.quarter_turns()});
+  }
+
+  void start_appearance(RenderMode mode, const Affine& to_page) {
+    spans_.back().appearance = appearance_ = std::make_shared<SpanAppearance>();
+    describe_font(*font_, *appearance_);
+    if (rgba_) appearance_->color = {rgba_->r, rgba_->g, rgba_->b, rgba_->a};
+    appearance_->render_mode = mode;
+    appearance_->transform = to_page;
+  }
+
+  const Detail detail_;
+  std::vector<TextSpan> spans_;
+  std::shared_ptr<SpanAppearance> appearance_;  // of the last span
+  WordGapRule word_gaps_;
+  float pending_adjustment_ = 0;  // the TJ numbers since the last glyph
+
+  // Of the last glyph.
+  std::shared_ptr<const font::Font> font_;
+  std::optional<Color> color_;
+  std::optional<Rgba8> rgba_;
+  Placement last_;
+  RenderMode last_mode_ = RenderMode::Invisible;
+  uint32_t last_code_ = 0;
+};
+
+}  // namespace
+
+std::vector<TextSpan> collect_spans(const pdf_syntax::Page& page,
+                                    const InterpreterSettings& settings, Detail detail) {
+  const auto [width, height] = page.render_dimensions();
+  Context context(initial_transform(page, false), {0, 0, width, height}, page.xref(), settings);
+  TextExtractionDevice device(detail);
+  interpret_page(page, context, device);
+  return std::move(device).into_spans();
+}
+
+}  // namespace pdf_engine::text

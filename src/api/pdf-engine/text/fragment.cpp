@@ -1,0 +1,55 @@
+#include "api/pdf-engine/text/fragment.h"
+
+#include "base/geometry/point.h"
+#include "base/support/utf.h"
+
+namespace pdf_engine::text {
+namespace {
+
+geometry::Point turn_clockwise(geometry::Point p, int quarter_turns) {
+  for (; quarter_turns > 0; --quarter_turns) p = {p.y, -p.x};
+  return p;
+}
+
+}  // namespace
+
+Fragment::Fragment(const TextSpan& span)
+    : span(&span),
+      text(span.text),
+      characters(support::count_code_points(span.text)),
+      width(span.width),
+      height(span.height),
+      font_size(span.font_size) {
+  const geometry::Point origin = turn_clockwise({span.x, span.y}, span.quarter_turns);
+  x = origin.x;
+  y = origin.y;
+}
+
+TextSpan to_span(const Fragment& fragment) {
+  TextSpan span = *fragment.span;
+  const geometry::Point origin = turn_clockwise({fragment.x, fragment.y}, 4 - span.quarter_turns);
+  span.text = fragment.text;
+  span.x = origin.x;
+  span.y = origin.y;
+  span.width = fragment.width;
+  span.height = fragment.height;
+  span.font_size = fragment.font_size;
+  return span;
+}
+
+Extent horizontal_extent(Fragments fragments) {
+  Extent extent{fragments.front().x, fragments.front().right()};
+  for (const Fragment& fragment : fragments.subspan(1)) {
+    extent.left = std::fmin(extent.left, fragment.x);
+    extent.right = std::fmax(extent.right, fragment.right());
+  }
+  return extent;
+}
+
+size_t count_characters(Fragments fragments) {
+  size_t count = 0;
+  for (const Fragment& fragment : fragments) count += fragment.characters;
+  return count;
+}
+
+}  // namespace pdf_engine::text

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cmath>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "api/pdf-engine/text/span.h"
+
+namespace pdf_engine::text {
+
+// What layout analysis needs of a span, cheap to copy and sort. It borrows the span.
+//
+// Coordinates are those of the span's reading frame: the page, turned until the text runs to the
+// right. They may be NaN or infinite.
+struct Fragment {
+  explicit Fragment(const TextSpan& span);
+
+  // Fonts that understate their widths are common, so a character counts for half an em at least.
+  double effective_width() const {
+    const double estimate = 0.5 * font_size * static_cast<double>(std::max<size_t>(characters, 1));
+    return width > estimate ? width : estimate;
+  }
+  double right() const { return x + effective_width(); }
+  double centre() const { return x + effective_width() / 2; }
+
+  const TextSpan* span;
+  std::string_view text;
+  size_t characters;
+  double x;
+  double y;
+  double width;
+  double height;
+  double font_size;
+};
+
+using Fragments = std::span<const Fragment>;
+
+// A line of text, or its share of one column, from left to right.
+using Line = std::vector<Fragment>;
+
+// The fragment's span, with what layout analysis merged into it.
+TextSpan to_span(const Fragment& fragment);
+
+struct Extent {
+  double left;
+  double right;
+
+  double width() const { return std::fmax(right - left, 0); }
+};
+
+// Of at least one fragment.
+Extent horizontal_extent(Fragments fragments);
+size_t count_characters(Fragments fragments);
+
+// Strict orderings that put NaN last.
+inline bool ascending(double a, double b) { return a < b || (std::isnan(b) && !std::isnan(a)); }
+inline bool descending(double a, double b) { return ascending(-a, -b); }
+
+}  // namespace pdf_engine::text

@@ -1,0 +1,90 @@
+#include <fmt/core.h>
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "api/pdf-engine/text/assembly.h"
+#include "api/pdf-engine/text/columns.h"
+
+namespace pdf_engine::text {
+namespace {
+
+// Ten-point text, five points to a byte.
+TextSpan at(double x, double y, std::string text) {
+  const double width = 5.0 * static_cast<double>(text.size());
+  return {.text = std::move(text), .x = x, .y = y, .font_size = 10, .width = width, .height = 10};
+}
+
+TEST(Layout, JoinsSpansAndLines) {
+  const struct {
+    std::vector<TextSpan> spans;
+    std::string_view text;
+  } cases[] = {
+      {{}, ""},
+      {{at(0, 0, "  ")}, ""},
+      {{at(18, 0, "two"), at(0, 4, "one")}, "one two\n"},
+      {{at(0, 0, "one"), at(17, 0, "two")}, "onetwo\n"},
+      {{at(0, 0, "total 2024"), at(50, 0, "2024 sales")}, "total 2024 sales\n"},
+      {{at(0, 0, "abcd"), at(20, 0, "abcde")}, "abcdabcde\n"},
+      {{at(0, 0, "Bold"), at(0.3, 0, "Bold:")}, "Bold:\n"},
+      {{at(0, 12, "inter-"), at(0, 0, " national")}, "international\n"},
+      {{at(0, 12, "co-"), at(0, 0, "operate")}, "co-\noperate\n"},
+      {{at(0, 12, "inter-"), at(0, 0, "Nations")}, "inter-\nNations\n"},
+      {{at(0, 48, "a "), at(0, 36, " "), at(0, 24, " "), at(0, 12, " "), at(0, 0, "b")},
+       "a\n\n\nb\n"},
+      {{at(NAN, NAN, "lost"), at(0, 0, "b"), at(0, INFINITY, "a")}, "a\nb\nlost\n"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(page_text(c.spans), c.text);
+}
+
+TEST(Layout, ReadsColumnsDownAndTablesAcross) {
+  const auto page = [](std::string_view left, std::string_view right) {
+    std::vector<TextSpan> spans{at(0, 48, "A title that runs across both of the columns")};
+    for (int row = 0; row < 3; ++row) {
+      spans.push_back(at(0, 36 - 12 * row, fmt::format("{}{}", left, row)));
+      spans.push_back(at(120, 36 - 12 * row, fmt::format("{}{}", right, row)));
+    }
+    const std::string text = page_text(spans);
+    return text.substr(text.find('\n') + 1);
+  };
+  EXPECT_EQ(page("left side ", "right side "),
+            "left side 0\nleft side 1\nleft side 2\nright side 0\nright side 1\nright side 2\n");
+  EXPECT_EQ(page("a", "b"), "a0 b0\na1 b1\na2 b2\n");
+}
+
+TEST(Layout, CutsAtAGutterBeforeANarrowerBlankStretch) {
+  std::vector<TextSpan> spans;
+  for (const int y : {60, 48, 12, 0}) {
+    spans.push_back(at(0, y, fmt::format("left at {:02}", y)));
+    spans.push_back(at(100, y, fmt::format("right at {:02}", y)));
+  }
+  const std::vector<TextBlock> blocks = group_spans_into_blocks(spans);
+  ASSERT_EQ(blocks.size(), 8U);
+  EXPECT_EQ(blocks[3].text(), "left at 00");
+  EXPECT_EQ(blocks[4].text(), "right at 60");
+}
+
+TEST(Layout, FindsTheGapThatPartsColumns) {
+  const struct {
+    std::vector<double> gaps;
+    double gutter;
+  } cases[] = {{{}, 20},        {{3, 3, 3, 30}, 16.5}, {{12, 50}, 10},
+               {{4, 5, 6}, 15}, {{0.4, 5}, 10},        {{100}, 40}};
+  for (const auto& c : cases) {
+    std::vector<TextSpan> spans{at(0, 0, "x")};
+    for (const double gap : c.gaps) spans.push_back(at(spans.back().x + 5 + gap, 0, "x"));
+    const TextBand band{Line(spans.begin(), spans.end())};
+    EXPECT_DOUBLE_EQ(compute_adaptive_column_gap({&band, 1}), c.gutter);
+  }
+}
+
+TEST(Layout, KeepsEveryRowOfAVeryLongTable) {
+  std::vector<TextSpan> spans;
+  for (int row = 0; row < 50'000; ++row) {
+    for (const int x : {0, 100}) spans.push_back(at(x, -12.0 * row, "7"));
+  }
+  EXPECT_EQ(page_text(spans).size(), 50'000 * std::string_view("7 7\n").size());
+}
+
+}  // namespace
+}  // namespace pdf_engine::text

@@ -1,0 +1,148 @@
+#include "api/pdf-engine/text/xy_cut.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "api/pdf-engine/text/bands.h"
+#include "api/pdf-engine/text/columns.h"
+
+namespace pdf_engine::text {
+namespace {
+
+constexpr int kDeepestCut = 12;
+
+struct PageStatistics {
+  double median_font_size;
+  double line_spacing;  // 0 for a single line
+};
+
+struct Cut {
+  double position;
+  double gap;
+};
+
+double nth_smallest(std::vector<double> values, size_t n) {
+  std::ranges::nth_element(values, values.begin() + static_cast<ptrdiff_t>(n), ascending);
+  return values[n];
+}
+
+PageStatistics measure(Fragments page) {
+  std::vector<double> sizes(page.size());
+  std::ranges::transform(page, sizes.begin(), &Fragment::font_size);
+  const double median = nth_smallest(std::move(sizes), page.size() / 2);
+
+  std::vector<double> steps;
+  double line = page.front().y;
+  for (const Fragment& fragment : page) {
+    if (line - fragment.y > line_tolerance(median)) {
+      steps.push_back(line - fragment.y);
+      line = fragment.y;
+    }
+  }
+  // The first quartile is the spacing inside paragraphs rather than between them.
+  return {median, steps.empty() ? 0 : nth_smallest(steps, steps.size() / 4)};
+}
+
+// The widest blank stretch between lines, if it is well above their usual spacing.
+std::optional<Cut> horizontal_cut(Fragments region, const PageStatistics& page) {
+  const double least = 1.8 * (page.line_spacing > 0 ? page.line_spacing : page.median_font_size);
+  std::optional<Cut> best;
+  double bottom = region.front().y;
+  for (const Fragment& fragment : region.subspan(1)) {
+    const double gap = bottom - fragment.y;
+    const bool same_line = gap <= 0.3 * page.median_font_size;
+    if (!same_line && gap >= least && (!best || gap > best->gap)) {
+      best = Cut{(bottom + fragment.y) / 2, gap};
+    }
+    bottom = fragment.y;
+  }
+  return best;
+}
+
+// The widest vertical strip that no fragment reaches into.
+std::optional<Cut> widest_gutter(Fragments region) {
+  std::vector<Extent> intervals;
+  intervals.reserve(region.size());
+  for (const Fragment& fragment : region) {
+    intervals.push_back({fragment.x, std::fmax(fragment.right(), fragment.x + 0.001)});
+  }
+  std::ranges::sort(intervals, ascending, &Extent::left);
+
+  std::optional<Cut> best;
+  double covered = intervals.front().right;
+  for (const Extent& interval : intervals) {
+    const double gap = interval.left - covered;
+    if (gap >= kNarrowestGutter && (!best || gap > best->gap)) {
+      best = Cut{(interval.left + covered) / 2, gap};
+    }
+    covered = std::fmax(covered, interval.right);
+  }
+  return best;
+}
+
+auto left_of(const Cut& cut) {
+  return [x = cut.position](const Fragment& fragment) { return fragment.centre() < x; };
+}
+
+// Running text, unlike a column of bullets or figures, has several characters to a line.
+bool is_running_text(Fragments side, const PageStatistics& page) {
+  if (side.size() < 2) return false;
+  const size_t lines = group_spans_into_bands_with_stats(side, page.median_font_size).size();
+  return count_characters(side) >= 8 * lines;
+}
+
+bool parts_columns(const Cut& cut, Fragments region, const PageStatistics& page) {
+  const Extent extent = horizontal_extent(region);
+  const std::vector<TextBand> bands =
+      group_spans_into_bands_with_stats(region, page.median_font_size);
+  const double by_size = std::fmax(0.04 * extent.width(), page.median_font_size);
+  if (cut.gap < by_size && cut.gap < compute_adaptive_column_gap(bands)) return false;
+
+  // A long line with nothing beside it speaks against two columns.
+  for (const TextBand& band : bands) {
+    const size_t on_left = std::ranges::count_if(band.spans, left_of(cut));
+    if (on_left != 0 && on_left != band.spans.size()) continue;
+    const double room = on_left != 0 ? cut.position - extent.left : extent.right - cut.position;
+    if (horizontal_extent(band.spans).width() > 0.7 * std::fmax(room, 1)) return false;
+  }
+
+  Line left;
+  Line right;
+  std::ranges::partition_copy(region, std::back_inserter(left), std::back_inserter(right),
+                              left_of(cut));
+  return is_running_text(left, page) && is_running_text(right, page);
+}
+
+// Moves what is read first to the front and returns its size, which is 0 if there is no cut.
+size_t cut_region(std::span<Fragment> region, const PageStatistics& page) {
+  std::optional<Cut> across = horizontal_cut(region, page);
+  const size_t above = std::ranges::count_if(
+      region, [&](const Fragment& fragment) { return across && fragment.y > across->position; });
+  if (above == 0 || above == region.size()) across.reset();
+
+  const std::optional<Cut> down = region.size() >= 4 ? widest_gutter(region) : std::nullopt;
+  if (down && (!across || down->gap >= across->gap) && parts_columns(*down, region, page)) {
+    return std::stable_partition(region.begin(), region.end(), left_of(*down)) - region.begin();
+  }
+  return across ? above : 0;
+}
+
+void xy_cut_recursive(std::span<Fragment> region, int depth, const PageStatistics& page,
+                      std::vector<Line>& out) {
+  const size_t first = depth < kDeepestCut ? cut_region(region, page) : 0;
+  if (first == 0) return band_based_blocks(region, page.median_font_size, out);
+  xy_cut_recursive(region.first(first), depth + 1, page, out);
+  xy_cut_recursive(region.subspan(first), depth + 1, page, out);
+}
+
+}  // namespace
+
+std::vector<Line> lay_out(std::span<Fragment> fragments) {
+  std::vector<Line> lines;
+  if (fragments.empty()) return lines;
+  sort_in_page_order(fragments);
+  xy_cut_recursive(fragments, 0, measure(fragments), lines);
+  return lines;
+}
+
+}  // namespace pdf_engine::text
