@@ -16,7 +16,7 @@ compile = cmake --preset $(1) --log-level=WARNING -DPython_EXECUTABLE=$(PYTHON) 
 
 build:
 	@tools/install-packages build
-	@$(call compile,$(PRESET),package,-DTAVORINE_TESTS=OFF)
+	@$(call compile,$(PRESET),_native,-DTAVORINE_TESTS=OFF)
 
 demo:
 	@tools/install-packages demo
@@ -24,7 +24,7 @@ demo:
 	@$(RUN_PYTHON) examples/tour.py $(if $(PDF),"$(PDF)")
 
 test: test-cpp
-	@cmake --build $(BUILD) --target package
+	@cmake --build $(BUILD) --target _native
 	$(RUN_PYTHON) -m pytest -q tests
 
 test-cpp:
@@ -34,7 +34,7 @@ test-cpp:
 
 bench:
 	@tools/install-packages build demo test
-	@$(call compile,release,all_benchmarks package,-DTAVORINE_TESTS=ON)
+	@$(call compile,release,all_benchmarks _native,-DTAVORINE_TESTS=ON)
 	@for program in build/release/benchmarks/*; do $$program || exit; done
 
 fuzz:
@@ -51,7 +51,7 @@ check-format:
 
 tidy:
 	@tools/install-packages build fuzz
-	@$(call compile,fuzz,package)
+	@$(call compile,fuzz,_native)
 	run-clang-tidy-16 -quiet -p build/fuzz '/src/'
 
 clean:

@@ -1,0 +1,3 @@
+"""Render, read, edit, redact, fill, encrypt and validate PDFs."""
+
+from ._native import *

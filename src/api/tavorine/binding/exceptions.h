@@ -1,0 +1,42 @@
+// The module's exceptions, and the boundary that no C++ exception crosses.
+#pragma once
+
+#include "api/tavorine/binding/object.h"
+
+#include <string_view>
+#include <type_traits>
+
+namespace tavorine::py {
+
+// `Base` is TavorineError; the others are its subclasses Tavorine<Name>Error.
+enum class Exception { Base, Parse, Validation, Render, Encrypted, PageRange, Io, Geometry, Limit };
+
+PyObject* exception_type(Exception exception);
+void add_exceptions(const Object& module);
+
+[[noreturn]] void raise(PyObject* type, std::string_view message);
+[[noreturn]] inline void raise(Exception exception, std::string_view message) {
+  raise(exception_type(exception), message);
+}
+
+// Sets the error indicator from the C++ exception being handled: MemoryError for a failed
+// allocation, and for an internal fault `fault_type`, or TavorineError if that is null.
+void set_error_from_current_exception(PyObject* fault_type) noexcept;
+
+// Runs the body of a function that the interpreter calls. If it throws, the result is null or -1,
+// with a Python exception set.
+template <typename Body>
+auto guard(Body&& body, PyObject* fault_type = nullptr) noexcept -> decltype(body()) {
+  try {
+    return body();
+  } catch (...) {
+    set_error_from_current_exception(fault_type);
+    if constexpr (std::is_pointer_v<decltype(body())>) {
+      return nullptr;
+    } else {
+      return -1;
+    }
+  }
+}
+
+}  // namespace tavorine::py

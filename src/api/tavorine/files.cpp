@@ -1,0 +1,22 @@
+#include "api/tavorine/files.h"
+
+#include <fmt/core.h>
+
+#include "api/tavorine/binding/exceptions.h"
+#include "base/support/file.h"
+
+namespace tavorine {
+
+support::ByteVector read_input(std::string_view path) {
+  auto content = support::read_file(path);
+  if (!content)
+    py::raise(py::Exception::Io, fmt::format("{}: {}", path, content.error().message()));
+  return *std::move(content);
+}
+
+void write_output(std::string_view path, support::Bytes content) {
+  const auto written = support::write_file(path, content);
+  if (!written) py::raise(py::Exception::Io, written.error().message());
+}
+
+}  // namespace tavorine

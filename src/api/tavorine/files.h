@@ -1,0 +1,15 @@
+// Files named by the caller. A failure raises TavorineIoError.
+#pragma once
+
+#include <string_view>
+
+#include "base/support/bytes.h"
+
+namespace tavorine {
+
+// The error's message starts with the path.
+support::ByteVector read_input(std::string_view path);
+
+void write_output(std::string_view path, support::Bytes content);
+
+}  // namespace tavorine

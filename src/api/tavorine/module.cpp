@@ -1,0 +1,26 @@
+#include "api/tavorine/module.h"
+
+#include "api/tavorine/classes/document.h"
+#include "api/tavorine/classes/metadata.h"
+#include "api/tavorine/classes/page.h"
+#include "api/tavorine/classes/rendered_image.h"
+#include "api/tavorine/classes/text.h"
+
+namespace tavorine {
+
+py::Object create_module() {
+  static PyModuleDef definition = {
+      .m_base = PyModuleDef_HEAD_INIT,
+      .m_name = "_native",
+      .m_doc = "High-performance PDF engine — rendering, text extraction, forms, signatures.",
+      .m_size = -1};
+  py::Object module = py::Object::steal(PyModule_Create(&definition));
+
+  py::add_exceptions(module);
+  py::add_classes<PyDocument, PyPage, PyRenderedImage, PyTextBlock, PyTextSpan, PyDocumentInfo,
+                  PyBookmark, PyPageGeometry>(module);
+  add_open_pdf(module);
+  return module;
+}
+
+}  // namespace tavorine
