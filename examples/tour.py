@@ -1,0 +1,37 @@
+"""A tour of Tavorine. Given a PDF it renders and reads that; otherwise a sample of its own."""
+
+import sys
+from pathlib import Path
+
+import sample
+import tavorine
+
+OUT = Path("build/tour")
+
+
+def out(name):
+    print(f"  wrote {OUT / name}")
+    return str(OUT / name)
+
+
+def render_and_read(path):
+    print("Render and read")
+    with tavorine.Document(path) as document:
+        print(f"  {document} {document.metadata}")
+        for page in document:
+            page.render(dpi=150).save(out(f"page-{page.index + 1}.png"))
+            print(page.extract_text())
+
+
+def main():
+    OUT.mkdir(parents=True, exist_ok=True)
+    if len(sys.argv) > 1:
+        return render_and_read(sys.argv[1])
+
+    invoice = OUT / "invoice.pdf"
+    invoice.write_bytes(sample.invoice())
+    render_and_read(str(invoice))
+
+
+if __name__ == "__main__":
+    main()

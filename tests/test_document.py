@@ -1,0 +1,126 @@
+import gc
+import re
+from pathlib import Path
+
+import pytest
+import tavorine
+from pdfs import Builder, run, show, with_text
+from tavorine import Document
+
+THREE_PAGES = with_text("first", "second STRASSE", "third \\304rger")
+
+
+def test_all_kinds_of_source_agree(write, out):
+    path = write(THREE_PAGES)
+    sources = [path, THREE_PAGES, bytearray(THREE_PAGES), list(THREE_PAGES)]
+    for document in [*map(Document, sources), tavorine.open_pdf(path, password="unneeded")]:
+        assert repr(document) == "Document(pages=3)"
+        document.save(out)
+        assert Path(out).read_bytes() == THREE_PAGES
+
+
+def test_pages_outlive_their_document():
+    with Document(THREE_PAGES) as document:
+        last, pages = document[-1], iter(document)
+    del document
+    gc.collect()
+    assert last.extract_text() == "third Ärger\n"
+    assert [page.index for page in pages] == [0, 1, 2]
+
+
+def test_search_ignores_case():
+    document = Document(THREE_PAGES)
+    assert [document.search(query) for query in ("strasse", "äRG", "", "none")] == [
+        [1], [2], [0, 1, 2], []
+    ]
+
+
+def test_geometry_and_information_match_pdfinfo(write):
+    pdf = Builder()
+    pdf.add_page(entries="/MediaBox [0 0 700 900] /CropBox [10 20 622 812] /Rotate -90")
+    pdf.trailer = "/Info " + pdf.add("<< /Title <FEFF00480022> /Author (A \\204 B) >>")
+    path = write(pdf.build())
+    report = run("pdfinfo", "-box", path).encode("latin-1").decode()
+    expected = dict(re.findall(r"(.+?): +(.*)", report))
+
+    document = Document(path)
+    info, page = document.metadata, document[0]
+    assert (info.title, info.author, info.subject) == (expected["Title"], expected["Author"], None)
+    assert page.geometry.crop_box == tuple(map(float, expected["CropBox"].split()))
+    assert page.geometry.media_box == tuple(map(float, expected["MediaBox"].split()))
+    assert page.rotation == int(expected["Page rot"])
+    assert repr(info) == r'DocumentInfo(title="H\"")'
+    assert repr(page) == "Page(index=0, width=792.0, height=612.0)"
+    assert page.geometry.pixel_dimensions(150) == (1651, 1275)
+    assert page.geometry.pixel_dimensions(float("nan")) == (0, 0)
+
+
+def test_bookmarks_form_a_tree():
+    pdf = Builder()
+    pdf.add_page()
+    leaf = pdf.add("<< /Title (Section) >>")
+    chapter = pdf.add(f"<< /Title (Chapter) /First {leaf} /Next {pdf.add('<< >>')} >>")
+    pdf.catalog = f"/Outlines << /First {chapter} >>"
+    first, second = Document(pdf.build()).bookmarks
+    assert repr(first.children) == '[Bookmark("Section")]'
+    assert (first.title, first.page, second.title, second.children) == ("Chapter", None, "", [])
+
+
+def test_blocks_hold_positioned_spans():
+    pdf = Builder()
+    pdf.add_page(show("\\351" * 51, x=10, y=150) + show("Hello", x=30, y=50))
+    long, short = Document(pdf.build())[0].extract_text_blocks()
+    assert repr(long) == f'TextBlock("{"é" * 50}...")'
+    assert str(short) == short.text == "Hello"
+    assert repr(short.spans) == '[TextSpan("Hello", x=30.0, y=50.0, size=12.0)]'
+    assert short.spans[0].font_name is None
+
+
+def test_an_encrypted_file_needs_its_password(write, out):
+    run("qpdf", "--encrypt", "secret", "owner", "256", "--", write(THREE_PAGES), out)
+    assert Document(out, "secret").extract_text(0) == "first\n"
+    with pytest.raises(tavorine.TavorineEncryptedError, match="^PDF is encrypted: PasswordProtected$"):
+        Document(out, "guess")
+
+
+@pytest.mark.parametrize(
+    "call, exception, message",
+    [
+        (lambda d: Document("/no/file"), tavorine.TavorineIoError, "/no/file: No such file"),
+        (lambda d: Document("/dev/null\0"), tavorine.TavorineIoError, "/dev/null\0: Invalid"),
+        (lambda d: Document(b"junk"), tavorine.TavorineParseError, "invalid PDF: Invalid"),
+        (lambda d: Document([256]), tavorine.TavorineParseError, "source must be a file path"),
+        (lambda d: Document(Path("x")), tavorine.TavorineParseError, "source must be a file path"),
+        (lambda d: Document(None, 1), TypeError, "argument 'password': "),
+        (lambda d: Document(), TypeError, "Document() missing required argument 'source'"),
+        (lambda d: tavorine.open_pdf(Path("x")), TypeError, "argument 'path': "),
+        (lambda d: tavorine.Page(), TypeError, "No constructor defined for Page"),
+        (lambda d: d[3], tavorine.TavorinePageRangeError, "page index 3 out of range (3 pages)"),
+        (lambda d: d[-4], tavorine.TavorinePageRangeError, "page index -4 out of range"),
+        (lambda d: d[:1], TypeError, "argument 'index': "),
+        (lambda d: d.extract_text(7), tavorine.TavorinePageRangeError, "page 7 out of range (3"),
+        (lambda d: d.extract_text(-1), OverflowError, "argument 'page_num': "),
+        (lambda d: d.save("/no/folder/x"), tavorine.TavorineIoError, "No such file"),
+        (lambda d: d.search("a", "b"), TypeError, "search() takes 1 positional arguments but 2"),
+        (lambda d: d.search("a", query="b"), TypeError, "search() got multiple values for"),
+        (lambda d: d[0].render(dip=1), TypeError, "render() got an unexpected keyword argument"),
+        (lambda d: d[0].render(dpi=None), TypeError, "argument 'dpi': "),
+        (lambda d: d[0].render(width=70000), OverflowError, "argument 'width': "),
+        (
+            lambda d: d[0].render(background=(1, 1, 1)),
+            ValueError,
+            "argument 'background': expected a sequence of length 4 (got 3)",
+        ),
+        (
+            lambda d: d.render_all(dpi=1e9),
+            tavorine.TavorineLimitError,
+            "processing limit exceeded: Image too large: 65535×65535 (4294 MP, limit: 268 MP)",
+        ),
+        (lambda d: d[0].thumbnail(60000), tavorine.TavorineLimitError, "processing limit"),
+    ],
+)
+def test_bad_calls(call, exception, message):
+    with pytest.raises(exception) as raised:
+        call(Document(THREE_PAGES))
+    assert type(raised.value) is exception
+    assert str(raised.value).startswith(message)
