@@ -25,14 +25,16 @@ struct Average {
 };
 
 struct Paeth {
-  // The neighbour nearest to left + above - corner, which is always the lowest of left and above,
-  // the highest, or the corner. Put like this it compiles without branches.
+  // The neighbour nearest to left + above - corner is the lower of left and above, the higher, or
+  // the corner. On real samples a branch would be mispredicted half the time, so masks choose.
   int operator()(int left, int above, int corner) const {
-    const int low = std::min(left, above);
-    const int high = std::max(left, above);
+    const auto if_less = [](int a, int b, int then, int otherwise) {
+      return otherwise ^ ((then ^ otherwise) & ((a - b) >> 31));
+    };
+    const int low = if_less(left, above, left, above);
+    const int high = left + above - low;
     const int threshold = 3 * corner - left - above;
-    const int low_or_corner = high <= threshold ? low : corner;
-    return threshold <= low ? high : low_or_corner;
+    return if_less(low, threshold, if_less(threshold, high, corner, low), high);
   }
 };
 
