@@ -51,7 +51,7 @@ void Context::push_clip_rect(const geometry::Rect& rect, Device& device) {
 
 void Context::push_device_clip(FillRule rule, Device& device) {
   State& state = get();
-  const auto rect = path_as_rect(device_clip_, kGeometryTolerance);
+  const auto rect = device_clip_.as_rect();
   if (rect && rect->inflated(kGeometryTolerance, kGeometryTolerance).contains(state.clip_bounds)) {
     return;
   }

@@ -1,7 +1,5 @@
 #include "draw/pdf-interpret/interpret/path.h"
 
-#include <cmath>
-
 #include "draw/pdf-interpret/context.h"
 #include "draw/pdf-interpret/device.h"
 
@@ -54,7 +52,7 @@ void fill_path_impl(Context& context, Device& device, const Path& path, FillRule
   const geometry::Affine& ctm = context.get().ctm;
   context.send_compositing(device);
 
-  const auto rect = path_as_rect(path);
+  const auto rect = path.as_rect();
   const Rect bounds = rect ? *rect : path.control_bounds();
   if (is_sliver(bounds, ctm)) {
     draw_hairline(device, bounds, ctm, paint);
@@ -72,7 +70,7 @@ void stroke_path_impl(Context& context, Device& device, const Path& path) {
   context.send_compositing(device);
 
   // A Rect has no start and no direction, which caps and dashes need.
-  const auto rect = path_as_rect(path);
+  const auto rect = path.as_rect();
   if (rect && path.verbs().back() == Verb::Close && props.dash_array.empty()) {
     device.draw_rect(*rect, context.get().ctm, paint, props);
   } else {
@@ -89,22 +87,6 @@ void paint_shading(Context& context, Device& device, Pattern shading) {
   context.send_compositing(device);
   // Whole pixels, or the edge of the clip would be anti-aliased twice.
   device.draw_rect(context.bbox().rounded_out(), {}, std::move(shading), FillRule::NonZero);
-}
-
-std::optional<Rect> path_as_rect(const Path& path, double tolerance) {
-  constexpr Verb kThreeSides[] = {Verb::MoveTo, Verb::LineTo, Verb::LineTo, Verb::LineTo};
-  const auto verbs = path.verbs();
-  if (verbs.size() != 5 || !std::ranges::equal(verbs.first(4), kThreeSides)) return std::nullopt;
-
-  const auto p = path.points();
-  const auto same_x = [&](int i, int j) { return std::abs(p[i].x - p[j].x) <= tolerance; };
-  const auto same_y = [&](int i, int j) { return std::abs(p[i].y - p[j].y) <= tolerance; };
-  const bool returns =
-      verbs[4] == Verb::Close || (verbs[4] == Verb::LineTo && same_x(4, 0) && same_y(4, 0));
-  const bool starts_along_x = same_y(0, 1) && same_x(1, 2) && same_y(2, 3) && same_x(3, 0);
-  const bool starts_along_y = same_x(0, 1) && same_y(1, 2) && same_x(2, 3) && same_y(3, 0);
-  if (!returns || !(starts_along_x || starts_along_y)) return std::nullopt;
-  return Rect::spanning(p[0], p[2]).unite(Rect::spanning(p[1], p[3]));
 }
 
 }  // namespace pdf_interpret

@@ -1,8 +1,6 @@
 // Painting with the current graphics state.
 #pragma once
 
-#include <optional>
-
 #include "base/geometry/path.h"
 #include "draw/pdf-interpret/draw_mode.h"
 #include "draw/pdf-interpret/paint.h"
@@ -24,9 +22,5 @@ void stroke_path_impl(Context& context, Device& device, const geometry::Path& pa
 
 // The operator sh: fills the whole clip with a shading that lies in user space.
 void paint_shading(Context& context, Device& device, Pattern shading);
-
-// The rectangle that a path of five elements runs around, with sides that stray from the axes by
-// no more than `tolerance`.
-std::optional<geometry::Rect> path_as_rect(const geometry::Path& path, double tolerance = 0);
 
 }  // namespace pdf_interpret
