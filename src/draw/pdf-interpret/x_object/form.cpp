@@ -65,6 +65,7 @@ void draw_form_xobject(const pdf_syntax::Resources& parent_resources, const Form
 
   interpret(form.decoded, run.memo().form_resources(form, parent_resources), context, device);
 
+  context.current_path().clear();
   if (is_group) device.pop_transparency_group();
   context.restore_state(device);
 }
