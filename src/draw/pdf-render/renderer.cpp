@@ -166,6 +166,11 @@ void Renderer::draw_image(const pdf_interpret::Image& image, const Affine& trans
     });
   }
   raster::Image samples{.colour = borrow(*plane), .owner = decoded};
+  if (plane->format == raster::SampleFormat::Bit1) {
+    const auto& [zero, one] = plane->bit_colors;
+    samples.low = raster::premultiply(zero[0], zero[1], zero[2]);
+    samples.high = raster::premultiply(one[0], one[1], one[2]);
+  }
   if (decoded->alpha_data) samples.alpha = borrow(*decoded->alpha_data);
   with_blend_mode([&] { raster::draw_image(canvas_, samples, placement, edges); });
 }
