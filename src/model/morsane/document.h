@@ -95,6 +95,19 @@ class Document {
   // Their decoded data, with a line feed between two streams.
   Result<ByteVector> get_page_content(ObjectId page) const;
 
+  // Writes every object as it is held, reachable or not, with cross-reference data of the kind of
+  // `reference_table`. The errors are IO; they leave the old file, or `out`, as it was.
+  Result<> save(std::string_view path) const;
+  Result<> save_internal(ByteVector& out) const;  // appends
+
+  // Encrypts every string and stream and adds /Encrypt, as the last step before saving; see
+  // encryption/state.h. Neither this nor `decrypt` changes anything if it fails.
+  Result<> encrypt(const encryption::EncryptionState& state);
+  // These take either password, and are for a document encrypted in memory: a file is decrypted
+  // by loading it.
+  Result<> decrypt(std::string_view password);
+  Result<> authenticate_password(std::string_view password) const;
+
   std::string version = "1.4";
   // The comment line after the header.
   ByteVector binary_mark = {0xBB, 0xAD, 0xC0, 0xDE};
