@@ -21,7 +21,10 @@ namespace ops = pdf_syntax::content::ops;
 using pdf_syntax::Resources;
 using enum FillRule;
 
+// Every q copies the state, so its lists are bounded together with the depth.
 constexpr size_t kMaxStateDepth = 65'536;
+constexpr size_t kMaxSavedClipPoints = size_t{1} << 23;
+constexpr size_t kMaxComponents = 255;
 
 template <typename T, typename... Options>
 concept OneOf = (std::same_as<T, Options> || ...);
@@ -35,6 +38,7 @@ float narrow(double value) { return static_cast<float>(value); }
 
 void set_components(PaintData& side, std::span<const double> components) {
   side.color.components.clear();
+  components = components.first(std::min(components.size(), kMaxComponents));
   for (const double component : components) side.color.components.push_back(narrow(component));
 }
 
@@ -84,7 +88,9 @@ class Executor {
   // Graphics state
 
   void operator()(ops::SaveState) {
-    if (context_.state_depth() < kMaxStateDepth) {
+    const size_t depth = context_.state_depth();
+    if (refused_saves_ == 0 && depth < kMaxStateDepth &&
+        depth * text().clip_path.points().size() <= kMaxSavedClipPoints) {
       context_.save_state();
     } else {
       ++refused_saves_;

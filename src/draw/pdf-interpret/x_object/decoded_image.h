@@ -39,7 +39,8 @@ struct DecodedImageXObject {
   std::shared_ptr<const ImagePlane> alpha_data;
 
   size_t memory_size() const {
-    return (rgb_data ? rgb_data->data.size() : 0) + (alpha_data ? alpha_data->data.size() : 0);
+    return (rgb_data ? rgb_data->data.capacity() : 0) +
+           (alpha_data ? alpha_data->data.capacity() : 0);
   }
 };
 
