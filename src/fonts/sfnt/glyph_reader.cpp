@@ -87,6 +87,8 @@ GlyphReader::GlyphReader(const Face& face) : face_(std::make_unique<FreeTypeFace
 GlyphReader::GlyphReader(GlyphReader&&) noexcept = default;
 GlyphReader::~GlyphReader() = default;
 
+bool GlyphReader::is_readable() const { return face_->face != nullptr; }
+
 geometry::Path GlyphReader::outline(uint32_t glyph) const {
   FT_Face face = face_->face;
   if (face == nullptr) return {};

@@ -13,10 +13,12 @@ namespace sfnt {
 // call from any thread, though calls take turns.
 class GlyphReader {
  public:
-  // If FreeType refuses the face, it has no glyphs.
   explicit GlyphReader(const Face& face);
   GlyphReader(GlyphReader&&) noexcept;
   ~GlyphReader();
+
+  // False if FreeType refuses the face, which then has no glyphs.
+  bool is_readable() const;
 
   // In 1000 units per em, with y upward and every contour closed. Empty for a glyph that is missing
   // or damaged. Only the few fonts that assemble their glyphs by instructions are hinted.

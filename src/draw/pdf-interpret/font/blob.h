@@ -53,6 +53,7 @@ class OpenTypeFontBlob final : public FontProgram {
  public:
   explicit OpenTypeFontBlob(sfnt::Face face);
 
+  bool has_outlines() const override { return cff_ || reader().is_readable(); }
   geometry::Path outline_glyph(uint32_t glyph) const override;
   std::optional<float> advance(uint32_t glyph) const override;
   std::optional<std::string> glyph_text(uint32_t glyph) const override;

@@ -33,6 +33,9 @@ class FontProgram {
 
   Format format() const { return format_; }
 
+  // False for a TrueType font of which little more than the directory is sound.
+  virtual bool has_outlines() const { return true; }
+
   // Stretched along x from `width` to `target_width`, if both are known.
   GlyphIdentifier identify(uint32_t glyph, std::optional<float> target_width = {},
                            std::optional<float> width = {}) const;

@@ -41,7 +41,7 @@ const Kind* SimpleOutlineFont::kind() const {
 
 const FontProgram* SimpleOutlineFont::embedded_program(FontProgram::Format format) const {
   const FontProgram* program = file_ ? file_->program(warnings().recorder()) : nullptr;
-  return program && program->format() == format ? program : nullptr;
+  return program && program->format() == format && program->has_outlines() ? program : nullptr;
 }
 
 std::unique_ptr<const Kind> SimpleOutlineFont::standard_kind(StandardMatch match) const {
