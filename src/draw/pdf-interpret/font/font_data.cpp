@@ -22,7 +22,7 @@ FontData::Loaded FontData::load() const {
 }
 
 size_t FontData::memory_size() const {
-  constexpr size_t kUsualCompression = 3;
+  constexpr size_t kUsualCompression = 2;
   if (!stream_) return 0;
   const size_t declared = stream_->dict().get<uint32_t>("Length1").value_or(0);
   return std::max(declared, stream_->stored_data().size() * kUsualCompression);

@@ -194,7 +194,7 @@ TEST(Type0Font, PlacesVerticalGlyphs) {
   EXPECT_THAT(metrics("\0\4"sv), testing::ElementsAre(-900, -300, -800));
 }
 
-// The right edges are those of the published metrics, to which the substitutes are fitted.
+// The symbols are fitted to their published boxes, which give the right edges here.
 TEST(Substitute, DrawsTheRightCharacterOrNothing) {
   check({
       {"dingbat", "/Subtype /Type1 /BaseFont /ZapfDingbats", "l", "● 757 791"},
@@ -288,6 +288,26 @@ TEST(LoadFont, LoadsOnceAndLeavesTheProgramAloneWhileOnlyTextIsWanted) {
   EXPECT_FALSE(font->outline_glyph({.code = 'A'}).empty());
   font->warnings().send_new(sample.settings.warning_sink);
   EXPECT_EQ(sample.warning_count, 1);
+}
+
+TEST(LoadFont, SubstitutesATrueTypeFontWithoutTables) {
+  Sample sample(simple("TrueType", "/FontFile2 @(true\0\0\0\0\0\0\0\0)@"sv));
+  EXPECT_FALSE(sample.load()->outline_glyph({.code = 'A'}).empty());
+}
+
+TEST(LoadFont, FontsThatEmbedOneFileShareItsGlyphs) {
+  fixtures::PdfBuilder builder;
+  const int descriptor = add_with_streams(builder, "<< /FontFile3 @Cff >>");
+  builder.add_page(
+      "", fmt::format("/Font << /A << /Subtype /Type1 {0} >> /B << /Subtype /MMType1 {0} >> >>",
+                      "/FontDescriptor " + fixtures::ref(descriptor)));
+  const pdf_syntax::Pdf pdf = pdf_syntax::open_pdf(builder.build());
+  Cache cache;
+  const auto shape = [&](std::string_view name) {
+    return load_font(*pdf.pages()[0].resources().get_font(name), {}, cache)
+        ->identifier({.code = 'A'});
+  };
+  EXPECT_EQ(shape("A"), shape("B"));
 }
 
 TEST(LoadFont, SurvivesTruncatedPrograms) {

@@ -3,8 +3,17 @@
 #include "draw/pdf-interpret/cache.h"
 
 namespace pdf_interpret::font {
+namespace {
 
 namespace cmap = pdf_font::cmap;
+
+// The fonts own a file and answer for its size. The cache only brings them together.
+struct FileSlot {
+  mutable std::mutex mutex;
+  mutable std::weak_ptr<const FontData> file;
+};
+
+}  // namespace
 
 cmap::SharedCMap FontSource::read_cmap(std::string_view key) const {
   const pdf_syntax::Object entry = dict.get(key).value_or(pdf_syntax::Object());
@@ -20,9 +29,12 @@ std::shared_ptr<const FontData> embedded_file(const pdf_syntax::Dict& descriptor
                                               std::string_view key, Cache& cache) {
   const auto stream = descriptor.get<pdf_syntax::Stream>(key);
   if (!stream) return nullptr;
-  return cache.get_or_insert<FontData>(
-      Cache::Store::Fonts, cache_key(*stream), ignore_warning,
-      [&](const WarningSink&) { return std::make_shared<FontData>(*stream); });
+  const auto slot = cache.get_or_insert_with<FileSlot>(cache_key(*stream),
+                                                       [] { return std::make_shared<FileSlot>(); });
+  const std::scoped_lock lock(slot->mutex);
+  auto file = slot->file.lock();
+  if (!file) slot->file = file = std::make_shared<FontData>(*stream);
+  return file;
 }
 
 }  // namespace pdf_interpret::font
