@@ -9,7 +9,6 @@
 #include "base/support/handle.h"
 #include "base/support/log.h"
 #include "draw/pdf-interpret/color/cie.h"
-#include "draw/pdf-interpret/color/rgba.h"
 
 namespace pdf_interpret {
 namespace {
@@ -56,9 +55,10 @@ uint8_t component_count(cmsColorSpaceSignature space) {
   }
 }
 
+// The transform ends in XYZ: the library would spend most of a millisecond on the curves of sRGB.
 TransformHandle create_transform(cmsHPROFILE profile, uint8_t num_components) {
-  const ProfileHandle srgb(cmsCreate_sRGBProfileTHR(context()));
-  if (!srgb) return nullptr;
+  const ProfileHandle xyz(cmsCreateXYZProfileTHR(context()));
+  if (!xyz) return nullptr;
   // A format that names no colour space takes every one from 0 to 1, inks and Lab included.
   const cmsUInt32Number format = FLOAT_SH(1) | CHANNELS_SH(num_components) | BYTES_SH(4);
   cmsUInt32Number flags = cmsFLAGS_NOOPTIMIZE | cmsFLAGS_NOCACHE;
@@ -67,7 +67,7 @@ TransformHandle create_transform(cmsHPROFILE profile, uint8_t num_components) {
   for (const cmsUInt32Number intent :
        {INTENT_RELATIVE_COLORIMETRIC, INTENT_PERCEPTUAL, INTENT_SATURATION}) {
     TransformHandle transform(
-        cmsCreateTransformTHR(context(), profile, format, srgb.get(), TYPE_RGB_FLT, intent, flags));
+        cmsCreateTransformTHR(context(), profile, format, xyz.get(), TYPE_XYZ_FLT, intent, flags));
     if (transform) return transform;
   }
   return nullptr;
@@ -107,7 +107,7 @@ std::optional<std::array<Primary, 3>> read_primaries(cmsHPROFILE profile) {
 }  // namespace
 
 struct ICCProfile::Transform {
-  TransformHandle to_srgb;
+  TransformHandle to_xyz;
   std::optional<std::array<Primary, 3>> primaries;
   uint8_t num_components;
   bool is_lab;
@@ -127,10 +127,10 @@ std::optional<ICCProfile> ICCProfile::create(support::Bytes data, size_t claimed
     LOG_WARN("ICCBased /N={} does not match embedded ICC profile component count {}; using profile",
              claimed_components, count);
   }
-  TransformHandle to_srgb = create_transform(profile.get(), count);
-  if (!to_srgb) return std::nullopt;
+  TransformHandle to_xyz = create_transform(profile.get(), count);
+  if (!to_xyz) return std::nullopt;
   return ICCProfile(std::make_shared<const Transform>(
-      Transform{std::move(to_srgb), read_primaries(profile.get()), count, space == cmsSigLabData}));
+      Transform{std::move(to_xyz), read_primaries(profile.get()), count, space == cmsSigLabData}));
 }
 
 bool ICCProfile::is_flagged_srgb(support::Bytes data) {
@@ -144,7 +144,8 @@ bool ICCProfile::is_lab() const { return transform_->is_lab; }
 void ICCProfile::convert_f32(std::span<const float> components, support::MutableBytes rgb) const {
   constexpr size_t kBatch = 64;
   std::array<float, 4 * kBatch> source;
-  std::array<float, 3 * kBatch> result;
+  std::array<Triple, kBatch> xyz;
+  const SrgbEncoder& encoder = SrgbEncoder::instance();
   const size_t n = num_components();
   const size_t total = rgb.size() / 3;
   for (size_t first = 0; first < total; first += kBatch) {
@@ -154,8 +155,9 @@ void ICCProfile::convert_f32(std::span<const float> components, support::Mutable
       if (is_lab()) value = (i % 3 == 0 ? kLightnessRange : kChromaRange).fraction_of(value);
       source[i] = Interval{}.clamp(value);
     }
-    cmsDoTransform(transform_->to_srgb.get(), source.data(), result.data(), count);
-    std::transform(result.begin(), result.begin() + 3 * count, &rgb[3 * first], quantize);
+    cmsDoTransform(transform_->to_xyz.get(), source.data(), xyz.data(), count);
+    for (size_t i = 0; i < count; ++i)
+      encoder.encode(kD50XyzToSrgb * xyz[i], &rgb[3 * (first + i)]);
   }
 }
 
