@@ -17,6 +17,7 @@ class TestObjects {
  public:
   explicit TestObjects(const std::vector<std::string>& objects);
 
+  const pdf_syntax::XRef& xref() const { return pdf_.xref(); }
   pdf_syntax::Object get(int number = 3) const;
   std::optional<ColorSpace> color_space(int number = 3);
   // Throws if the object is no shading.
