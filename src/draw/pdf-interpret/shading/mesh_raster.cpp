@@ -89,8 +89,9 @@ MeshRaster::MeshRaster(const Mesh& mesh, const geometry::Affine& to_device, cons
     : mesh_(mesh) {
   const Rect bounds = device_bounds(mesh, to_device);
   if (bounds.is_empty() || area.is_empty()) return;
-  const Rect box = kDeviceLimits.intersect(area).intersect(bounds.inflated(1, 1)).rounded_out();
-  if (box.is_empty()) return;
+  const Rect visible = kDeviceLimits.intersect(area).intersect(bounds.inflated(1, 1));
+  if (visible.is_empty()) return;
+  const Rect box = visible.rounded_out();
   left_ = static_cast<int>(box.x0);
   top_ = static_cast<int>(box.y0);
   width_ = static_cast<int>(box.width());

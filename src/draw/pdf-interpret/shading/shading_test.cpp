@@ -165,6 +165,7 @@ TEST(Mesh, CostsOnlyThePaintedAreaWhenHuge) {
     const Rgba8 expected = pixel_at(pattern(object, Affine::translate(0.5, 0.5)), 40, 40);
     EXPECT_EQ(color.a, 255);
     EXPECT_NEAR(color.r, expected.r, 2);
+    EXPECT_EQ(pixel_at(pattern(object, Affine::translate(1e12 + 0.5, 1e12 + 0.5)), 0, 0), kClear);
   }
 }
 
