@@ -1,0 +1,82 @@
+#include "draw/pdf-render/render.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "base/fixtures/pdf_builder.h"
+#include "base/raster/testing/pixels.h"
+#include "base/support/parallel.h"
+#include "draw/pdf-interpret/cache.h"
+#include "draw/pdf-render/environment.h"
+#include "draw/pdf-render/testing/render_file.h"
+
+namespace pdf_render {
+namespace {
+
+std::string letter_page(std::string_view content = "") {
+  fixtures::PdfBuilder pdf;
+  pdf.add_page(content, "", "/MediaBox [0 0 612 792]");
+  return pdf.build();
+}
+
+TEST(Render, SizesTheCanvas) {
+  const struct {
+    RenderSettings request;
+    int width, height;
+  } cases[] = {
+      {{.x_scale = 150 / 72.0f, .y_scale = 150 / 72.0f}, 1275, 1650},
+      {{.x_scale = 0, .y_scale = NAN}, 1, 1},
+      {{.x_scale = 1e9, .y_scale = -1}, 65535, 1},
+      {{.width = 0, .height = 900}, 1, 900},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(render_file(letter_page("0 0 9 9 re B"), c.request)->area(),
+              (raster::Area{0, 0, c.width, c.height}));
+  }
+}
+
+TEST(Render, CropsToAForcedSizeOverAPremultipliedBackground) {
+  const auto pixels =
+      render_file(letter_page("1 0 0 rg 0 782 10 10 re f"),
+                  {.width = 30, .x_scale = 2, .y_scale = 2, .background = {0, 0, 1, 0.5}});
+  EXPECT_EQ(pixels->area(), (raster::Area{0, 0, 30, 1584}));
+  EXPECT_EQ(*pixels->at(19, 19), raster::kRed);
+  EXPECT_EQ(*pixels->at(20, 19), 0x80800000);
+}
+
+TEST(Render, ReportsACanvasThatCannotBeHad) {
+  const Error huge = render_file(letter_page(), {.width = 16385, .height = 16384}).error();
+  EXPECT_EQ(huge.kind, Error::Kind::CanvasTooLarge);
+  EXPECT_EQ(huge.width, 16385);
+  const auto refuse = [](size_t) -> std::shared_ptr<void> { throw std::bad_alloc(); };
+  EXPECT_EQ(render_file(letter_page(), {.allocate = refuse}).error().kind,
+            Error::Kind::OutOfMemory);
+}
+
+TEST(Render, GivesTheSamePixelsWithWarmCaches) {
+  const auto pdf = pdf_syntax::open_pdf(fixtures::text_page(
+      "BT /F1 11 Tf 10.3 150.6 Td (minimum illumination) Tj 0.7 -13.3 Td (minimum) Tj ET"));
+  const pdf_interpret::InterpreterSettings settings{.cache =
+                                                        std::make_shared<pdf_interpret::Cache>()};
+  RenderCache cache;
+  const RenderSettings request{.background = {}};
+  const auto cold = render(pdf.pages()[0], settings, request, cache);
+  ASSERT_TRUE(render(pdf.pages()[0], settings, {.x_scale = 1.001f}, cache));
+  const auto warm = render(pdf.pages()[0], settings, request, cache);
+  EXPECT_GT(raster::painted_area(*cold), 100);
+  EXPECT_TRUE(std::ranges::equal(cold->values(), warm->values()));
+}
+
+TEST(Environment, ParsesThreadCountAndTraceFlag) {
+  EXPECT_EQ(parse_thread_count("+300"), 300);
+  EXPECT_EQ(parse_thread_count("0"), 0);
+  for (const char* bad : {"", "300 ", "-1", "+", "70000"}) {
+    EXPECT_EQ(parse_thread_count(bad), support::processor_count()) << bad;
+  }
+  for (const char* on : {"1", "TRUE", "True"}) EXPECT_TRUE(parse_trace_flag(on));
+  for (const char* off : {"yes", " 1", ""}) EXPECT_FALSE(parse_trace_flag(off));
+}
+
+}  // namespace
+}  // namespace pdf_render
