@@ -46,7 +46,9 @@ std::shared_ptr<const DecodedImageXObject> ImageDecoder::decode() {
   const auto declared = declared_color_space();
   auto data = run_filters(declared);
   if (!data) return nullptr;
-  const ColorSpace space = choose_color_space(declared);
+  const auto fitting =
+      declared && !from_filter_ ? space_that_fits(data->size(), *declared) : std::nullopt;
+  const ColorSpace space = fitting ? *fitting : choose_color_space(declared);
   auto samples = lay_out(*std::move(data), space);
   if (!samples) return nullptr;
   const Intervals decode = read_decode_array(space, samples->bits);
@@ -66,10 +68,14 @@ std::shared_ptr<const DecodedImageXObject> ImageDecoder::decode() {
   return image;
 }
 
+std::optional<pdf_syntax::Object> ImageDecoder::color_space_object() const {
+  return image_.named_color_space_ ? image_.named_color_space_
+                                   : image_entry(dict_, "CS", "ColorSpace");
+}
+
 std::optional<ColorSpace> ImageDecoder::declared_color_space() const {
   if (image_.is_stencil_) return ColorSpace::device_gray();
-  const auto object = image_.named_color_space_ ? image_.named_color_space_
-                                                : image_entry(dict_, "CS", "ColorSpace");
+  const auto object = color_space_object();
   const auto space =
       object ? ColorSpace::create(*object, image_.run_->cache(), sink_) : std::nullopt;
   return space ? std::optional(space->underlying()) : std::nullopt;
@@ -101,6 +107,25 @@ ColorSpace ImageDecoder::choose_color_space(const std::optional<ColorSpace>& dec
   if (kind == ImageColorSpace::Cmyk) return ColorSpace::device_cmyk();
   if (declared && declared->num_components() < from_filter_->num_components) return *declared;
   return ColorSpace::device_gray();
+}
+
+std::optional<ColorSpace> ImageDecoder::space_that_fits(size_t data_size,
+                                                        const ColorSpace& declared) const {
+  const size_t row_bits =
+      size_t{image_.width_} * declared.num_components() * declared_bits(dict_).value_or(8);
+  if (support::product_fits(data_size, support::ceil_div(row_bits, 8), image_.height_))
+    return std::nullopt;
+  const auto object = color_space_object();
+  const auto* array = object ? object->get_if<pdf_syntax::Array>() : nullptr;
+  if (array == nullptr) return std::nullopt;
+  auto elements = array->flex_iter();
+  const auto family = elements.next<pdf_syntax::Name>();
+  const auto profile = elements.next<pdf_syntax::Stream>();
+  if (!family || *family != "ICCBased" || !profile) return std::nullopt;
+  const auto n = profile->dict().get<size_t>("N");
+  if (n == 1U && declared.num_components() > 1) return ColorSpace::device_gray();
+  if (n == 3U && declared.num_components() > 3) return ColorSpace::device_rgb();
+  return std::nullopt;
 }
 
 std::optional<Samples> ImageDecoder::lay_out(ByteVector data, const ColorSpace& space) const {

@@ -20,9 +20,12 @@ class ImageDecoder {
   std::shared_ptr<const DecodedImageXObject> decode();
 
  private:
+  std::optional<pdf_syntax::Object> color_space_object() const;
   std::optional<ColorSpace> declared_color_space() const;
   std::optional<support::ByteVector> run_filters(const std::optional<ColorSpace>& declared);
   ColorSpace choose_color_space(const std::optional<ColorSpace>& declared) const;
+  // A profile may have more components than its /N, which is what the samples were written for.
+  std::optional<ColorSpace> space_that_fits(size_t data_size, const ColorSpace& declared) const;
   std::optional<Samples> lay_out(support::ByteVector data, const ColorSpace& space) const;
   Intervals read_decode_array(const ColorSpace& space, int bits) const;
   std::shared_ptr<const ImagePlane> read_alpha(const Samples& samples);

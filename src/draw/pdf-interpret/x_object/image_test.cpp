@@ -5,6 +5,7 @@
 
 #include "base/fixtures/pdf_builder.h"
 #include "base/fixtures/workspace.h"
+#include "draw/pdf-interpret/testing/icc_profiles.h"
 #include "draw/pdf-interpret/testing/recording_device.h"
 #include "model/pdf-syntax/testing/open.h"
 
@@ -59,6 +60,8 @@ TEST(Image, DecodesSamplesIntoTheirCheapestForm) {
   const std::string soft = add_image(base, "/W 3 /H 1 /BPC 4 /Decode [1 0]", "05f0");
   const std::string soft_rgb = add_image(base, "/W 2 /H 1 /CS /RGB", "112233 445566");
   const std::string hard = add_image(base, "/W 2 /H 1 /ImageMask true", "40");
+  const std::string not_gray =
+      "/CS [/ICCBased " + ref(base.add_stream("/N 1", rgb_profile(2.2))) + "]";
   const std::string palette = "/CS [/Indexed /DeviceRGB 2 <ff0000 00ff00 0000ff>] ";
   const struct {
     std::string entries, data, planes;
@@ -80,6 +83,7 @@ TEST(Image, DecodesSamplesIntoTheirCheapestForm) {
       {"/W 2 /H 9", "010203", "gray 0102 0300"},
       {"/W 2 /H 2 /BPC 1", "c0", "bits 11 00"},
       {"/W 2 /H 2", "", "none"},
+      {"/W 2 /H 2 " + not_gray, "0102 0304", "gray 0102 0304"},
       // Alpha.
       {"/W 2 /H 1 /IM true /BPC 8", "40", "|bits 10"},
       {"/W 2 /H 1 /IM true /D [1 0]", "40", "|bits 01"},
