@@ -2,13 +2,20 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <numeric>
 #include <optional>
+#include <queue>
 #include <vector>
 
 namespace pdf_font::cmap {
 
-// Values for ranges of codes, which may overlap. Of the ranges that hold a code, the one that
-// starts last answers, and of those the one added last.
+// Which of the ranges that hold a code answers for it.
+enum class Precedence : uint8_t {
+  LastStart,  // and of those with equal starts the one added last
+  LastAdded,
+};
+
+// Values for ranges of codes, which may overlap.
 template <typename Value>
 class RangeMap {
  public:
@@ -23,8 +30,9 @@ class RangeMap {
   }
 
   // To be called once, between the last `add` and the first `find`.
-  void finish() {
-    if (!is_disjoint()) std::ranges::stable_sort(pieces_, {}, &Piece::first);
+  void finish(Precedence precedence = Precedence::LastStart) {
+    if (precedence == Precedence::LastStart && !is_disjoint())
+      std::ranges::stable_sort(pieces_, {}, &Piece::first);
     if (!is_disjoint()) flatten();
     pieces_.shrink_to_fit();
   }
@@ -51,16 +59,21 @@ class RangeMap {
     return std::ranges::adjacent_find(pieces_, collide) == pieces_.end();
   }
 
-  // Sweeps over the sorted ranges with a stack of those begun, whose top hides the rest.
+  // Sweeps over the codes with a heap of the ranges begun, of which the last in the list hides the
+  // rest.
   void flatten() {
+    std::vector<size_t> by_start(pieces_.size());
+    std::iota(by_start.begin(), by_start.end(), 0);
+    std::ranges::sort(by_start, {}, [&](size_t i) { return pieces_[i].first; });
+
     std::vector<Piece> flat;
-    std::vector<Piece> begun;
+    std::priority_queue<size_t> begun;
     uint64_t next_code = 0;
     const auto sweep_to = [&](uint64_t limit) {
       while (!begun.empty() && next_code < limit) {
-        Piece piece = begun.back();
+        Piece piece = pieces_[begun.top()];
         if (piece.last < next_code) {
-          begun.pop_back();
+          begun.pop();
           continue;
         }
         piece.first = static_cast<uint32_t>(next_code);
@@ -70,9 +83,9 @@ class RangeMap {
       }
       next_code = limit;
     };
-    for (const Piece& range : pieces_) {
-      sweep_to(range.first);
-      begun.push_back(range);
+    for (const size_t i : by_start) {
+      sweep_to(pieces_[i].first);
+      begun.push(i);
     }
     sweep_to(uint64_t{1} << 32);
     pieces_ = std::move(flat);
