@@ -4,10 +4,13 @@
 #include <fmt/core.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <sys/uio.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <climits>
 #include <filesystem>
 #include <system_error>
 
@@ -16,8 +19,20 @@ namespace {
 
 template <typename T = void>
 using IoResult = Result<T, IoError>;
+using Pieces = std::span<const Bytes>;
 
 auto last_error() { return fail(IoError{errno}); }
+
+std::span<iovec> skip_bytes(std::span<iovec> parts, size_t count) {
+  while (count > 0) {
+    iovec& first = parts.front();
+    const size_t taken = std::min(count, first.iov_len);
+    first = {static_cast<uint8_t*>(first.iov_base) + taken, first.iov_len - taken};
+    if (first.iov_len == 0) parts = parts.subspan(1);
+    count -= taken;
+  }
+  return parts;
+}
 
 class File {
  public:
@@ -42,11 +57,16 @@ class File {
   }
 
   // Some file systems report a full disk only on closing.
-  IoResult<> write_and_close(Bytes content) {
-    while (!content.empty()) {
-      const ssize_t written = ::write(descriptor_, content.data(), content.size());
+  IoResult<> write_and_close(Pieces content) {
+    std::vector<iovec> parts;
+    for (const Bytes piece : content) {
+      if (!piece.empty()) parts.push_back({const_cast<uint8_t*>(piece.data()), piece.size()});
+    }
+    for (std::span<iovec> rest = parts; !rest.empty();) {
+      const auto count = static_cast<int>(std::min<size_t>(rest.size(), IOV_MAX));
+      const ssize_t written = ::writev(descriptor_, rest.data(), count);
       if (written < 0 && errno != EINTR) return last_error();
-      if (written > 0) content = content.subspan(written);
+      if (written > 0) rest = skip_bytes(rest, written);
     }
     if (::close(std::exchange(descriptor_, -1)) != 0) return last_error();
     return {};
@@ -58,7 +78,7 @@ class File {
   int descriptor_;
 };
 
-IoResult<> write_new_file(const std::string& path, Bytes content, std::optional<mode_t> mode) {
+IoResult<> write_new_file(const std::string& path, Pieces content, std::optional<mode_t> mode) {
   TRY_ASSIGN(File file, File::open(path, O_WRONLY | O_CREAT | O_EXCL, mode.value_or(0666)));
   if (mode) fchmod(file.descriptor(), *mode);  // undoes the umask, where the file system can
   const auto written = file.write_and_close(content);
@@ -78,7 +98,7 @@ std::filesystem::path follow_links(std::filesystem::path path) {
   return path;
 }
 
-IoResult<> write_and_rename(std::string_view path, Bytes content, std::optional<mode_t> mode) {
+IoResult<> write_and_rename(std::string_view path, Pieces content, std::optional<mode_t> mode) {
   static std::atomic<uint64_t> serial = 0;
   const std::filesystem::path target = follow_links(path);
   for (;;) {
@@ -118,23 +138,27 @@ Result<ByteVector, IoError> read_file(std::string_view path) {
 }
 
 Result<void, IoError> write_file(std::string_view path, Bytes content, IfExists if_exists) {
-  if (if_exists == IfExists::Fail) return write_new_file(std::string(path), content, std::nullopt);
+  return write_file_pieces(path, Pieces(&content, 1), if_exists);
+}
+
+Result<void, IoError> write_file_pieces(std::string_view path, Pieces pieces, IfExists if_exists) {
+  if (if_exists == IfExists::Fail) return write_new_file(std::string(path), pieces, std::nullopt);
 
   // Opening the old file, without emptying it, proves the right to change it.
   auto old = File::open(path, O_WRONLY);
   if (!old) {
     if (old.error().code != ENOENT) return fail(old.error());
-    return write_and_rename(path, content, std::nullopt);
+    return write_and_rename(path, pieces, std::nullopt);
   }
   TRY_ASSIGN(const auto status, old->status());
   if (S_ISREG(status.st_mode)) {
-    const auto replaced = write_and_rename(path, content, status.st_mode & 0777);
+    const auto replaced = write_and_rename(path, pieces, status.st_mode & 0777);
     const int code = replaced ? 0 : replaced.error().code;
     const bool folder_refuses = code == EACCES || code == EPERM || code == EROFS || code == EBUSY;
     if (!folder_refuses) return replaced;
     if (ftruncate(old->descriptor(), 0) != 0) return last_error();
   }
-  return old->write_and_close(content);
+  return old->write_and_close(pieces);
 }
 
 Result<MappedFile, IoError> MappedFile::open(std::string_view path) {

@@ -27,6 +27,9 @@ enum class IfExists { Replace, Fail };
 // exclusively (EEXIST otherwise) and removed again if writing fails.
 Result<void, IoError> write_file(std::string_view path, Bytes content,
                                  IfExists if_exists = IfExists::Replace);
+// The same for content that lies in several places.
+Result<void, IoError> write_file_pieces(std::string_view path, std::span<const Bytes> pieces,
+                                        IfExists if_exists = IfExists::Replace);
 
 // A regular file mapped read-only into memory.
 class MappedFile {

@@ -18,6 +18,18 @@ TEST(WriteFile, FollowsLinksAndKeepsPermissions) {
   EXPECT_EQ(folder.run("readlink link; stat -c %a target; cat target"), "target\n640\nnew");
 }
 
+TEST(WriteFile, JoinsMorePiecesThanOneSystemCallTakes) {
+  const fixtures::Workspace folder;
+  std::vector<Bytes> pieces;
+  std::string expected;
+  for (size_t i = 0; i < 5000; ++i) {
+    pieces.push_back(as_bytes("abcdef").first(i % 7));
+    expected += as_text(pieces.back());
+  }
+  ASSERT_TRUE(write_file_pieces(folder.path("file"), pieces));
+  EXPECT_EQ(folder.read("file"), expected);
+}
+
 TEST(WriteFile, LeavesTheOldFileWholeWhenWritingFails) {
   const fixtures::Workspace folder;
   folder.write("file", "old");
