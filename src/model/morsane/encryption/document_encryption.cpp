@@ -1,0 +1,73 @@
+// The operations of Document that concern its encryption.
+
+#include <array>
+
+#include "base/support/digest.h"
+#include "model/morsane/encryption/conversion.h"
+
+namespace tavorine_morsane {
+namespace {
+
+using encryption::Conversion;
+using encryption::EncryptionState;
+using encryption::PasswordAlgorithm;
+
+// The /ID that an encrypted file must have: direct, so that it stays readable, and up to
+// revision 4 the one from which the key was derived.
+Array file_identifier(const Document& document, const PasswordAlgorithm& parameters) {
+  const Lookup stored = document.lookup(document.trailer)["ID"];
+  const auto stored_first = stored.at(0).string();
+  Object first;
+  if (parameters.revision <= 4 && stored_first != support::as_text(parameters.file_id)) {
+    first = String(parameters.file_id, StringFormat::Hexadecimal);
+  } else if (stored_first) {
+    first = *stored.at(0).object();
+  } else {
+    std::array<uint8_t, 16> random;
+    support::fill_with_random_bytes(random);
+    first = String(random, StringFormat::Hexadecimal);
+  }
+  return {first, stored.at(1).string() ? *stored.at(1).object() : first};
+}
+
+}  // namespace
+
+Result<> Document::authenticate_password(std::string_view password) const {
+  if (!is_encrypted()) return fail(Error(Error::NotEncrypted));
+  TRY_ASSIGN(const PasswordAlgorithm parameters, PasswordAlgorithm::try_from(*this));
+  TRY_ASSIGN(const ByteVector prepared, parameters.sanitize_password(password));
+  if (!parameters.authenticate_owner_password(prepared)) {
+    TRY(parameters.authenticate_user_password(prepared));
+  }
+  return {};
+}
+
+Result<> Document::encrypt(const EncryptionState& state) {
+  if (is_encrypted()) return fail(Error(Error::AlreadyEncrypted));
+  Conversion conversion(state, Conversion::Mode::Encrypt);
+  for (auto& [id, object] : objects) TRY(conversion.add(id, object));
+  Array identifier = file_identifier(*this, state.parameters);
+
+  trailer.set("Encrypt", add_object(state.encode()));
+  trailer.set("ID", std::move(identifier));
+  conversion.commit();
+  encryption_state.reset();
+  return {};
+}
+
+Result<> Document::decrypt(std::string_view password) {
+  TRY_ASSIGN(EncryptionState state, EncryptionState::decode(*this, password));
+  const ObjectId dictionary_id = trailer.reference("Encrypt").value();
+  Conversion conversion(state, Conversion::Mode::Decrypt);
+  for (auto& [id, object] : objects) {
+    if (id != dictionary_id) TRY(conversion.add(id, object));
+  }
+  conversion.commit();
+
+  trailer.remove("Encrypt");
+  objects.erase(dictionary_id);
+  encryption_state = std::make_shared<const EncryptionState>(std::move(state));
+  return {};
+}
+
+}  // namespace tavorine_morsane

@@ -1,0 +1,223 @@
+#include "model/morsane/encryption/password_algorithm.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/support/digest.h"
+#include "base/support/pdf_doc_encoding.h"
+#include "base/support/utf.h"
+#include "model/pdf-syntax/crypto/password.h"
+
+namespace tavorine_morsane::encryption {
+namespace {
+
+namespace crypto = pdf_syntax::crypto;
+using enum DecryptionError;
+
+// With it, CBC on a single block is ECB.
+constexpr std::array<uint8_t, AesCbc::kBlockSize> kZeroIv{};
+
+bool uses_md5(const PasswordAlgorithm& p) { return p.revision >= 2 && p.revision <= 4; }
+bool uses_sha(const PasswordAlgorithm& p) { return p.revision == 5 || p.revision == 6; }
+int revision_of(const PasswordAlgorithm& p) { return static_cast<int>(p.revision); }
+
+CryptResult<> require_prefix(Bytes stored, Bytes expected) {
+  if (stored.size() < expected.size()) return fail(InvalidHashLength);
+  if (!std::ranges::equal(stored.first(expected.size()), expected)) return fail(IncorrectPassword);
+  return {};
+}
+
+void append_random(ByteVector& out, size_t count) {
+  out.resize(out.size() + count);
+  support::fill_with_random_bytes(std::span(out).last(count));
+}
+
+// Revisions 2 to 4.
+
+CryptResult<size_t> key_size(const PasswordAlgorithm& p) {
+  if (p.version == 4) return 16;
+  if (p.revision == 2) return 5;
+  const uint64_t size = p.length.value_or(40) / 8;
+  if (size < 5 || size > 16) return fail(InvalidKeyLength);
+  return size;
+}
+
+// Algorithm 2.
+CryptResult<ByteVector> file_key_r4(const PasswordAlgorithm& p, Bytes user_password) {
+  TRY_ASSIGN(const size_t size, key_size(p));
+  return crypto::decryption_key_rev1234(user_password,
+                                        {.revision = revision_of(p),
+                                         .key_size = size,
+                                         .owner_value = p.owner_value,
+                                         .permissions = static_cast<uint32_t>(p.permissions),
+                                         .id = p.file_id,
+                                         .encrypt_metadata = p.encrypt_metadata});
+}
+
+// Turns the padded user password into /O, and back (Algorithms 3 and 7).
+CryptResult<ByteVector> apply_owner_cipher(const PasswordAlgorithm& p, Bytes owner_password,
+                                           Bytes data) {
+  TRY_ASSIGN(const size_t size, key_size(p));
+  ByteVector key = support::to_vector(crypto::pad_password(owner_password));
+  for (int i = 0; i < (p.revision == 2 ? 1 : 51); ++i) {
+    key = support::digest(support::DigestAlgorithm::Md5, {key});
+  }
+  key.resize(size);
+  return crypto::rc4_passes(revision_of(p), key, data);
+}
+
+// Algorithm 6.
+CryptResult<ByteVector> key_from_user_r4(const PasswordAlgorithm& p, Bytes password) {
+  TRY_ASSIGN(ByteVector key, file_key_r4(p, password));
+  TRY(require_prefix(p.user_value, crypto::user_value_rev234(revision_of(p), key, p.file_id)));
+  return key;
+}
+
+CryptResult<ByteVector> key_from_owner_r4(const PasswordAlgorithm& p, Bytes password) {
+  TRY_ASSIGN(const ByteVector user_password, apply_owner_cipher(p, password, p.owner_value));
+  return key_from_user_r4(p, user_password);
+}
+
+// Revisions 5 and 6, which treat both passwords alike. /U and /O hold a hash, the salt for that
+// hash, and the salt for the key that wraps the file key. The owner's hashes also cover /U.
+
+constexpr size_t kHashSize = 32;
+constexpr size_t kSaltSize = 8;
+
+struct Lock {
+  Bytes value;
+  Bytes wrapped_key;
+  Bytes user_value;
+};
+
+Lock user_lock(const PasswordAlgorithm& p) { return {p.user_value, p.user_encrypted, {}}; }
+Lock owner_lock(const PasswordAlgorithm& p) {
+  return {p.owner_value, p.owner_encrypted, p.user_value};
+}
+
+// Algorithms 11 and 12.
+CryptResult<> authenticate_r6(const Lock& lock, Bytes password, int revision) {
+  if (lock.value.size() != kHashSize + 2 * kSaltSize) return fail(InvalidHashLength);
+  const Bytes salt = lock.value.subspan(kHashSize, kSaltSize);
+  return require_prefix(lock.value,
+                        crypto::compute_hash_rev56(password, salt, lock.user_value, revision));
+}
+
+// Algorithm 2.A.
+CryptResult<ByteVector> unwrap_key(const Lock& lock, Bytes password, int revision) {
+  TRY(authenticate_r6(lock, password, revision));
+  if (lock.wrapped_key.size() != 32) return fail(InvalidCipherTextLength);
+  const Bytes salt = lock.value.last(kSaltSize);
+  ByteVector key = support::to_vector(lock.wrapped_key);
+  AesCbc().decrypt(crypto::compute_hash_rev56(password, salt, lock.user_value, revision), kZeroIv,
+                   key);
+  return key;
+}
+
+// The value and the wrapped key of a new lock (Algorithms 8 and 9).
+std::pair<ByteVector, ByteVector> make_lock(Bytes file_key, Bytes password, Bytes user_value,
+                                            int revision) {
+  std::array<uint8_t, 2 * kSaltSize> salts;
+  support::fill_with_random_bytes(salts);
+  const auto hash = [&](Bytes salt) {
+    return crypto::compute_hash_rev56(password, salt, user_value, revision);
+  };
+  ByteVector value = support::to_vector(hash(Bytes(salts).first(kSaltSize)));
+  support::append(value, salts);
+  ByteVector wrapped_key = support::to_vector(file_key);
+  AesCbc().encrypt(hash(Bytes(salts).last(kSaltSize)), kZeroIv, wrapped_key);
+  return {std::move(value), std::move(wrapped_key)};
+}
+
+// /Perms before encryption, without its four random bytes.
+ByteVector permissions_block(const PasswordAlgorithm& p) {
+  ByteVector block;
+  support::append_big_endian(block, p.permissions);
+  std::ranges::reverse(block);
+  support::append(block, p.encrypt_metadata ? "Tadb" : "Fadb");
+  return block;
+}
+
+// Algorithm 10.
+ByteVector compute_permissions(const PasswordAlgorithm& p, Bytes file_key) {
+  ByteVector block = permissions_block(p);
+  append_random(block, 4);
+  AesCbc().encrypt(file_key, kZeroIv, block);
+  return block;
+}
+
+// Algorithm 13. Writers differ on the upper half of the permissions.
+CryptResult<> validate_permissions(const PasswordAlgorithm& p, Bytes file_key) {
+  if (p.permission_encrypted.size() != AesCbc::kBlockSize) return fail(InvalidCipherTextLength);
+  ByteVector block = p.permission_encrypted;
+  AesCbc().decrypt(file_key, kZeroIv, block);
+  const ByteVector expected = permissions_block(p);
+  TRY(require_prefix(block, Bytes(expected).first(4)));
+  return require_prefix(Bytes(block).subspan(8), Bytes(expected).subspan(8));
+}
+
+}  // namespace
+
+CryptResult<ByteVector> PasswordAlgorithm::sanitize_password(std::string_view password) const {
+  if (uses_sha(*this)) {
+    auto prepared = crypto::prepare_password(password, revision_of(*this));
+    if (!prepared) return fail(StringPrep);
+    return *std::move(prepared);
+  }
+  if (!uses_md5(*this)) return fail(UnsupportedRevision);
+  ByteVector encoded;
+  for (const char32_t c : support::to_utf32(password)) {
+    if (const auto code = support::unicode_to_pdf_doc(c)) encoded.push_back(*code);
+  }
+  return encoded;
+}
+
+CryptResult<> PasswordAlgorithm::authenticate_user_password(Bytes password) const {
+  if (uses_sha(*this)) return authenticate_r6(user_lock(*this), password, revision_of(*this));
+  if (!uses_md5(*this)) return fail(UnsupportedRevision);
+  TRY(key_from_user_r4(*this, password));
+  return {};
+}
+
+CryptResult<> PasswordAlgorithm::authenticate_owner_password(Bytes password) const {
+  if (uses_sha(*this)) return authenticate_r6(owner_lock(*this), password, revision_of(*this));
+  if (!uses_md5(*this)) return fail(UnsupportedRevision);
+  TRY(key_from_owner_r4(*this, password));
+  return {};
+}
+
+// The user password is by far the commoner one, so it is tried first.
+CryptResult<ByteVector> PasswordAlgorithm::compute_file_encryption_key(Bytes password) const {
+  if (uses_md5(*this)) {
+    if (auto key = key_from_user_r4(*this, password)) return key;
+    return key_from_owner_r4(*this, password);
+  }
+  if (!uses_sha(*this)) return fail(UnsupportedRevision);
+  auto key = unwrap_key(user_lock(*this), password, revision_of(*this));
+  if (key && validate_permissions(*this, *key)) return key;
+  return unwrap_key(owner_lock(*this), password, revision_of(*this));
+}
+
+CryptResult<ByteVector> PasswordAlgorithm::set_passwords_r4(Bytes owner_password,
+                                                            Bytes user_password) {
+  if (!uses_md5(*this)) return fail(InvalidRevision);
+  TRY_ASSIGN(owner_value,
+             apply_owner_cipher(*this, owner_password, crypto::pad_password(user_password)));
+  TRY_ASSIGN(ByteVector key, file_key_r4(*this, user_password));
+  user_value = crypto::user_value_rev234(revision_of(*this), key, file_id);
+  if (revision > 2) append_random(user_value, 16);
+  return key;
+}
+
+CryptResult<> PasswordAlgorithm::set_passwords_r6(Bytes file_key, Bytes owner_password,
+                                                  Bytes user_password) {
+  if (!uses_sha(*this)) return fail(InvalidRevision);
+  if (file_key.size() != 32) return fail(InvalidKeyLength);
+  std::tie(user_value, user_encrypted) = make_lock(file_key, user_password, {}, revision_of(*this));
+  std::tie(owner_value, owner_encrypted) =
+      make_lock(file_key, owner_password, user_value, revision_of(*this));
+  permission_encrypted = compute_permissions(*this, file_key);
+  return {};
+}
+
+}  // namespace tavorine_morsane::encryption
