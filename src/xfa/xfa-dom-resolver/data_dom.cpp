@@ -1,0 +1,97 @@
+#include "xfa/xfa-dom-resolver/data_dom.h"
+
+#include <fmt/core.h>
+
+#include <algorithm>
+
+namespace xfa_dom_resolver::data_dom {
+namespace {
+
+bool is_schema_nil(const xml::Attribute& attribute) {
+  return attribute.name == "nil" &&
+         attribute.namespace_uri == "http://www.w3.org/2001/XMLSchema-instance";
+}
+
+void read_value(const xml::Node& element, DataNode& node) {
+  node.value = element.all_text();
+  node.content_type = element.attribute("contentType");
+  node.is_nil = std::ranges::any_of(element.attributes(), [](const xml::Attribute& attribute) {
+    return is_schema_nil(attribute) && attribute.value == "true";
+  });
+}
+
+DataNodeId add_node(std::vector<DataNode>& nodes, std::optional<DataNodeId> parent,
+                    std::string_view name, std::string_view namespace_uri) {
+  const DataNodeId id = nodes.size();
+  DataNode& node = nodes.emplace_back();
+  node.parent = parent;
+  node.name = name;
+  node.namespace_uri = namespace_uri;
+  if (parent) nodes[*parent].children.push_back(id);
+  return id;
+}
+
+}  // namespace
+
+Result<DataDom> DataDom::from_xml(std::string_view text) {
+  DataDom dom;
+  TRY_ASSIGN(dom.document_, xml::Document::parse(text));
+  dom.build_from_xml_node(dom.document_->root(), std::nullopt);
+  dom.data_root_ = dom.find_data_root();
+  return dom;
+}
+
+DataNodeId DataDom::build_from_xml_node(const xml::Node& element,
+                                        std::optional<DataNodeId> parent) {
+  const DataNodeId id = add_node(nodes_, parent, element.name(), element.namespace_uri());
+  if (element.elements().empty()) {
+    read_value(element, nodes_[id]);
+    return id;
+  }
+
+  nodes_[id].kind = DataNode::Kind::DataGroup;
+  for (const xml::Attribute& attribute : element.attributes()) {
+    if (is_schema_nil(attribute)) continue;
+    add_node(nodes_, id, attribute.name, attribute.namespace_uri);
+    nodes_.back().is_attribute = true;
+    nodes_.back().value = attribute.value;
+  }
+  for (const xml::Node& child : element.elements()) build_from_xml_node(child, id);
+  return id;
+}
+
+DataNodeId DataDom::find_data_root() const {
+  DataNodeId current = 0;
+  while (nodes_[current].name == "datasets" || nodes_[current].name == "data") {
+    const auto& children = nodes_[current].children;
+    const auto inner = std::ranges::find_if(children, [&](DataNodeId child) {
+      return nodes_[child].is_group() && nodes_[child].name == "data";
+    });
+    if (inner == children.end()) break;
+    current = *inner;
+  }
+  return current;
+}
+
+Result<std::string_view> DataDom::value(DataNodeId id) const {
+  if (id >= nodes_.size()) {
+    return fail(XfaDomError{XfaDomError::Kind::NodeNotFound, fmt::format("DataNodeId({})", id)});
+  }
+  const DataNode& node = nodes_[id];
+  if (node.is_group()) {
+    return fail(XfaDomError{XfaDomError::Kind::InvalidNodeType,
+                            fmt::format("expected DataValue, got DataGroup({})", node.name)});
+  }
+  return node.value;
+}
+
+std::vector<DataNodeId> DataDom::children_by_name(DataNodeId id, std::string_view name) const {
+  std::vector<DataNodeId> matches;
+  if (id >= nodes_.size()) return matches;
+  for (const DataNodeId child : nodes_[id].children) {
+    if (nodes_[child].name == name) matches.push_back(child);
+  }
+  return matches;
+}
+
+}  // namespace xfa_dom_resolver::data_dom
