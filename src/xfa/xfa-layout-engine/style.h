@@ -1,0 +1,95 @@
+// How a node looks. Lengths are in points; what the template does not set is absent.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "xfa/xfa-layout-engine/types.h"
+
+namespace xfa_layout_engine::form {
+
+using types::VerticalAlign;
+
+struct Rgb {
+  uint8_t red = 0;
+  uint8_t green = 0;
+  uint8_t blue = 0;
+
+  friend bool operator==(const Rgb&, const Rgb&) = default;
+};
+
+// Top, right, bottom, left.
+template <typename T>
+using Edges = std::array<T, 4>;
+
+struct RichTextSpan {
+  std::string text;
+  std::optional<double> font_size;
+  std::optional<std::string> font_family;
+  std::optional<std::string> font_weight;
+  std::optional<std::string> font_style;
+  std::optional<Rgb> color;
+  bool underline = false;
+  bool line_through = false;
+};
+
+struct FormNodeStyle {
+  // The font. Text is measured and drawn at the size in the node's FontMetrics, not at this one.
+  std::optional<double> font_size;
+  std::optional<std::string> typeface;
+  std::optional<std::string> generic_family;
+  std::optional<std::string> font_weight;
+  std::optional<std::string> font_posture;
+  std::optional<Rgb> font_color;
+  std::optional<double> font_horizontal_scale;  // a ratio
+  std::optional<double> letter_spacing;
+  bool underline = false;
+  bool line_through = false;
+  std::optional<std::vector<RichTextSpan>> rich_text_spans;
+
+  // The paragraph.
+  std::optional<double> space_above;
+  std::optional<double> space_below;
+  std::optional<double> margin_left;
+  std::optional<double> margin_right;
+  std::optional<double> line_height;
+  std::optional<double> text_indent;
+  std::optional<VerticalAlign> v_align;
+  // Of the box in a flowing parent. The alignment of its text is in the node's FontMetrics.
+  std::optional<types::TextAlign> h_align;
+
+  // The border and the fill, of the box or of a shape.
+  std::optional<double> border_thickness;
+  std::optional<Edges<double>> edge_thicknesses;  // only when they differ
+  Edges<bool> edge_visible = {true, true, true, true};
+  std::optional<Rgb> border_color;
+  std::optional<Edges<Rgb>> edge_colors;
+  std::optional<std::string> border_stroke;
+  std::optional<double> corner_radius;
+  std::optional<Rgb> fill_color;
+  bool border_from_widget = false;  // it surrounds the value, not the whole box
+
+  // Between a field's box and its value.
+  std::optional<double> field_inset_top;
+  std::optional<double> field_inset_right;
+  std::optional<double> field_inset_bottom;
+  std::optional<double> field_inset_left;
+
+  // A check or radio button.
+  std::optional<std::string> check_mark;  // check, circle, cross, diamond, square or star
+  std::optional<std::string> check_on_value;
+  std::optional<std::string> check_off_value;
+  std::optional<std::string> check_neutral_value;
+};
+
+// The instances of one template element share their style.
+using SharedStyle = std::shared_ptr<const FormNodeStyle>;
+
+// A style that sets nothing.
+SharedStyle default_style();
+
+}  // namespace xfa_layout_engine::form
