@@ -68,13 +68,6 @@ void EdgeList::add_clipped(Point from, Point to) {
 }
 
 void EdgeList::add_inside(Point from, Point to) {
-  // The scan converter's arithmetic overflows on lines twice as wide.
-  constexpr double kWidest = 8192;
-  if (std::abs(to.x - from.x) > kWidest) [[unlikely]] {
-    const Point middle = lerp(from, to, 0.5);
-    add_inside(from, middle);
-    return add_inside(middle, to);
-  }
   const Edge edge{to_subpixels(from.x), to_subpixels(from.y), to_subpixels(to.x),
                   to_subpixels(to.y)};
   if (edge.y0 != edge.y1) edges_.push_back(edge);

@@ -63,7 +63,7 @@ TEST(Fill, SurvivesExtremeGeometry) {
   EXPECT_NEAR(filled(polyline({{0, 0}, {65535, 8}, {0, 8}}), FillRule::EvenOdd, {0, 0, 65535, 8}),
               65535 * 4, 300);
 
-  // More cells than the scan converter holds at once.
+  // Many edges within each pixel.
   Path comb;
   for (int i = 0; i < 4000; ++i) comb.add_rect({i / 64.0, 0, (i + 0.5) / 64, 1000});
   EXPECT_NEAR(filled(comb, FillRule::NonZero, {0, 0, 64, 1000}), 31250, 150);

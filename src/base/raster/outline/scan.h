@@ -30,8 +30,11 @@ struct Span {
   }
 };
 
-// Reports the pixels of `window` that the shape covers, each at most once. `sink` must not scan.
-void scan(const Shape& shape, const Area& window, support::FunctionRef<void(const Span&)> sink);
+using SpanSink = support::FunctionRef<void(const Span&)>;
+
+// Reports the pixels of `window` that the shape covers, and perhaps some beside them, each at most
+// once. A polygon must not reach past the sides of the window, and `sink` must not scan.
+void scan(const Shape& shape, const Area& window, SpanSink sink);
 
 // The same for every pixel of `window`.
 Coverage coverage_of(const Shape& shape, const Area& window);
