@@ -4,7 +4,7 @@
 
 #include "base/support/checked.h"
 #include "model/pdf-syntax/content/ops.h"
-#include "model/pdf-syntax/object/string.h"
+#include "model/pdf-syntax/object/object.h"
 
 namespace pdf_syntax::content {
 namespace {
@@ -117,6 +117,19 @@ std::optional<unsigned> component_count(std::string_view color_space) {
   return std::nullopt;
 }
 
+// Inline images may spell their keys either way.
+template <typename T>
+std::optional<T> get_either(const Dict& dict, std::string_view abbreviation, std::string_view key) {
+  auto value = dict.get<T>(abbreviation);
+  return value ? value : dict.get<T>(key);
+}
+
+std::optional<uint64_t> get_count(const Dict& dict, std::string_view abbreviation,
+                                  std::string_view key) {
+  const auto value = get_either<double>(dict, abbreviation, key);
+  return value ? std::optional(support::saturate_cast<uint64_t>(*value)) : std::nullopt;
+}
+
 }  // namespace
 
 std::optional<size_t> compute_raw_inline_image_size(const InlineImageLayout& layout) {
@@ -137,6 +150,21 @@ std::optional<InlineImageEnd> find_inline_image_end(Bytes remainder,
     if (const auto end = confirm_end(remainder, *size)) return end;
   }
   return search_end(remainder, 0);
+}
+
+std::optional<InlineImageEnd> find_described_image_end(Bytes remainder, const Dict& dict) {
+  auto first_filter = get_either<Name>(dict, "F", "Filter");
+  const auto filters = get_either<Array>(dict, "F", "Filter");
+  if (!first_filter && filters) first_filter = filters->get<Name>(0);
+  const Name color_space = get_either<Name>(dict, "CS", "ColorSpace").value_or(Name());
+  return find_inline_image_end(
+      remainder, {.has_filter = first_filter || filters,
+                  .first_filter = first_filter ? first_filter->view() : "",
+                  .is_mask = dict.get<bool>("IM") == true || dict.get<bool>("ImageMask") == true,
+                  .width = get_count(dict, "W", "Width"),
+                  .height = get_count(dict, "H", "Height"),
+                  .bits_per_component = get_count(dict, "BPC", "BitsPerComponent").value_or(8),
+                  .color_space = color_space.view()});
 }
 
 }  // namespace pdf_syntax::content

@@ -7,6 +7,10 @@
 
 #include "base/support/bytes.h"
 
+namespace pdf_syntax {
+class Dict;
+}
+
 namespace pdf_syntax::content {
 
 // What the image's dictionary tells about the length of its data.
@@ -32,6 +36,8 @@ struct InlineImageEnd {
 // to be searched for keep the white space before EI. Takes time linear in the size of the data.
 std::optional<InlineImageEnd> find_inline_image_end(support::Bytes remainder,
                                                     const InlineImageLayout& layout);
+// The same, with the layout that the image's dictionary describes.
+std::optional<InlineImageEnd> find_described_image_end(support::Bytes remainder, const Dict& dict);
 
 // The size of unfiltered data in a device or indexed colour space.
 std::optional<size_t> compute_raw_inline_image_size(const InlineImageLayout& layout);

@@ -1,6 +1,5 @@
 #include "model/pdf-syntax/content/untyped_iter.h"
 
-#include "base/support/checked.h"
 #include "base/support/log.h"
 #include "model/pdf-syntax/content/inline_image.h"
 #include "model/pdf-syntax/filter/ascii_hex.h"
@@ -16,34 +15,6 @@ constexpr auto kStartsOperand = [] {
   for (const uint8_t c : std::string_view("0123456789+-./(<[")) starts[c] = true;
   return starts;
 }();
-
-// Inline images may spell their keys either way.
-template <typename T>
-std::optional<T> get_either(const Dict& dict, std::string_view abbreviation, std::string_view key) {
-  auto value = dict.get<T>(abbreviation);
-  return value ? value : dict.get<T>(key);
-}
-
-std::optional<uint64_t> get_count(const Dict& dict, std::string_view abbreviation,
-                                  std::string_view key) {
-  const auto value = get_either<double>(dict, abbreviation, key);
-  return value ? std::optional(support::saturate_cast<uint64_t>(*value)) : std::nullopt;
-}
-
-std::optional<InlineImageEnd> find_end(Bytes remainder, const Dict& dict) {
-  auto first_filter = get_either<Name>(dict, "F", "Filter");
-  const auto filters = get_either<Array>(dict, "F", "Filter");
-  if (!first_filter && filters) first_filter = filters->get<Name>(0);
-  const Name color_space = get_either<Name>(dict, "CS", "ColorSpace").value_or(Name());
-  return find_inline_image_end(
-      remainder, {.has_filter = first_filter || filters,
-                  .first_filter = first_filter ? first_filter->view() : "",
-                  .is_mask = dict.get<bool>("IM") == true || dict.get<bool>("ImageMask") == true,
-                  .width = get_count(dict, "W", "Width"),
-                  .height = get_count(dict, "H", "Height"),
-                  .bits_per_component = get_count(dict, "BPC", "BitsPerComponent").value_or(8),
-                  .color_space = color_space.view()});
-}
 
 }  // namespace
 
@@ -153,7 +124,7 @@ bool UntypedIter::read_inline_image() {
   auto dict = Dict::read_inline_image(reader_, ReaderContext::content_stream());
   if (!dict || !reader_.read_white_space()) return false;
   const Bytes remainder = reader_.tail();
-  const auto end = find_end(remainder, *dict);
+  const auto end = find_described_image_end(remainder, *dict);
   reader_.advance(end ? end->resume_at : remainder.size());
   if (end) {
     inline_image_ = Stream(remainder.first(end->data_size), *std::move(dict));
