@@ -1,0 +1,264 @@
+#include "verify/pdf-compliance/check/content.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <set>
+
+#include "base/support/ascii.h"
+#include "base/support/number_text.h"
+#include "model/pdf-syntax/content/inline_image.h"
+#include "verify/pdf-compliance/check/bounded_cache.h"
+
+namespace pdf_compliance::check {
+namespace {
+
+using Kind = Token::Kind;
+using pdf_syntax::Reader;
+using pdf_syntax::ReaderContext;
+
+// Removes a sign, if there is one, and the digits after it. Returns their number.
+size_t take_digits(std::string_view& text, bool may_have_sign) {
+  if (may_have_sign && (text.starts_with('+') || text.starts_with('-'))) text.remove_prefix(1);
+  size_t count = 0;
+  while (count < text.size() && support::is_ascii_digit(text[count])) ++count;
+  text.remove_prefix(count);
+  return count;
+}
+
+Kind number_kind(std::string_view text) {
+  size_t digits = take_digits(text, true);
+  if (text.empty()) return digits > 0 ? Kind::Integer : Kind::Other;
+  if (text.starts_with('.')) {
+    text.remove_prefix(1);
+    digits += take_digits(text, false);
+  }
+  if (text.starts_with('e') || text.starts_with('E')) {
+    text.remove_prefix(1);
+    if (take_digits(text, true) == 0) return Kind::Other;
+  }
+  return digits > 0 && text.empty() ? Kind::Real : Kind::Other;
+}
+
+std::string decode_hex_digits(std::string_view text) {
+  std::string bytes;
+  bool is_high_half = true;
+  for (const char c : text) {
+    const auto digit = support::hex_digit_value(c);
+    if (!digit) continue;
+    if (is_high_half) {
+      bytes.push_back(static_cast<char>(*digit << 4));
+    } else {
+      bytes.back() = static_cast<char>(bytes.back() | *digit);
+    }
+    is_high_half = !is_high_half;
+  }
+  return bytes;
+}
+
+std::optional<Dict> read_image_dict(std::string_view text) {
+  Reader reader(text);
+  return Dict::read_inline_image(reader, ReaderContext::content_stream());
+}
+
+struct LexedStreams : BoundedCache<Content> {
+  LexedStreams() : BoundedCache(size_t{384} << 20) {}
+
+  // Each list of streams that is some page's content. Its place here is its identity.
+  std::set<std::vector<Identity>> sequences;
+};
+
+template <typename Decode>
+std::shared_ptr<const Content> lex_once(Context& ctx, Identity id, Decode decode) {
+  const auto make = [&] {
+    std::optional<ByteVector> data = decode();
+    return data ? std::make_shared<const Content>(*std::move(data), id) : nullptr;
+  };
+  return ctx.shared<LexedStreams>().get(id, make, std::mem_fn(&Content::memory_size));
+}
+
+struct PageStreams {
+  std::vector<Stream> streams;
+  Identity id = nullptr;
+};
+
+PageStreams read_page_streams(Context& ctx, const Dict& page) {
+  PageStreams found;
+  if (const auto stream = ctx.get<Stream>(page, "Contents")) {
+    found.streams = {*stream};
+  } else if (const auto list = ctx.get<Array>(page, "Contents")) {
+    found.streams = list->filter<Stream>().collect();
+  }
+  if (found.streams.size() > 1) {
+    std::vector<Identity> sequence;
+    for (const Stream& stream : found.streams) sequence.push_back(identity(stream));
+    found.id = &*ctx.shared<LexedStreams>().sequences.insert(std::move(sequence)).first;
+  }
+  return found;
+}
+
+std::optional<ByteVector> join(Context& ctx, std::span<const Stream> streams) {
+  ByteVector joined;
+  for (const Stream& stream : streams) {
+    const auto data = ctx.decoded(stream);
+    if (!data) continue;
+    if (joined.size() + data->size() > kMaxDecodedBytes) return std::nullopt;
+    support::append(joined, *data);
+    joined.push_back(' ');
+  }
+  return joined;
+}
+
+}  // namespace
+
+double Token::number() const {
+  if (!is_number()) return 0;
+  const double value = support::parse_double(text()).value_or(0);
+  if (value != 0) return value;
+  const size_t significant = text().find_first_not_of("+-.0");
+  const bool underflows =
+      significant != std::string_view::npos && support::is_ascii_digit(text()[significant]);
+  return underflows ? std::copysign(std::numeric_limits<double>::denorm_min(), value) : value;
+}
+
+std::string Token::string() const {
+  if (!is_string()) return {};
+  const std::string_view body = text().substr(1, size_ - 2);
+  if (kind_ == Kind::HexString) return decode_hex_digits(body);
+  std::string bytes(body.size(), '\0');
+  bytes.resize(pdf_syntax::decode_literal_string(support::as_bytes(body), bytes.data()) -
+               bytes.data());
+  return bytes;
+}
+
+std::optional<Dict> Operation::dict_operand() const {
+  const auto open = std::ranges::find(operands, Kind::DictOpen, &Token::kind);
+  if (open == operands.end() || operands.back().kind() == Kind::InlineImage) return std::nullopt;
+  return Reader(std::string_view(open->text().data(), name.data())).read_without_context<Dict>();
+}
+
+std::optional<Dict> Operation::inline_image() const {
+  const Token* last = operand();
+  return last && last->kind() == Kind::InlineImage ? read_image_dict(last->text()) : std::nullopt;
+}
+
+class Content::Lexer {
+ public:
+  explicit Lexer(Content& content) : content_(content), reader_(Bytes(content.data_)) {}
+
+  void run() {
+    while (content_.tokens_.size() + operators_.size() < kMaxTokens) {
+      reader_.skip_white_spaces_and_comments();
+      if (reader_.at_end()) break;
+      read_token();
+    }
+    // Only now do the tokens stay where they are.
+    content_.tokens_.shrink_to_fit();
+    content_.operations_.reserve(operators_.size());
+    const Token* tokens = content_.tokens_.data();
+    size_t first = 0;
+    for (const auto& [name, end] : operators_) {
+      content_.operations_.push_back({name, {tokens + first, tokens + end}});
+      first = end;
+    }
+  }
+
+ private:
+  struct Operator {
+    std::string_view name;
+    size_t operands_end;
+  };
+
+  void add(Kind kind, std::string_view text) { content_.tokens_.emplace_back(kind, text); }
+
+  void read_token() {
+    const size_t start = reader_.position();
+    const uint8_t first = *reader_.peek();
+    if (pdf_syntax::is_regular(first)) return add_word(support::as_text(reader_.read_regular()));
+    reader_.advance();
+    if (first == '/') return add_name(reader_.read_regular());
+    const Kind kind = finish_delimited(first);
+    add(kind, support::as_text(reader_.since(start)));
+  }
+
+  Kind finish_delimited(uint8_t delimiter) {
+    switch (delimiter) {
+      case '(': return finish_literal_string();
+      case '<':
+        if (reader_.forward_tag("<")) return Kind::DictOpen;
+        reader_.forward_while([](uint8_t c) { return c != '>'; });
+        return reader_.forward_tag(">") ? Kind::HexString : Kind::Other;
+      case '>': return reader_.forward_tag(">") ? Kind::DictClose : Kind::Other;
+      case '[': return Kind::ArrayOpen;
+      case ']': return Kind::ArrayClose;
+      default: return Kind::Other;
+    }
+  }
+
+  Kind finish_literal_string() {
+    size_t depth = 1;
+    while (const auto byte = reader_.read_byte()) {
+      if (*byte == '\\') reader_.advance();
+      if (*byte == '(') ++depth;
+      if (*byte == ')' && --depth == 0) return Kind::LiteralString;
+    }
+    return Kind::Other;
+  }
+
+  void add_name(Bytes written) {
+    if (std::ranges::find(written, '#') == written.end()) {
+      return add(Kind::Name, support::as_text(written));
+    }
+    add(Kind::Name, content_.decoded_names_.emplace_front(Name::from_token(written).view()));
+  }
+
+  void add_word(std::string_view word) {
+    if (pdf_syntax::is_number_start(word[0])) return add(number_kind(word), word);
+    if (word == "true" || word == "false" || word == "null") return add(Kind::Keyword, word);
+    if (word == "ID" && in_image_dict_) {
+      return finish_inline_image(word);
+    }
+    in_image_dict_ = word == "BI";
+    operators_.push_back({word, content_.tokens_.size()});
+  }
+
+  // An image whose end is not found takes the rest of the content.
+  void finish_inline_image(std::string_view id) {
+    Operator& image = operators_.back();
+    const std::string_view text(image.name.data() + image.name.size(), id.data() + id.size());
+    add(Kind::InlineImage, text);
+    image.operands_end = content_.tokens_.size();
+    in_image_dict_ = false;
+
+    reader_.read_white_space();
+    const auto end = pdf_syntax::content::find_described_image_end(
+        reader_.tail(), read_image_dict(text).value_or(Dict()));
+    reader_.advance(end ? end->resume_at : reader_.remaining());
+  }
+
+  Content& content_;
+  Reader reader_;
+  std::vector<Operator> operators_;
+  bool in_image_dict_ = false;  // the last operator is a BI that still lacks its ID
+};
+
+Content::Content(ByteVector data, Identity id) : data_(std::move(data)), id_(id) {
+  Lexer(*this).run();
+}
+
+size_t Content::memory_size() const {
+  return sizeof(Content) + data_.capacity() + tokens().size_bytes() + operations().size_bytes();
+}
+
+std::shared_ptr<const Content> content_of(Context& ctx, const Stream& stream) {
+  return lex_once(ctx, identity(stream), [&] { return decode(stream); });
+}
+
+std::shared_ptr<const Content> content_of(Context& ctx, const PageView& page) {
+  const PageStreams& found = ctx.memo(&page, [&] { return read_page_streams(ctx, page.dict); });
+  if (found.streams.empty()) return nullptr;
+  if (found.streams.size() == 1) return content_of(ctx, found.streams[0]);
+  return lex_once(ctx, found.id, [&] { return join(ctx, found.streams); });
+}
+
+}  // namespace pdf_compliance::check

@@ -1,0 +1,105 @@
+#include "verify/pdf-compliance/check/context.h"
+
+#include <algorithm>
+#include <array>
+#include <functional>
+
+#include "base/support/utf.h"
+#include "model/pdf-syntax/pdf.h"
+#include "verify/pdf-compliance/check/bounded_cache.h"
+
+namespace pdf_compliance::check {
+namespace {
+
+struct DecodedStreams : BoundedCache<ByteVector> {
+  DecodedStreams() : BoundedCache(size_t{128} << 20) {}
+};
+
+struct ParsedObjects : std::unordered_map<ObjectIdentifier, Object> {};
+
+// By rule, then by severity.
+struct FindingCounts : std::unordered_map<std::string, std::array<size_t, 3>> {};
+
+Dict effective_resources(const pdf_syntax::Page& page) {
+  for (const auto* level = &page.resources(); level != nullptr; level = level->parent()) {
+    if (level->dict()) return *level->dict();
+  }
+  return {};
+}
+
+std::span<const Dict> annotations_of(Context& ctx, const Dict& page) {
+  const auto list = ctx.get<Array>(page, "Annots");
+  if (!list) return {};
+  return ctx.memo(identity(*list), [&] { return list->filter<Dict>().collect(); });
+}
+
+}  // namespace
+
+std::string_view display_name(std::string_view name) {
+  return support::is_valid_utf8(name) ? name : "?";
+}
+
+std::optional<ByteVector> decode(const Stream& stream) {
+  auto data = Stream(stream.stored_data(), stream.dict(), kMaxDecodedBytes).decoded();
+  return data ? std::optional(*std::move(data)) : std::nullopt;
+}
+
+Context::Context(const pdf_syntax::Pdf& pdf, PdfALevel level) : pdf_(pdf), level_(level) {
+  if (pdf.len() <= kMaxObjects) {
+    objects_.reserve(pdf.len());
+    for (const auto& [id, object] : pdf.objects(pdf_syntax::ObjectOrder::Numeric)) {
+      objects_.push_back({id, object});
+    }
+  }
+  pages_.reserve(pdf.pages().size());
+  for (const pdf_syntax::Page& page : pdf.pages()) {
+    const size_t number = pages_.size() + 1;
+    pages_.push_back({page, number, fmt::format("page {}", number), page.dict(),
+                      effective_resources(page), annotations_of(*this, page.dict())});
+  }
+}
+
+Context::~Context() = default;
+
+Bytes Context::file() const { return pdf_.data().bytes(); }
+const Dict& Context::catalog() const { return pdf_.xref().catalog(); }
+const Dict& Context::trailer() const { return pdf_.xref().trailer(); }
+
+std::span<const PageView> Context::first_pages() const {
+  return pages().first(std::min(pages_.size(), kMaxPages));
+}
+
+const Object& Context::object(ObjectIdentifier id) {
+  const auto listed = std::ranges::lower_bound(objects_, id, {}, &ListedObject::id);
+  if (listed != objects_.end() && listed->id == id) return listed->object;
+
+  const auto [entry, is_new] = shared<ParsedObjects>().try_emplace(id);
+  if (is_new) entry->second = pdf_.xref().get(id).value_or(Object());
+  return entry->second;
+}
+
+Object Context::resolve(const MaybeRef<Object>& value) {
+  return value.is_ref() ? object(*value.ref()) : *value.direct();
+}
+
+std::shared_ptr<const ByteVector> Context::decoded(const Stream& stream) {
+  const auto make = [&] {
+    auto data = decode(stream);
+    return data ? std::make_shared<const ByteVector>(*std::move(data)) : nullptr;
+  };
+  return shared<DecodedStreams>().get(identity(stream), make, std::mem_fn(&ByteVector::capacity));
+}
+
+void Context::add(Severity severity, std::string_view rule,
+                  std::optional<std::string_view> location, fmt::string_view message,
+                  fmt::format_args args) {
+  size_t& count = shared<FindingCounts>()[std::string(rule)][static_cast<int>(severity)];
+  if (++count > kMaxFindingsPerRule) return;
+
+  // Names and strings of the file find their way into both texts.
+  issues_.push_back({std::string(rule), support::utf8_lossy(fmt::vformat(message, args)),
+                     location ? std::optional(support::utf8_lossy(*location)) : std::nullopt,
+                     severity});
+}
+
+}  // namespace pdf_compliance::check

@@ -1,0 +1,86 @@
+#include "verify/pdf-compliance/check/document.h"
+
+#include <algorithm>
+
+namespace pdf_compliance::check {
+namespace {
+
+// ICC.1, 7.2.6
+constexpr size_t kColourSpaceOffset = 16;
+
+const Dict* first_pdfa_intent(Context& ctx, const Dict& holder) {
+  const auto intents = output_intents(ctx, holder);
+  return ctx.memo(intents.data(), [&] {
+    const auto found = std::ranges::find_if(intents, is_pdfa_intent);
+    return found != intents.end() ? &*found : nullptr;
+  });
+}
+
+std::optional<int> profile_components(Context& ctx, const Dict* intent) {
+  const auto profile = intent ? ctx.get<Stream>(*intent, "DestOutputProfile") : std::nullopt;
+  if (!profile) return std::nullopt;
+  return ctx.memo(identity(*profile), [&]() -> std::optional<int> {
+    const auto data = ctx.decoded(*profile);
+    const auto signature = data ? support::slice(*data, kColourSpaceOffset, 4) : std::nullopt;
+    if (!signature) return std::nullopt;
+    const std::string_view space = support::as_text(*signature);
+    return space == "GRAY" ? 1 : space == "RGB " ? 3 : space == "CMYK" ? 4 : 0;
+  });
+}
+
+}  // namespace
+
+std::span<const Dict> output_intents(Context& ctx, const Dict& holder) {
+  return ctx.memo(identity(holder), [&]() -> std::span<const Dict> {
+    const auto list = ctx.get<Array>(holder, "OutputIntents");
+    if (!list) return {};
+    return ctx.memo(identity(*list), [&] { return list->to_vector<Dict>(); });
+  });
+}
+
+bool is_pdfa_intent(const Dict& intent) { return intent.get<Name>("S") == "GTS_PDFA1"; }
+
+size_t count_gts_pdfa1_intents(Context& ctx) {
+  return std::ranges::count_if(output_intents(ctx, ctx.catalog()), is_pdfa_intent);
+}
+
+const Dict* pdfa_output_intent(Context& ctx) { return first_pdfa_intent(ctx, ctx.catalog()); }
+
+const Dict* pdfa_output_intent(Context& ctx, const PageView& page) {
+  const Dict* own = ctx.part() >= 4 ? first_pdfa_intent(ctx, page.dict) : nullptr;
+  return own ? own : pdfa_output_intent(ctx);
+}
+
+bool has_output_intent(Context& ctx) { return pdfa_output_intent(ctx) != nullptr; }
+
+bool has_output_intent(Context& ctx, const PageView& page) {
+  return pdfa_output_intent(ctx, page) != nullptr;
+}
+
+std::optional<int> output_intent_profile_components(Context& ctx) {
+  return profile_components(ctx, pdfa_output_intent(ctx));
+}
+
+std::optional<int> output_intent_profile_components(Context& ctx, const PageView& page) {
+  return profile_components(ctx, pdfa_output_intent(ctx, page));
+}
+
+std::optional<Dict> struct_tree_root(Context& ctx) {
+  return ctx.get<Dict>(ctx.catalog(), "StructTreeRoot");
+}
+
+std::optional<Dict> resolve_page_group_dict(Context& ctx, const Dict& holder) {
+  return ctx.get<Dict>(holder, "Group");
+}
+
+bool has_transparency_group(Context& ctx, const Dict& holder) {
+  const auto group = resolve_page_group_dict(ctx, holder);
+  return group && group->get<Name>("S") == "Transparency";
+}
+
+bool has_transparency(Context& ctx) {
+  return std::ranges::any_of(
+      ctx.pages(), [&](const PageView& page) { return has_transparency_group(ctx, page.dict); });
+}
+
+}  // namespace pdf_compliance::check

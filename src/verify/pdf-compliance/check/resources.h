@@ -1,0 +1,66 @@
+// Walks over dictionaries of named values, resources above all. Each list is read once per
+// validation, and lives as long as the context. Values resolve as with `Context::get`.
+#pragma once
+
+#include <algorithm>
+
+#include "verify/pdf-compliance/check/context.h"
+
+namespace pdf_compliance::check {
+
+class Content;
+
+template <typename T>
+struct Entry {
+  Name name;
+  T value;
+};
+
+// In ascending byte order of the names.
+template <typename T>
+using Entries = std::span<const Entry<T>>;
+
+// The entries of `dict` that are a T: an Object, Dict, Stream, Array or Name. The dictionary must
+// be the document's, not one out of a content stream.
+template <typename T>
+Entries<T> entries(Context& ctx, const Dict& dict);
+
+// The same for the dictionary under `key`. None if there is no such dictionary.
+//
+//   for (const auto& [name, state] : entries<Dict>(ctx, page.resources, "ExtGState")) ...
+template <typename T>
+Entries<T> entries(Context& ctx, const Dict& holder, std::string_view key);
+
+// Null if there is no such entry.
+template <typename T>
+const T* find(Entries<T> list, std::string_view name) {
+  const auto found = std::partition_point(list.begin(), list.end(),
+                                          [&](const auto& e) { return e.name.view() < name; });
+  return found != list.end() && found->name == name ? &found->value : nullptr;
+}
+
+// The Resources entry of a form, pattern, appearance or Type 3 font.
+const std::optional<Dict>& own_resources(Context& ctx, const Dict& holder);
+// The same, or `outer` if it has none.
+const Dict& resources_in_force(Context& ctx, const Dict& holder, const Dict& outer);
+
+// The XObjects of one subtype in a resource dictionary.
+Entries<Stream> form_xobjects(Context& ctx, const Dict& resources);
+Entries<Stream> image_xobjects(Context& ctx, const Dict& resources);
+
+// The forms of `resources` that a Do in `content` names, each once, in the order of their names.
+std::vector<Entry<Stream>> painted_forms(Context& ctx, const Content& content,
+                                         const Dict& resources);
+// The same for a page's content and resources.
+Entries<Stream> painted_forms(Context& ctx, const PageView& page);
+
+struct Appearance {
+  std::string_view key;       // "N", "R" or "D"
+  std::optional<Name> state;  // for a member of a dictionary of states
+  Stream stream;
+};
+
+// All appearance streams of an annotation, in the order N, R, D.
+std::span<const Appearance> appearances(Context& ctx, const Dict& annotation);
+
+}  // namespace pdf_compliance::check

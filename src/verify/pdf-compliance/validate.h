@@ -1,0 +1,21 @@
+// PDF/A validation. Safe to call from any thread.
+#pragma once
+
+#include "verify/pdf-compliance/report.h"
+
+namespace pdf_syntax {
+class Pdf;
+}
+
+namespace pdf_compliance {
+
+// The level that the catalog's XMP packet declares. Nothing without a well-formed UTF-8 packet that
+// names a part from 1 to 4.
+std::optional<PdfALevel> detect_pdfa_level(const pdf_syntax::Pdf& pdf);
+
+// Runs every check that applies at `level`. What cannot be read is passed over. The content of the
+// XMP packet is not validated, and the checks have ceilings (see check/context.h), so a report
+// without errors is no certificate.
+ComplianceReport validate_pdfa(const pdf_syntax::Pdf& pdf, PdfALevel level);
+
+}  // namespace pdf_compliance
