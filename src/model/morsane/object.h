@@ -85,6 +85,9 @@ class Dictionary {
   Dictionary& operator=(Dictionary&& other) noexcept;
   ~Dictionary();
 
+  // Takes over the storage. A repeated key keeps its first place and its last value.
+  static Dictionary from_entries(std::vector<Entry> entries);
+
   bool has(std::string_view key) const { return find(key) != nullptr; }
 
   // Null if the key is missing.
@@ -131,7 +134,9 @@ class Dictionary {
     void operator()(Index* index) const;
   };
 
+  // `size()` if the key is missing.
   size_t position_of(std::string_view key) const;
+  void build_index();
 
   std::vector<Entry> entries_;
   std::unique_ptr<Index, IndexDeleter> index_;  // for large dictionaries only
@@ -266,6 +271,7 @@ class Object {
 
 struct Dictionary::Entry {
   Entry(std::string_view key, Object value) : key(key), value(std::move(value)) {}
+  Entry(Name&& key, Object&& value) : key(std::move(key)), value(std::move(value)) {}
 
   Name key;
   Object value;

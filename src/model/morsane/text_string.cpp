@@ -1,0 +1,52 @@
+#include "model/morsane/text_string.h"
+
+#include <algorithm>
+
+#include "base/support/pdf_doc_encoding.h"
+#include "base/support/utf.h"
+
+namespace tavorine_morsane {
+namespace {
+
+constexpr std::string_view kUtf16Mark = "\xFE\xFF";
+constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
+
+// Whether ASCII and PDFDocEncoding agree on the byte.
+bool is_plain(char c) { return (c >= ' ' && c <= '~') || c == '\t' || c == '\n' || c == '\r'; }
+
+}  // namespace
+
+Object text_string(std::string_view text) {
+  if (std::ranges::all_of(text, is_plain)) return String(text);
+  ByteVector bytes = support::to_vector(kUtf16Mark);
+  support::append(bytes, support::to_utf16be(text));
+  return String(bytes, StringFormat::Hexadecimal);
+}
+
+Result<std::string> decode_text_string(const Object& object) {
+  TRY_ASSIGN(const std::string_view stored, object.as_str());
+  if (stored.starts_with(kUtf16Mark)) {
+    const Bytes bytes = support::as_bytes(stored.substr(kUtf16Mark.size()));
+    std::u16string units = support::utf16be_units(bytes);
+    if (bytes.size() % 2 != 0) units.push_back(static_cast<char16_t>(bytes.back() << 8));
+    if (!support::is_valid_utf16(units)) return fail(Error::TextStringDecode);
+    return support::utf16_to_utf8(units);
+  }
+  if (stored.starts_with(kUtf8Mark)) {
+    const std::string_view text = stored.substr(kUtf8Mark.size());
+    if (!support::is_valid_utf8(text)) return fail(Error::TextStringDecode);
+    return std::string(text);
+  }
+  return bytes_to_string(support::as_bytes(stored));
+}
+
+std::string bytes_to_string(Bytes bytes) {
+  std::string text;
+  text.reserve(bytes.size());
+  for (const uint8_t code : bytes) {
+    if (const auto c = support::pdf_doc_to_unicode(code)) support::append_utf8(text, *c);
+  }
+  return text;
+}
+
+}  // namespace tavorine_morsane
