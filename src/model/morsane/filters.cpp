@@ -1,0 +1,250 @@
+// Decoding and compression of a Stream. The codecs are those of the read side, so that both models
+// see the same bytes; what is decided here is which damage counts as a failure.
+#include <fmt/core.h>
+
+#include <algorithm>
+
+#include "base/support/checked.h"
+#include "base/support/deflate.h"
+#include "base/support/log.h"
+#include "model/morsane/object.h"
+#include "model/pdf-syntax/filter/ascii_85.h"
+#include "model/pdf-syntax/filter/ascii_hex.h"
+#include "model/pdf-syntax/filter/filter.h"
+#include "model/pdf-syntax/filter/flate.h"
+#include "model/pdf-syntax/filter/lzw.h"
+#include "model/pdf-syntax/filter/predictor.h"
+#include "model/pdf-syntax/filter/run_length.h"
+#include "model/pdf-syntax/object/object.h"
+
+namespace tavorine_morsane {
+namespace {
+
+namespace codec = pdf_syntax::filter;
+using codec::Decoded;
+using codec::DecodeStatus;
+using pdf_syntax::Filter;
+
+// What "/Filter/FlateDecode" adds to a dictionary.
+constexpr size_t kFilterEntrySize = 19;
+
+Error too_large() { return {Error::StreamTooLarge, codec::kMaxDecodedSize}; }
+
+Result<Filter> filter_named(std::string_view name) {
+  // These abbreviations are for inline images only.
+  const bool is_refused = name == "Fl" || name == "LZW" || name == "A85";
+  const auto filter = is_refused ? std::nullopt : codec::from_name(name);
+  if (filter && filter != Filter::Crypt) return *filter;
+  return fail(Error(Error::Unimplemented, "decompression algorithms"));
+}
+
+// The parameters of one filter of a chain. A single dictionary serves them all.
+const Dictionary* parameters_of(const Dictionary& stream_dict, size_t index) {
+  if (const Array* list = stream_dict.find<Array>("DecodeParms")) {
+    return index < list->size() ? (*list)[index].get_if<Dictionary>() : nullptr;
+  }
+  return stream_dict.find<Dictionary>("DecodeParms");
+}
+
+Result<ByteVector> keep_partial(Decoded decoded) {
+  if (decoded.status == DecodeStatus::TooLarge) return fail(too_large());
+  if (decoded.status != DecodeStatus::Complete) LOG_WARN("stream data are damaged or end early");
+  return std::move(decoded.data);
+}
+
+// The predictor itself would drop a short row and copy one of unknown type.
+Result<> check_png_rows(Bytes data, size_t row_size) {
+  constexpr uint8_t kLastRowType = 4;
+  for (size_t start = 0; start < data.size(); start += row_size + 1) {
+    if (data[start] > kLastRowType) {
+      return fail(Error(Error::IO, fmt::format("invalid PNG filter type ({})", data[start])));
+    }
+    if (data.size() - start <= row_size) {
+      return fail(Error(Error::IO, "failed to fill whole buffer"));
+    }
+  }
+  return {};
+}
+
+Result<ByteVector> decompress_predictor(Decoded decoded, const Dictionary& params) {
+  TRY_ASSIGN(ByteVector data, keep_partial(std::move(decoded)));
+  const int64_t predictor = params.integer("Predictor").value_or(1);
+  if (data.empty() || (predictor != 2 && (predictor < 10 || predictor > 15))) return data;
+
+  const auto at_least_one = [&](std::string_view key) {
+    return std::max<int64_t>(params.integer(key).value_or(1), 1);
+  };
+  const auto colors = support::checked_cast<uint8_t>(at_least_one("Colors"));
+  const auto bits = support::checked_cast<uint8_t>(params.integer("BitsPerComponent").value_or(8));
+  const codec::PredictorParams layout{.columns = static_cast<size_t>(at_least_one("Columns")),
+                                      .predictor = static_cast<uint8_t>(predictor),
+                                      .colors = colors.value_or(0),
+                                      .bits_per_component = bits.value_or(0)};
+  const size_t row_size = layout.row_size().value_or(0);
+  if (row_size != 0 && layout.is_png()) TRY(check_png_rows(data, row_size));
+  if (row_size != 0 && row_size <= data.size()) {
+    if (auto plain = codec::apply_predictor(std::move(data), layout)) return *std::move(plain);
+  }
+  return fail(Error(Error::InvalidStream, "unusable predictor parameters"));
+}
+
+bool has_z_inside_group(Bytes input) {
+  size_t digits = 0;
+  for (const uint8_t c : input) {
+    if (c >= '!' && c <= 'u') {
+      ++digits;
+    } else if (c == 'z') {
+      if (digits % 5 != 0) return true;
+    } else if (!pdf_syntax::is_white_space(c)) {
+      break;
+    }
+  }
+  return false;
+}
+
+Result<ByteVector> decode_ascii85(Bytes input) {
+  if (!support::as_text(input).ends_with("~>")) {
+    LOG_WARN("ASCII85 stream is missing its EOD marker");
+  }
+  if (has_z_inside_group(input)) {
+    return fail(
+        Error(DecompressError::Ascii85, "z character is not allowed in the middle of a group"));
+  }
+  Decoded decoded = codec::ascii_85::decode(input);
+  if (decoded.status == DecodeStatus::Overflow) {
+    return fail(Error(DecompressError::Ascii85, "multiplication overflow"));
+  }
+  return keep_partial(std::move(decoded));
+}
+
+Result<ByteVector> decode_ascii_hex(Bytes input) {
+  Decoded decoded = codec::ascii_hex::decode(input);
+  if (decoded.status == DecodeStatus::Damaged) {
+    return fail(Error(DecompressError::AsciiHex, "invalid hex digit"));
+  }
+  return keep_partial(std::move(decoded));
+}
+
+// The read side takes its parameters as PDF text.
+std::string fax_parameters_text(const Dictionary& params) {
+  std::string text = "<<";
+  for (const std::string_view key : {"K", "Columns", "Rows"}) {
+    if (const auto value = params.integer(key)) text += fmt::format("/{} {}", key, *value);
+  }
+  for (const std::string_view key : {"EndOfBlock", "EndOfLine", "EncodedByteAlign", "BlackIs1"}) {
+    if (const bool* value = params.find<bool>(key)) text += fmt::format("/{} {}", key, *value);
+  }
+  return text + ">>";
+}
+
+// The samples of each pixel, followed by its opacity if the image has any.
+ByteVector interleaved_samples(pdf_syntax::FilterResult image) {
+  if (!image.image_data || !image.image_data->alpha || image.image_data->alpha->empty()) {
+    return std::move(image.data);
+  }
+  const ByteVector& alpha = *image.image_data->alpha;
+  const size_t channels = image.data.size() / alpha.size();
+  ByteVector samples;
+  samples.reserve(image.data.size() + alpha.size());
+  for (size_t pixel = 0; pixel < alpha.size(); ++pixel) {
+    support::append(samples, Bytes(image.data).subspan(pixel * channels, channels));
+    samples.push_back(alpha[pixel]);
+  }
+  return samples;
+}
+
+Result<ByteVector> decode_image(Filter filter, Bytes input, const pdf_syntax::Dict& params,
+                                std::string_view failure) {
+  auto image = codec::apply(filter, input, params, {}, {.max_bytes = codec::kMaxDecodedSize});
+  if (image) return interleaved_samples(*std::move(image));
+  if (image.error().kind == pdf_syntax::DecodeFailure::StreamTooLarge) return fail(too_large());
+  return fail(Error(Error::Unimplemented, failure));
+}
+
+Result<ByteVector> decode_ccitt_fax(Bytes input, const Dictionary& params) {
+  const std::string text = fax_parameters_text(params);
+  const auto settings = pdf_syntax::Reader(text).read_without_context<pdf_syntax::Dict>();
+  return decode_image(Filter::CcittFax, input, settings.value(), "CCITTFaxDecode failed");
+}
+
+Result<ByteVector> decode_jbig2(Bytes input, const Dictionary& params) {
+  // A stream cannot follow the reference, and without the globals the page comes out wrong.
+  if (const Object* globals = params.find("JBIG2Globals"); globals && !globals->is<Null>()) {
+    return fail(Error(Error::Unimplemented, "JBIG2Decode with global segments"));
+  }
+  return decode_image(Filter::Jbig2, input, {}, "JBIG2Decode failed");
+}
+
+Result<ByteVector> apply(Filter filter, Bytes input, const Dictionary& params) {
+  switch (filter) {
+    case Filter::Flate: return decompress_predictor(codec::flate::decode(input), params);
+    case Filter::Lzw: {
+      const bool early_change = params.integer("EarlyChange") != 0;
+      return decompress_predictor(codec::lzw::decode(input, early_change), params);
+    }
+    case Filter::Ascii85: return decode_ascii85(input);
+    case Filter::AsciiHex: return decode_ascii_hex(input);
+    case Filter::RunLength: return keep_partial(codec::run_length::decode(input));
+    case Filter::CcittFax: return decode_ccitt_fax(input, params);
+    case Filter::Jbig2: return decode_jbig2(input, params);
+    case Filter::Jpx: return decode_image(filter, input, {}, "JPXDecode failed");
+    case Filter::Dct:
+    case Filter::Crypt: break;
+  }
+  return support::to_vector(input);
+}
+
+}  // namespace
+
+Result<std::vector<std::string_view>> Stream::filters() const {
+  TRY_ASSIGN(const Object* entry, dict.get("Filter"));
+  if (const Name* name = entry->get_if<Name>()) return std::vector{name->view()};
+  const Array* list = entry->get_if<Array>();
+  if (!list) return fail(Error(Error::ObjectType, "Name or Array", entry->kind_name()));
+  std::vector<std::string_view> names;
+  for (const Object& element : *list) {
+    TRY_ASSIGN(const std::string_view name, element.as_name());
+    names.push_back(name);
+  }
+  return names;
+}
+
+Result<ByteVector> Stream::decompressed_content() const {
+  TRY_ASSIGN(const auto names, filters());
+  if (names.empty()) return support::to_vector(content());
+  const Dictionary defaults;
+  ByteVector data;
+  for (size_t i = 0; i < names.size(); ++i) {
+    TRY_ASSIGN(const Filter filter, filter_named(names[i]));
+    const Dictionary* params = parameters_of(dict, i);
+    TRY_ASSIGN(data, apply(filter, i == 0 ? content() : Bytes(data), params ? *params : defaults));
+  }
+  return data;
+}
+
+Result<ByteVector> Stream::get_plain_content() const {
+  const Object* filter = dict.find("Filter");
+  if (!filter || filter->is<Null>()) return support::to_vector(content());
+  return decompressed_content();
+}
+
+Result<> Stream::decompress() {
+  TRY_ASSIGN(const auto names, filters());
+  if (std::ranges::any_of(names, [](auto name) { return filter_named(name) == Filter::Dct; })) {
+    return fail(Error(Error::Unimplemented, "DCTDecode decompression"));
+  }
+  TRY_ASSIGN(ByteVector data, decompressed_content());
+  set_plain_content(std::move(data));
+  return {};
+}
+
+void Stream::compress_with_level(uint32_t level) {
+  if (dict.has("Filter") || content().size() <= kFilterEntrySize) return;
+  ByteVector compressed = support::deflate(content(), static_cast<int>(std::clamp(level, 1U, 9U)));
+  if (compressed.size() + kFilterEntrySize >= content().size()) return;
+  dict.remove("DecodeParms");
+  dict.set("Filter", "FlateDecode");
+  set_content(std::move(compressed));
+}
+
+}  // namespace tavorine_morsane
