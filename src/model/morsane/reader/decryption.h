@@ -1,0 +1,18 @@
+// What loading adds to the security handler.
+#pragma once
+
+#include <string_view>
+
+#include "model/morsane/document.h"
+
+namespace tavorine_morsane::reader {
+
+// If the trailer names an encryption dictionary, finds the file's key with the empty password or
+// else with `password`, sets `encryption_state`, and takes the dictionary out of the document.
+Result<> unlock(Document& document, std::string_view password);
+
+// Decrypts an object of an unlocked document. A string that cannot be decrypted stays as stored,
+// but such a stream is an error.
+Result<> decrypt(const Document& document, ObjectId id, Object& object);
+
+}  // namespace tavorine_morsane::reader

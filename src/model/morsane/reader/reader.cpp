@@ -1,0 +1,204 @@
+// Loading a Document. Objects are read in stages, each of which looks things up only in what the
+// earlier ones have stored, so no read ever starts another:
+//
+//   1. everything at an offset of the file, but of a stream only its dictionary;
+//   2. the file's key, if it is encrypted;
+//   3. the object streams;
+//   4. the data of the other streams, whose lengths can now be resolved;
+//   5. the decryption of what the first stage read.
+#include <algorithm>
+#include <set>
+
+#include "base/support/log.h"
+#include "base/support/parallel.h"
+#include "model/morsane/document.h"
+#include "model/morsane/parser/object_stream.h"
+#include "model/morsane/parser/xref_section.h"
+#include "model/morsane/reader/decode_entries.h"
+#include "model/morsane/reader/decryption.h"
+#include "model/morsane/reader/file_objects.h"
+#include "model/morsane/reader/structure.h"
+
+namespace tavorine_morsane {
+namespace reader {
+namespace {
+
+// Less than this of object streams is expanded before a worker has woken up.
+constexpr size_t kMinContainerBytesForPool = 32 << 10;
+
+// A stream whose dictionary has been read.
+struct PendingStream {
+  ObjectId id;
+  Object* value;
+  size_t start;
+  size_t limit;
+
+  Dictionary& dict() const { return *value->get_if<Dictionary>(); }
+};
+
+// The state of one load.
+class Reader {
+ public:
+  Reader(std::shared_ptr<const void> owner, Bytes file, Document structure)
+      : owner_(std::move(owner)), file_(file), budget_(file), document_(std::move(structure)) {}
+
+  Result<Document> read(std::string_view password) && {
+    file_objects_ = parse_file_objects(file_, document_.reference_table, budget_);
+    TRY(store_file_objects());
+    TRY(unlock(document_, password));
+    const std::vector<ObjectId> encrypted =
+        document_.encryption_state ? stored_ids() : std::vector<ObjectId>();
+
+    // A container's length may lie in another container.
+    const auto postponed = std::ranges::stable_partition(
+        containers_, [&](const PendingStream& stream) { return length_of(stream).has_value(); });
+    TRY(expand_containers({containers_.begin(), postponed.begin()}));
+    TRY(expand_containers(postponed));
+
+    for (const PendingStream& stream : streams_) {
+      if (!attach_data(stream, /*is_container=*/false)) document_.objects.erase(stream.id);
+    }
+    for (const ObjectId id : encrypted) {
+      const auto stored = document_.objects.find(id);
+      if (stored != document_.objects.end()) TRY(decrypt(document_, id, stored->second));
+    }
+    return std::move(document_);
+  }
+
+ private:
+  std::vector<ObjectId> stored_ids() const {
+    std::vector<ObjectId> ids;
+    ids.reserve(document_.objects.size());
+    for (const auto& stored : document_.objects) ids.push_back(stored.first);
+    return ids;
+  }
+
+  std::set<uint32_t> container_numbers() const {
+    std::set<uint32_t> numbers;
+    for (const Xref::Row& row : document_.reference_table.entries()) {
+      if (const auto* entry = std::get_if<xref_entry::InObjectStream>(&row.entry)) {
+        numbers.insert(numbers.end(), entry->container);
+      }
+    }
+    return numbers;
+  }
+
+  // An object goes by the identifier in its own header. Of two with the same, the later entry's
+  // counts. Object streams never enter the document, and those without a live member are dropped.
+  Result<> store_file_objects() {
+    std::set<uint32_t> containers = container_numbers();
+    auto& objects = document_.objects;
+    for (auto object = file_objects_.rbegin(); object != file_objects_.rend(); ++object) {
+      if (!object->parsed) continue;
+      auto& [id, value, start_position, is_terminated] = *object->parsed;
+      if (id.number > parser::kMaxObjectNumber) return fail(ParseError::InvalidXref);
+      document_.max_id = std::max(document_.max_id, id.number);
+
+      if (start_position && value.get_if<Dictionary>()->has_type("ObjStm")) {
+        if (containers.erase(id.number) != 0) {
+          containers_.push_back({id, &value, *start_position, object->limit});
+        }
+        continue;
+      }
+      const size_t count = objects.size();
+      const auto stored = objects.try_emplace(objects.begin(), id, std::move(value));
+      if (start_position && objects.size() > count) {
+        streams_.push_back({id, &stored->second, *start_position, object->limit});
+      }
+    }
+    return {};
+  }
+
+  std::optional<int64_t> length_of(const PendingStream& stream) const {
+    return document_.lookup(stream.dict())["Length"].integer();
+  }
+
+  std::optional<Bytes> find_data(const PendingStream& stream) {
+    if (const auto data = parser::declared_stream_data(file_, stream.start, length_of(stream))) {
+      if (stream.start + data->size() <= stream.limit) return data;
+      budget_.spend(data->size());
+      if (!budget_.is_exhausted()) return data;
+    }
+    LOG_WARN("stream {} {} has no usable Length entry", stream.id.number, stream.id.generation);
+    return parser::search_stream_data(file_.first(stream.limit), stream.start);
+  }
+
+  // Turns the dictionary into a Stream, unless its data have no end.
+  bool attach_data(const PendingStream& stream, bool is_container) {
+    const auto data = find_data(stream);
+    if (!data) return false;
+    inline_decode_entries(document_, stream.dict(), is_container);
+    *stream.value = Stream(std::move(stream.dict()), SharedBytes(owner_, *data));
+    return true;
+  }
+
+  // Those that the cross-reference data place in this container.
+  std::vector<parser::ObjectStreamMember> members_of(const PendingStream& container) const {
+    const Stream* stream = container.value->get_if<Stream>();
+    if (!stream) return {};
+    auto members = parser::expand_object_stream(*stream, [&](uint32_t number) {
+      const auto* entry =
+          std::get_if<xref_entry::InObjectStream>(document_.reference_table.find(number));
+      return entry && entry->container == container.id.number;
+    });
+    if (members) return *std::move(members);
+    LOG_ERROR("object stream {}: {}", container.id.number, members.error().message());
+    return {};
+  }
+
+  Result<> expand_containers(std::span<const PendingStream> containers) {
+    size_t total_size = 0;
+    for (const PendingStream& container : containers) {
+      if (!attach_data(container, /*is_container=*/true)) continue;
+      if (document_.encryption_state) TRY(decrypt(document_, container.id, *container.value));
+      total_size += container.value->get_if<Stream>()->content().size();
+    }
+
+    std::vector<std::vector<parser::ObjectStreamMember>> members(containers.size());
+    support::parallel_for(
+        containers.size(), [&](size_t i) { members[i] = members_of(containers[i]); },
+        total_size < kMinContainerBytesForPool ? 1 : support::processor_count());
+
+    // Nothing is replaced, so going backwards lets the later of two members count. Numbers mostly
+    // ascend, which makes each insertion a good hint for the next.
+    auto hint = document_.objects.end();
+    for (auto& list : members) {
+      for (auto member = list.rbegin(); member != list.rend(); ++member) {
+        hint = document_.objects.try_emplace(hint, {member->number}, std::move(member->value));
+      }
+    }
+    return {};
+  }
+
+  std::shared_ptr<const void> owner_;
+  Bytes file_;
+  OverlapBudget budget_;
+  Document document_;
+  std::vector<FileObject> file_objects_;
+  std::vector<PendingStream> containers_;  // their values lie in `file_objects_`
+  std::vector<PendingStream> streams_;     // theirs in the document
+};
+
+}  // namespace
+}  // namespace reader
+
+Result<Document> Document::load_mem_with_password(const SharedBytes& file,
+                                                  std::string_view password) {
+  // Offsets count from the header, whatever precedes it.
+  const Bytes bytes = file.bytes().subspan(support::find(file.bytes(), "%PDF-").value_or(0));
+  TRY_ASSIGN(Document structure, reader::read_structure(bytes));
+  return reader::Reader(std::make_shared<SharedBytes>(file), bytes, std::move(structure))
+      .read(password);
+}
+
+Result<Document> Document::load_mem_with_password(Bytes file, std::string_view password) {
+  return load_mem_with_password(SharedBytes(support::to_vector(file)), password);
+}
+
+Result<Document> Document::load_mem(const SharedBytes& file) {
+  return load_mem_with_password(file, "");
+}
+
+Result<Document> Document::load_mem(Bytes file) { return load_mem_with_password(file, ""); }
+
+}  // namespace tavorine_morsane
