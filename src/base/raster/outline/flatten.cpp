@@ -18,7 +18,7 @@ bool is_usable(Point p) {
 }
 
 // Continues `points` with the cubic curve from the last of them.
-void append_curve(std::vector<Point>& points, Point p1, Point p2, Point p3) {
+void append_curve(std::vector<Point>& points, Point p1, Point p2, Point p3, CurveEnds ends) {
   const Point p0 = points.back();
   const Point first_bend = p0 - 2 * p1 + p2;
   const Point second_bend = p1 - 2 * p2 + p3;
@@ -31,16 +31,18 @@ void append_curve(std::vector<Point>& points, Point p1, Point p2, Point p3) {
   const Point square = 3 * first_bend;
   const Point cube = second_bend - first_bend;
   const double step = 1.0 / steps;
-  for (int i = 1; i < steps; ++i) {
-    const double t = i * step;
+  const auto append = [&](double t) {
     points.push_back(p0 + t * (linear + t * (square + t * cube)));
-  }
+  };
+  if (ends == CurveEnds::Tangents) append(step / 64);
+  for (int i = 1; i < steps; ++i) append(i * step);
+  if (ends == CurveEnds::Tangents) append(1 - step / 64);
   points.push_back(p3);
 }
 
 }  // namespace
 
-bool flatten(const geometry::Path& path, const geometry::Affine& transform,
+bool flatten(const geometry::Path& path, const geometry::Affine& transform, CurveEnds ends,
              std::vector<Point>& scratch, PolylineSink sink) {
   if (!std::ranges::all_of(path.points(), [&](Point p) { return is_usable(transform * p); })) {
     return false;
@@ -59,9 +61,9 @@ bool flatten(const geometry::Path& path, const geometry::Affine& transform,
       case Verb::LineTo: points.push_back(at(0)); break;
       case Verb::QuadTo:
         append_curve(points, lerp(points.back(), at(0), 2.0 / 3), lerp(at(1), at(0), 2.0 / 3),
-                     at(1));
+                     at(1), ends);
         break;
-      case Verb::CurveTo: append_curve(points, at(0), at(1), at(2)); break;
+      case Verb::CurveTo: append_curve(points, at(0), at(1), at(2), ends); break;
       case Verb::Close:
         if (points.empty() || follows_close) break;
         points.push_back(points.front());

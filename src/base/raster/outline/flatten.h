@@ -17,9 +17,13 @@ struct Polyline {
 
 using PolylineSink = support::FunctionRef<void(const Polyline&)>;
 
+// Whether a curve starts and ends with a short segment along its tangent, as the caps and joins of
+// a wide stroke need.
+enum class CurveEnds { Chords, Tangents };
+
 // Maps the path and replaces its curves by segments that stray no visible part of a unit from them.
 // False, with nothing reported, if a coordinate is not a usable number.
-bool flatten(const geometry::Path& path, const geometry::Affine& transform,
+bool flatten(const geometry::Path& path, const geometry::Affine& transform, CurveEnds ends,
              std::vector<geometry::Point>& scratch, PolylineSink sink);
 
 }  // namespace raster

@@ -11,6 +11,9 @@ namespace {
 using geometry::Affine;
 using geometry::Point;
 
+// In pixels: the ends of a thinner stroke do not show their direction.
+constexpr double kWideStroke = 3;
+
 // Draws the outline of a stroke around polylines. It works in pen space: the path's own space,
 // scaled so that no unit grows longer than a pixel on the device.
 class Pen {
@@ -99,7 +102,7 @@ const EdgeList& Outliner::fill(const geometry::Path& path, const Affine& transfo
                                const Area& window) {
   edges_.reset(window);
   if (window.touched_by(path.control_bounds(transform)).is_empty()) return edges_;
-  flatten(path, transform, points_, [&](const Polyline& line) {
+  flatten(path, transform, CurveEnds::Chords, points_, [&](const Polyline& line) {
     for (const Point p : line.points) edges_.add(p);
     edges_.close();
   });
@@ -122,7 +125,8 @@ const EdgeList& Outliner::stroke(const geometry::Path& path, const Affine& trans
   Pen pen(style, width, to_device, edges_, corners_);
   const auto trace = [&](const Polyline& line) { pen.trace(line); };
   auto dasher = Dasher::create(style.dash_array, style.dash_offset, scale, near);
-  flatten(path, Affine::scale(scale), points_,
+  const CurveEnds ends = width > kWideStroke ? CurveEnds::Tangents : CurveEnds::Chords;
+  flatten(path, Affine::scale(scale), ends, points_,
           [&](const Polyline& line) { dasher ? dasher->cut(line, trace) : trace(line); });
   return edges_;
 }

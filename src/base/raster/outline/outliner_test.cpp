@@ -98,6 +98,13 @@ TEST(Stroke, ShapesCapsAndJoins) {
   EXPECT_NEAR(painted_area(stroked(circle({50, 50}, 5), {40})), pi * 625, 15);
 }
 
+TEST(Stroke, EndsACurveSquareToItsTangent) {
+  Path arch;
+  arch.move_to({40, 50});
+  arch.curve_to({40, 35}, {60, 35}, {60, 50});
+  EXPECT_GE(alpha_of(*stroked(arch, {16}).at(33, 49)), 250);
+}
+
 TEST(Stroke, Dashes) {
   const struct {
     std::vector<float> dashes;
