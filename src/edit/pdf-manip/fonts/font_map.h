@@ -1,0 +1,54 @@
+// From resource names to fonts. All of this borrows from the document, and holds only until the
+// document's resources or fonts are changed. Not for several threads at once.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "edit/pdf-manip/error.h"
+#include "edit/pdf-manip/fonts/font.h"
+
+namespace pdf_manip::text_run {
+
+// Reads each font of a document once.
+class FontCache {
+ public:
+  // Given a font dictionary, may name what to read in place of its /ToUnicode: see Font.
+  using ToUnicodeOverride = std::function<std::optional<Object>(const Lookup& font)>;
+
+  explicit FontCache(const Document& document, ToUnicodeOverride to_unicode = {})
+      : document_(document), to_unicode_(std::move(to_unicode)) {}
+
+  const Document& document() const { return document_; }
+  // The font lives as long as the cache. `dict` may be nothing.
+  const Font& get(const Lookup& dict);
+
+ private:
+  const Document& document_;
+  ToUnicodeOverride to_unicode_;
+  std::unordered_map<const Dictionary*, std::unique_ptr<Font>> fonts_;
+};
+
+// The fonts, and the other resources, that a content stream can name. Cheap to copy.
+class FontMap {
+ public:
+  // Those of a page, inherited or its own.
+  FontMap(std::shared_ptr<FontCache> cache, ObjectId page);
+  static Result<FontMap> from_page(const Document& document, uint32_t page_number);
+  // Those of a form or a pattern, in front of the ones of the content that draws it.
+  static FontMap from_xobject_stream(const Document& document, ObjectId stream, FontMap outer);
+
+  // `category` is "Font", "XObject" and so on.
+  Lookup resource(std::string_view category, std::string_view name) const;
+  // An unusable font if the name is unknown.
+  const Font& font(std::string_view name) const { return cache_->get(resource("Font", name)); }
+  FontCache& cache() const { return *cache_; }
+
+ private:
+  std::shared_ptr<FontCache> cache_;
+  std::vector<Lookup> resources_;  // the innermost last
+};
+
+}  // namespace pdf_manip::text_run

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "edit/pdf-manip/error.h"
+#include "edit/pdf-manip/model.h"
+
+namespace pdf_manip::pages {
+
+// The page with this number, counted from 1. It walks the page tree: for many pages, take
+// Document::page_ids once.
+Result<ObjectId> page_id(const Document& document, uint32_t page_number);
+
+// The first file with the pages of the others after its own. Later files bring their annotations
+// and optional content; outlines, form, structure tree and metadata are the first file's alone.
+// A file that needs a password is refused.
+Result<Document> merge(std::span<const std::string> paths);
+
+}  // namespace pdf_manip::pages

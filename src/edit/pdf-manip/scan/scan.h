@@ -1,0 +1,119 @@
+// What a page shows, glyph by glyph, and which operation of which stream shows it.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "base/geometry/affine.h"
+#include "base/support/small_vector.h"
+#include "edit/pdf-manip/content_editor.h"
+#include "edit/pdf-manip/fonts/font_map.h"
+
+namespace pdf_manip::text_run {
+
+// The part of the graphics state that bears on text (ISO 32000-1, 9.3).
+struct TextState {
+  // What showing the code adds to the pen, in text space along the writing direction.
+  double advance(const Code& code) const;
+  // What the number -1 in a TJ array adds to it.
+  double adjustment_unit() const { return font_size * scaling() / 1000; }
+  // Horizontal scaling as a factor on advances, which is 1 in vertical writing.
+  double scaling() const { return font->is_vertical() ? 1 : horiz_scaling / 100; }
+  // One em in text space, with the sign of the font size.
+  double em() const { return font_size * font->em(); }
+
+  const Font* font = nullptr;  // never null in a scan
+  std::string_view font_name;  // empty if `gs` chose the font, or nothing did
+  double font_size = 0;
+  double char_spacing = 0;
+  double word_spacing = 0;
+  double horiz_scaling = 100;
+  double leading = 0;
+  double text_rise = 0;
+  int render_mode = 0;
+  support::SmallVector<float, 4> fill_color = {0};
+};
+
+// One run through a content stream. A form that is drawn twice is two of these.
+struct Container {
+  ObjectId id;  // of the page, or of the form's stream
+  // Unchanged. Copy it to edit it.
+  content_editor::ContentEditor content;
+  FontMap fonts;
+  // The container that draws this one, and its `Do`. The root has none.
+  std::optional<uint32_t> parent;
+  uint32_t parent_op_index = 0;
+  // How many Q found nothing to restore, and how many q were left open at the end.
+  uint32_t unmatched_restores = 0;
+  uint32_t unmatched_saves = 0;
+};
+
+// A BMC or BDC operation.
+struct MarkedContent {
+  uint32_t container = 0;
+  uint32_t op_index = 0;
+  std::optional<uint32_t> parent;  // the enclosing one, which may lie in an outer container
+  Lookup properties;               // whether written in place or named
+  // The nearest sequences that have /ActualText and /MCID, this one included.
+  std::optional<uint32_t> with_actual_text;
+  std::optional<uint32_t> with_mcid;
+};
+
+// A Tj, TJ, ' or " operation.
+struct Show {
+  uint32_t container = 0;
+  uint32_t op_index = 0;
+  uint32_t first_glyph = 0;
+  uint32_t glyph_count = 0;
+  std::optional<uint32_t> marked_content;  // the innermost
+  TextState state;
+  // From text space to the page, with the origin at the pen before the first element.
+  geometry::Affine matrix;
+  double advance = 0;  // of the whole operation, in text space
+  // Whether the next showing operation of its container starts at the pen that this one leaves.
+  bool is_continued = false;
+};
+
+struct Glyph {
+  const Code* code = nullptr;
+  uint32_t show = 0;
+  double pen = 0;  // from the start of the operation, in text space along the writing direction
+};
+
+// An image XObject or an inline image, which fills the unit square under `matrix`.
+struct Image {
+  uint32_t container = 0;
+  uint32_t op_index = 0;
+  std::optional<ObjectId> id;  // nothing for an inline image
+  geometry::Affine matrix;
+};
+
+// How a glyph stands to the one before it.
+enum class Separation : uint8_t { None, Gap, NewLine };
+
+// Everything is in content order and refers to the rest by index. Positions are in unrotated page
+// space, and a hostile file can make them infinite or NaN. Borrows from the document.
+struct Scan {
+  const Show& show_of(const Glyph& glyph) const { return shows[glyph.show]; }
+  std::span<const Glyph> glyphs_of(const Show& show) const {
+    return std::span(glyphs).subspan(show.first_glyph, show.glyph_count);
+  }
+
+  // The text matrix times the CTM at the glyph. Text rise is not part of it.
+  geometry::Affine matrix_at(const Glyph& glyph) const;
+  // Bounds the glyph's own width from the font's descent to its ascent, or one em across a
+  // vertical line.
+  geometry::Rect cell(const Glyph& glyph) const;
+  // A gap counts if it is wider than `gap_em`. The spacing of spaced-out letters is no gap.
+  Separation separation(const Glyph& previous, const Glyph& next, double gap_em) const;
+
+  std::vector<Container> containers;  // the root first
+  std::vector<MarkedContent> marked_content;
+  std::vector<Show> shows;
+  std::vector<Glyph> glyphs;
+  std::vector<Image> images;
+};
+
+}  // namespace pdf_manip::text_run

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <vector>
+
+#include "edit/pdf-manip/scan/scan.h"
+
+namespace pdf_manip::text_run {
+
+// Writes the operations that take the place of one showing operation. It begins with the spacing
+// and the line move of ' and ", and keeps track of the pen, which it moves by TJ numbers alone so
+// that the line matrix stays as it is. To remove an operation and move nothing else:
+//
+//   editor.replace(show.op_index, ShowWriter(scan, show).finish(show.is_continued));
+class ShowWriter {
+ public:
+  ShowWriter(const Scan& scan, const Show& show);
+
+  // Sets font, size, spacing and rise for what follows; the rest of `state` must be the
+  // operation's. `font_name` is what selects the font.
+  void set_state(const TextState& state);
+  // `pen` is measured as that of a Glyph.
+  void move_to(double pen) { target_ = pen; }
+  void show(const Code& code);
+
+  // With `keep_pen` the pen ends where the operation left it. The state is the caller's to restore.
+  std::vector<Operation> finish(bool keep_pen) &&;
+
+ private:
+  void settle_pen();
+  void end_string();
+  void end_array();
+
+  TextState state_;
+  double end_;
+  double pen_ = 0;
+  double target_ = 0;
+  ByteVector string_;
+  Array array_;
+  std::vector<Operation> operations_;
+};
+
+}  // namespace pdf_manip::text_run
