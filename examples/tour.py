@@ -23,6 +23,14 @@ def render_and_read(path):
             print(page.extract_text())
 
 
+def validate(path):
+    print("Validate against PDF/A")
+    report = tavorine.validate_pdfa(path)
+    print(f"  {report.pdfa_level}: {report}")
+    for issue in report.issues[:3]:
+        print(f"  {issue.severity} {issue.rule}: {issue.message}")
+
+
 def main():
     OUT.mkdir(parents=True, exist_ok=True)
     if len(sys.argv) > 1:
@@ -31,6 +39,7 @@ def main():
     invoice = OUT / "invoice.pdf"
     invoice.write_bytes(sample.invoice())
     render_and_read(str(invoice))
+    validate(str(invoice))
 
 
 if __name__ == "__main__":

@@ -12,7 +12,8 @@ from tavorine import _native
 EXCEPTIONS = ["Parse", "Validation", "Render", "Encrypted", "PageRange", "Io", "Geometry", "Limit"]
 NAMES = ["TavorineError", *(f"Tavorine{name}Error" for name in EXCEPTIONS)] + """
     Document Page RenderedImage TextBlock TextSpan DocumentInfo Bookmark PageGeometry
-    open_pdf""".split()
+    ComplianceIssue ComplianceReport
+    open_pdf validate_pdfa""".split()
 
 
 def test_names_and_their_order():

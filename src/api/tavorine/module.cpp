@@ -1,5 +1,6 @@
 #include "api/tavorine/module.h"
 
+#include "api/tavorine/classes/compliance.h"
 #include "api/tavorine/classes/document.h"
 #include "api/tavorine/classes/metadata.h"
 #include "api/tavorine/classes/page.h"
@@ -18,8 +19,9 @@ py::Object create_module() {
 
   py::add_exceptions(module);
   py::add_classes<PyDocument, PyPage, PyRenderedImage, PyTextBlock, PyTextSpan, PyDocumentInfo,
-                  PyBookmark, PyPageGeometry>(module);
+                  PyBookmark, PyPageGeometry, PyComplianceIssue, PyComplianceReport>(module);
   add_open_pdf(module);
+  add_validate_pdfa(module);
   return module;
 }
 
