@@ -1,0 +1,135 @@
+#include <gmock/gmock.h>
+
+#include "model/pdf-syntax/testing/open.h"
+#include "verify/pdf-compliance/check/bounded_cache.h"
+#include "verify/pdf-compliance/check/document.h"
+#include "verify/pdf-compliance/check/font_walk.h"
+#include "verify/pdf-compliance/check/graph.h"
+#include "verify/pdf-compliance/check/resources.h"
+#include "verify/pdf-compliance/testing/conforming_file.h"
+
+namespace pdf_compliance::check {
+namespace {
+
+using fixtures::ref;
+using testing::ElementsAre;
+
+class SharedWalks : public testing::Test {
+ protected:
+  Context& open(PdfALevel level = PdfALevel::A2b) {
+    context_.reset();
+    pdf_ = pdf_syntax::open_pdf(file.build());
+    return context_.emplace(*pdf_, level);
+  }
+
+  // "name:depth" for each node that the catalog's /Graph leads to.
+  std::vector<std::string> walk(const GraphShape& shape) {
+    Context& ctx = open();
+    std::vector<std::string> nodes;
+    walk_graph(ctx, linked_dicts(ctx, ctx.catalog(), "Graph"), shape, [&](const GraphNode& node) {
+      const Name name = node.dict.get<Name>("N").value_or(Name());
+      nodes.push_back(fmt::format("{}:{}", name.view(), node.depth));
+    });
+    return nodes;
+  }
+
+  ConformingFile file{PdfALevel::A2b};
+
+ private:
+  std::optional<pdf_syntax::Pdf> pdf_;
+  std::optional<Context> context_;
+};
+
+TEST_F(SharedWalks, FindingsAreValidTextAndBounded) {
+  Context& ctx = open();
+  for (size_t i = 0; i <= kMaxFindingsPerRule; ++i) ctx.warning("1", "again");
+  ctx.error_at("1", "at \xFF", "{} {}", "a\xFF", display_name("b\xFF"));
+  const auto issues = ctx.take_issues();
+  EXPECT_EQ(issues.size(), kMaxFindingsPerRule + 1);
+  EXPECT_EQ(issues.back().message, "a\uFFFD ?");
+  EXPECT_EQ(issues.back().location, "at \uFFFD");
+}
+
+TEST_F(SharedWalks, ObjectsResolveEvenWhenThereAreTooManyToList) {
+  while (static_cast<size_t>(file.next_number()) <= kMaxObjects) file.add("1");
+  EXPECT_EQ(open().objects().size(), kMaxObjects);
+  const int last = file.add("7");
+  Context& ctx = open();
+  EXPECT_TRUE(ctx.objects().empty());
+  EXPECT_EQ(ctx.object({last, 0}).as<int>(), 7);
+}
+
+TEST_F(SharedWalks, FontsAreFoundOneLevelBelowInheritedResources) {
+  const auto holder = [&](std::string_view font, std::string_view more = "") {
+    return ref(file.add_stream(
+        fmt::format("/Subtype /Form /Resources << /Font << /{} << >> >> {} >>", font, more), ""));
+  };
+  const std::string form = holder("InForm", "/XObject << /X " + holder("TooDeep") + " >>");
+  const std::string annotation = "<< /AP << /N " + holder("InAppearance") + " >> >>";
+  const int page = file.add("<< /Type /Page /Parent 2 0 R /Annots [null " + annotation + "] >>");
+  file.set(2, fmt::format("<< /Type /Pages /Count 1 /Kids [{}] /Resources << /XObject << /X {} >> "
+                          "/Pattern << /P {} >> /Font << /#FF << >> /Bad 1 /T3 << /Subtype /Type3 "
+                          "/Resources << /Font << /InGlyph << >> >> >> >> >> >> >>",
+                          ref(page), form, holder("InPattern")));
+  std::vector<std::string> names;
+  for_each_font(open(), [&](const FontVisit& visit) { names.emplace_back(visit.name); });
+  EXPECT_THAT(names,
+              ElementsAre("T3", "<invalid>", "InForm", "InPattern", "InAppearance", "InGlyph"));
+}
+
+TEST_F(SharedWalks, OnlyFormsNamedByDoArePainted) {
+  const int form = file.add_stream("/Subtype /Form", "");
+  const int image = file.add_stream("/Subtype /Image", "");
+  file.add_page("/F#32 Do /Im Do (/F1 Do) Tj /F2 Do",
+                fmt::format("/XObject << /F1 {0} /F2 {0} /Im {1} >>", ref(form), ref(image)));
+  Context& ctx = open();
+  const auto painted = painted_forms(ctx, ctx.pages()[0]);
+  ASSERT_EQ(painted.size(), 1u);
+  EXPECT_EQ(painted[0].name, "F2");
+}
+
+TEST_F(SharedWalks, APageIntentCountsInPart4Only) {
+  file.add_page("", "",
+                "/OutputIntents [" + file.add_output_intent(ConformingFile::Intent::Cmyk) + "]");
+  for (const auto& [level, components] : {std::pair(PdfALevel::A3b, 3), {PdfALevel::A4, 4}}) {
+    Context& ctx = open(level);
+    EXPECT_EQ(output_intent_profile_components(ctx), 3);
+    EXPECT_EQ(output_intent_profile_components(ctx, ctx.pages()[0]), components);
+  }
+}
+
+TEST_F(SharedWalks, GraphsAreWalkedInOrderPastNumbersAndCycles) {
+  const int root = file.next_number();
+  file.add(
+      fmt::format("<< /N /a /K [<< /N /b /K << /N /c >> >> 4 {} << /N /d >>] "
+                  "/Next << /N /e >> >>",
+                  ref(root)));
+  file.catalog_entries += "/Graph " + ref(root);
+  EXPECT_THAT(walk({.children = "K", .sibling = "Next"}),
+              ElementsAre("a:0", "b:1", "c:2", "d:1", "e:0"));
+  EXPECT_THAT(walk({.children = "K", .max_depth = 1}), ElementsAre("a:0", "b:1", "d:1"));
+}
+
+TEST_F(SharedWalks, ADeepDoublingGraphIsWalkedOnce) {
+  file.catalog_entries += "/Graph " + ref(file.next_number());
+  for (int i = 0; i < 2000; ++i) {
+    file.add(fmt::format("<< /Kids [{0} {0}] >>", ref(file.next_number() + 1)));
+  }
+  EXPECT_EQ(walk({.children = "Kids"}).size(), 2000u);
+}
+
+TEST(BoundedCache, KeepsItsFirstValuesThroughRepeatedRounds) {
+  BoundedCache<int> cache(8);
+  const char keys[10] = {};
+  int made = 0;
+  for (int round = 0; round < 2; ++round) {
+    for (const char& key : keys) {
+      cache.get(
+          &key, [&] { return std::make_shared<const int>(++made); }, [](int) { return 1; });
+    }
+  }
+  EXPECT_EQ(made, 10 + 4);
+}
+
+}  // namespace
+}  // namespace pdf_compliance::check
