@@ -40,7 +40,21 @@ template <typename T>
 std::string shortest(T value) {
   if (std::isnan(value)) return "NaN";
   char buffer[kLongestNumber];
-  return {buffer, std::to_chars(buffer, std::end(buffer), value, std::chars_format::fixed).ptr};
+  const auto spell = [&](std::chars_format format) {
+    return std::string(buffer, std::to_chars(buffer, std::end(buffer), value, format).ptr);
+  };
+  constexpr T kEndOfExactIntegers = uint64_t{1} << std::numeric_limits<T>::digits;
+  if (std::abs(value) < kEndOfExactIntegers || std::isinf(value)) {
+    return spell(std::chars_format::fixed);
+  }
+  // Fixed notation would spell out the exact value where zeros do as well.
+  std::string text = spell(std::chars_format::scientific);
+  const size_t mark = text.find('e');
+  const size_t exponent = parse_integer<size_t>(text.substr(mark + 1)).value();
+  text.resize(mark);
+  std::erase(text, '.');
+  text.resize(exponent + (value < 0 ? 2 : 1), '0');
+  return text;
 }
 
 }  // namespace
