@@ -1,9 +1,11 @@
 // The operations of Document that concern its encryption.
 
+#include <algorithm>
 #include <array>
 
 #include "base/support/digest.h"
 #include "model/morsane/encryption/conversion.h"
+#include "model/morsane/parser/object_stream.h"
 
 namespace tavorine_morsane {
 namespace {
@@ -30,6 +32,25 @@ Array file_identifier(const Document& document, const PasswordAlgorithm& paramet
   return {first, stored.at(1).string() ? *stored.at(1).object() : first};
 }
 
+// An object that the document already has is newer than any copy in an object stream.
+void add_object_stream_members(Document& document) {
+  std::map<ObjectId, Object> members;
+  for (const auto& [id, object] : document.objects) {
+    const auto* stream = object.get_if<Stream>();
+    if (!stream || !stream->dict.has_type("ObjStm")) continue;
+    auto found = parser::expand_object_stream(
+        *stream, [&](uint32_t number) { return !document.objects.contains({number}); });
+    if (!found) continue;
+    for (auto& [number, value] : *found) members[{number}] = std::move(value);
+  }
+  document.objects.merge(members);
+}
+
+void cover_objects_with_max_id(Document& document) {
+  if (document.objects.empty()) return;
+  document.max_id = std::max(document.max_id, document.objects.rbegin()->first.number);
+}
+
 }  // namespace
 
 Result<> Document::authenticate_password(std::string_view password) const {
@@ -48,6 +69,7 @@ Result<> Document::encrypt(const EncryptionState& state) {
   for (auto& [id, object] : objects) TRY(conversion.add(id, object));
   Array identifier = file_identifier(*this, state.parameters);
 
+  cover_objects_with_max_id(*this);
   trailer.set("Encrypt", add_object(state.encode()));
   trailer.set("ID", std::move(identifier));
   conversion.commit();
@@ -64,6 +86,8 @@ Result<> Document::decrypt(std::string_view password) {
   }
   conversion.commit();
 
+  add_object_stream_members(*this);
+  cover_objects_with_max_id(*this);
   trailer.remove("Encrypt");
   objects.erase(dictionary_id);
   encryption_state = std::make_shared<const EncryptionState>(std::move(state));
