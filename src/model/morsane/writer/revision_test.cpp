@@ -1,0 +1,123 @@
+#include <gmock/gmock.h>
+
+#include "base/fixtures/pdf_builder.h"
+#include "base/fixtures/workspace.h"
+#include "model/morsane/incremental_document.h"
+#include "model/morsane/testing/values.h"
+
+namespace tavorine_morsane {
+namespace {
+
+using ::testing::HasSubstr;
+using ::testing::StartsWith;
+
+std::string saved(const auto& document) {
+  ByteVector out;
+  const auto result = document.save_internal(out);
+  return result ? std::string(support::as_text(out)) : result.error().debug_text();
+}
+
+// Long enough, when it is not compressed, for its stream to be borrowed.
+std::string sample_file() {
+  return fixtures::text_page(std::string(2000, ' ') + "BT /F1 20 Tf 20 99 Td (Hello) Tj ET");
+}
+
+TEST(Save, ListsEveryObjectInATableAndDropsWhatDescribedTheOldFile) {
+  Document document;
+  document.reference_table.kind = XrefKind::Table;
+  document.binary_mark = {};
+  document.trailer = {{"Root", ObjectId{1}}, {"Prev", 9}, {"XRefStm", 9}};
+  document.objects = {{{1}, Dictionary()},
+                      {{2}, "Old"},
+                      {{2, 1}, 42},
+                      {{3}, Dictionary{{"Linearized", 1}}},
+                      {{2000000000}, Stream({}, "abc")},
+                      {{2000000001}, Stream({{"Type", "ObjStm"}}, "")}};
+  EXPECT_EQ(saved(document),
+            "%PDF-1.4\n%\n"
+            "1 0 obj\n<<>>\nendobj\n"
+            "2 0 obj\n/Old \nendobj\n"
+            "2 1 obj\n 42 \nendobj\n"
+            "2000000000 0 obj\n<</Length 3>>stream\nabc\nendstream \nendobj\n"
+            "xref\n0 3\n0000000000 65535 f\r\n0000000011 00000 n\r\n0000000052 00001 n\r\n"
+            "2000000000 1\n0000000072 00000 n\r\n"
+            "trailer\n<</Root 1 0 R/Size 2000000001>>\nstartxref\n131\n%%EOF");
+}
+
+TEST(Save, NumbersTheCrossReferenceStreamAboveEveryObject) {
+  Document document;
+  document.objects = {{{1}, Null()}, {{5}, Null()}};
+  EXPECT_THAT(saved(document),
+              HasSubstr("6 0 obj\n<</Type/XRef/Size 7/W[1 4 2]/Index[1 1 5 2]/Length 21>>"));
+  document.objects[{UINT32_MAX}] = Null();
+  EXPECT_THAT(saved(document), HasSubstr("no object number is left"));
+}
+
+TEST(Save, FailsWithoutTouchingTheOldFile) {
+  const fixtures::Workspace folder;
+  folder.write("out.pdf", "old");
+  Document document;
+  EXPECT_EQ(document.save(folder.path("missing/out.pdf")).error(), Error::IO);
+  document.binary_mark = {'A'};
+  EXPECT_THAT(document.save(folder.path("out.pdf")).error().debug_text(),
+              HasSubstr("Invalid binary mark"));
+  EXPECT_EQ(folder.read("out.pdf"), "old");
+}
+
+TEST(Save, RefusesOffsetsBeyondFourGibibytes) {
+  const Stream shared({}, ByteVector(1 << 22));
+  Document document;
+  for (int i = 0; i < 1025; ++i) document.add_object(shared);
+  EXPECT_THAT(saved(document), HasSubstr("4 GiB"));
+}
+
+TEST(Save, KeepsEveryFormOfFileSoundAndAlike) {
+  const fixtures::Workspace folder;
+  folder.write("source.pdf", sample_file());
+  const std::string pixels = folder.run("mutool draw -q -F pgm -o - source.pdf");
+  for (const std::string form : {"--compress-streams=n", "--object-streams=generate", "--linearize",
+                                 "--linearize --object-streams=generate"}) {
+    SCOPED_TRACE(form);
+    const Document document = load(folder.run("qpdf " + form + " source.pdf -"));
+    ASSERT_TRUE(document.save(folder.path("out.pdf")));
+    EXPECT_EQ(folder.read("out.pdf"), saved(document));
+    EXPECT_TRUE(folder.succeeds("qpdf --check out.pdf"));
+    EXPECT_TRUE(folder.run("mutool draw -q -F pgm -o - out.pdf") == pixels);
+  }
+}
+
+IncrementalDocument with_new_text(const std::string& file) {
+  auto incremental =
+      IncrementalDocument::create_from(SharedBytes(support::to_vector(file)), load(file));
+  const ObjectId page_id = incremental.previous_document.page_ids().at(0);
+  Dictionary page = *incremental.previous_document.get_dictionary(page_id).value();
+  Document& update = incremental.update_document;
+  page.set("Contents", update.add_object(Stream({}, "BT /F1 20 Tf 20 99 Td (Changed) Tj ET")));
+  update.objects[page_id] = page;
+  return incremental;
+}
+
+TEST(IncrementalSave, AppendsAnUpdateThatOtherReadersFollow) {
+  const fixtures::Workspace folder;
+  folder.write("source.pdf", sample_file());
+  for (const std::string& file : {sample_file(), "mail header\n" + sample_file(),
+                                  folder.run("qpdf --object-streams=generate source.pdf -")}) {
+    const std::string updated = saved(with_new_text(file));
+    EXPECT_THAT(updated, StartsWith(file));
+    folder.write("out.pdf", updated);
+    EXPECT_TRUE(folder.succeeds("qpdf --check out.pdf"));
+    EXPECT_THAT(folder.run("qpdf out.pdf - | pdftotext - -"), HasSubstr("Changed"));
+  }
+}
+
+TEST(IncrementalSave, RefusesAFileThatWasDecrypted) {
+  const fixtures::Workspace folder;
+  folder.write("source.pdf", sample_file());
+  const std::string file = folder.run("qpdf --encrypt '' owner 128 --use-aes=y -- source.pdf -");
+  ByteVector out;
+  EXPECT_EQ(with_new_text(file).save_internal(out).error(), Error::IO);
+  EXPECT_TRUE(out.empty());
+}
+
+}  // namespace
+}  // namespace tavorine_morsane
