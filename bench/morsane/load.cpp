@@ -18,7 +18,7 @@ void load_pages(benchmark::State& state) {
   for ([[maybe_unused]] auto _ : state) benchmark::DoNotOptimize(Document::load_mem(file));
   state.SetBytesProcessed(state.iterations() * std::ssize(file.bytes()));
 }
-BENCHMARK(load_pages)->Arg(10)->Arg(1000)->Arg(100'000)->MeasureProcessCPUTime();
+BENCHMARK(load_pages)->Arg(10)->Arg(1000)->Arg(20'000)->MeasureProcessCPUTime();
 
 void decode_content(benchmark::State& state) {
   ByteVector data;

@@ -10,8 +10,9 @@ namespace tavorine_morsane::reader {
 namespace {
 
 constexpr size_t kObjectsPerTask = 256;
-// Fewer objects are parsed before a worker has woken up.
-constexpr size_t kMinObjectsForPool = 2048;
+// A worker allocates from a heap of its own, and growing that costs more than parsing a few
+// thousand objects does.
+constexpr size_t kMinObjectsForPool = 16384;
 
 // Sets the limits. That of an entry which shares its offset with a later one is that offset.
 std::vector<FileObject> locate(Bytes file, const Xref& xref) {

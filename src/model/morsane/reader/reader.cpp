@@ -23,8 +23,8 @@ namespace tavorine_morsane {
 namespace reader {
 namespace {
 
-// Less than this of object streams is expanded before a worker has woken up.
-constexpr size_t kMinContainerBytesForPool = 32 << 10;
+// Less than this of object streams is expanded sooner on the calling thread alone.
+constexpr size_t kMinContainerBytesForPool = 512 << 10;
 
 // A stream whose dictionary has been read.
 struct PendingStream {

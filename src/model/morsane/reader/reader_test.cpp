@@ -134,10 +134,10 @@ TEST(Load, GoesByObjectHeadersAndSurvivesWrongOffsets) {
 
 TEST(Load, ManyObjectsComeOutAsFromOneThread) {
   FileWriter file;
-  for (int number = 3; number < 5000; ++number) file.object(number, std::to_string(number));
+  for (int number = 3; number < 17000; ++number) file.object(number, std::to_string(number));
   file.table();
   const Document document = load(file.text);
-  for (uint32_t number = 3; number < 5000; ++number) {
+  for (uint32_t number = 3; number < 17000; ++number) {
     ASSERT_EQ(document.objects.at({number}), Object(number));
   }
 }
