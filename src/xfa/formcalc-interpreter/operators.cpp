@@ -1,0 +1,47 @@
+#include "xfa/formcalc-interpreter/operators.h"
+
+#include <compare>
+
+namespace formcalc_interpreter::interpreter {
+namespace {
+
+std::partial_ordering compare_relational(const Value& a, const Value& b) {
+  if (a.is_null() && b.is_null()) return std::partial_ordering::equivalent;
+  if (a.is_null() || b.is_null()) return std::partial_ordering::unordered;
+  if (a.as_string() && b.as_string()) return *a.as_string() <=> *b.as_string();
+  return a.to_number() <=> b.to_number();
+}
+
+}  // namespace
+
+Value eval_unary(ast::UnaryOp op, const Value& operand) {
+  if (op == ast::UnaryOp::Not) return Value::truth(!operand.is_true());
+  if (operand.is_null()) return {};
+  return op == ast::UnaryOp::Neg ? -operand.to_number() : operand.to_number();
+}
+
+Result<Value> eval_binop(ast::BinaryOp op, const Value& left, const Value& right) {
+  using enum ast::BinaryOp;
+  const bool is_comparison = op >= Eq && op <= Ge;
+  // Beside anything else, null counts as 0.
+  if (!is_comparison && left.is_null() && right.is_null()) return Value();
+  switch (op) {
+    case Add: return left.to_number() + right.to_number();
+    case Sub: return left.to_number() - right.to_number();
+    case Mul: return left.to_number() * right.to_number();
+    case Div:
+      if (right.to_number() == 0) return fail(FormCalcError::division_by_zero());
+      return left.to_number() / right.to_number();
+    case Eq: return Value::truth(left == right);
+    case Ne: return Value::truth(left != right);
+    case Lt: return Value::truth(std::is_lt(compare_relational(left, right)));
+    case Le: return Value::truth(std::is_lteq(compare_relational(left, right)));
+    case Gt: return Value::truth(std::is_gt(compare_relational(left, right)));
+    case Ge: return Value::truth(std::is_gteq(compare_relational(left, right)));
+    case And: return Value::truth(left.is_true() && right.is_true());
+    case Or: return Value::truth(left.is_true() || right.is_true());
+  }
+  return Value();
+}
+
+}  // namespace formcalc_interpreter::interpreter

@@ -1,0 +1,32 @@
+#include "xfa/formcalc-interpreter/value.h"
+
+#include "base/support/number_text.h"
+#include "base/support/unicode.h"
+
+namespace formcalc_interpreter {
+
+std::optional<double> Value::read_number() const {
+  if (const double* number = as_number()) return *number;
+  if (const std::string* text = as_string()) return support::parse_double(support::trim(*text));
+  return std::nullopt;
+}
+
+std::string Value::to_string_val() const {
+  if (const double* number = as_number()) {
+    return *number == 0 ? "0" : support::format_shortest(*number);
+  }
+  return is_null() ? "" : *as_string();
+}
+
+bool Value::has_value() const {
+  const std::string* text = as_string();
+  return text != nullptr ? !support::trim_start(*text).empty() : !is_null();
+}
+
+bool operator==(const Value& a, const Value& b) {
+  if (a.is_null() || b.is_null()) return a.is_null() && b.is_null();
+  if (a.as_string() && b.as_string()) return *a.as_string() == *b.as_string();
+  return a.to_number() == b.to_number();
+}
+
+}  // namespace formcalc_interpreter

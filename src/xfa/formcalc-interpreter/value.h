@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <variant>
+
+namespace formcalc_interpreter {
+
+// A number, a text or null. Each can stand in for the others: no conversion fails.
+class Value {
+ public:
+  Value() = default;  // null
+  Value(double number) : value_(number) {}
+  Value(std::string text) : value_(std::move(text)) {}
+  Value(std::string_view text) : value_(std::string(text)) {}
+  // There are no truth values, only 1 and 0.
+  static Value truth(bool holds) { return holds ? 1.0 : 0.0; }
+
+  bool is_null() const { return std::holds_alternative<std::monostate>(value_); }
+  const double* as_number() const { return std::get_if<double>(&value_); }
+  const std::string* as_string() const { return std::get_if<std::string>(&value_); }
+
+  // The number, or the one that the text spells between white space.
+  std::optional<double> read_number() const;
+  double to_number() const { return read_number().value_or(0); }
+  // Null is empty. A number has its shortest digits, and never an exponent.
+  std::string to_string_val() const;
+  bool is_true() const { return to_number() != 0; }
+  // Neither null nor blank.
+  bool has_value() const;
+
+  // Null equals only null, two texts compare as bytes, and any other pair as numbers.
+  friend bool operator==(const Value& a, const Value& b);
+
+ private:
+  std::variant<std::monostate, double, std::string> value_;
+};
+
+}  // namespace formcalc_interpreter
