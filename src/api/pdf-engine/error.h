@@ -38,6 +38,9 @@ struct LimitExceeded {
 using EngineError = std::variant<InvalidPdf, PageOutOfRange, RenderError, support::IoError,
                                  Encrypted, InvalidPageGeometry, XfaFlattenFailed, LimitExceeded>;
 
+// For developers: the kind and its details, as in `PageOutOfRange { index: 5, count: 2 }`.
+std::string debug_text(const EngineError& error);
+
 template <typename T = void>
 using Result = support::Result<T, EngineError>;
 using support::fail;
