@@ -31,6 +31,13 @@ def validate(path):
         print(f"  {issue.severity} {issue.rule}: {issue.message}")
 
 
+def encrypt_and_decrypt(path):
+    print("Encrypt and decrypt")
+    locked = out("locked.pdf")
+    tavorine.Document(path).encrypt(locked, "open sesame")
+    tavorine.decrypt_pdf(locked, out("unlocked.pdf"), "open sesame")
+
+
 def main():
     OUT.mkdir(parents=True, exist_ok=True)
     if len(sys.argv) > 1:
@@ -40,6 +47,7 @@ def main():
     invoice.write_bytes(sample.invoice())
     render_and_read(str(invoice))
     validate(str(invoice))
+    encrypt_and_decrypt(str(invoice))
 
 
 if __name__ == "__main__":

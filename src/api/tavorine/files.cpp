@@ -4,6 +4,7 @@
 
 #include "api/tavorine/binding/exceptions.h"
 #include "base/support/file.h"
+#include "model/morsane/document.h"
 
 namespace tavorine {
 
@@ -17,6 +18,14 @@ support::ByteVector read_input(std::string_view path) {
 void write_output(std::string_view path, support::Bytes content) {
   const auto written = support::write_file(path, content);
   if (!written) py::raise(py::Exception::Io, written.error().message());
+}
+
+void write_output(std::string_view path, const tavorine_morsane::Document& document) {
+  const auto written = document.save(path);
+  if (written) return;
+  const auto* cause = written.error().cause<support::IoError>();
+  py::raise(py::Exception::Io,
+            cause ? cause->message() : "save failed: " + written.error().message());
 }
 
 }  // namespace tavorine

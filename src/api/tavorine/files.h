@@ -5,11 +5,16 @@
 
 #include "base/support/bytes.h"
 
+namespace tavorine_morsane {
+class Document;
+}
+
 namespace tavorine {
 
 // The error's message starts with the path.
 support::ByteVector read_input(std::string_view path);
 
 void write_output(std::string_view path, support::Bytes content);
+void write_output(std::string_view path, const tavorine_morsane::Document& document);
 
 }  // namespace tavorine

@@ -6,6 +6,7 @@
 #include "api/tavorine/classes/page.h"
 #include "api/tavorine/classes/rendered_image.h"
 #include "api/tavorine/classes/text.h"
+#include "api/tavorine/features/encryption.h"
 
 namespace tavorine {
 
@@ -22,6 +23,7 @@ py::Object create_module() {
                   PyBookmark, PyPageGeometry, PyComplianceIssue, PyComplianceReport>(module);
   add_open_pdf(module);
   add_validate_pdfa(module);
+  add_decrypt_pdf(module);
   return module;
 }
 

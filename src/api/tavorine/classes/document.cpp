@@ -6,6 +6,7 @@
 #include "api/tavorine/classes/page.h"
 #include "api/tavorine/classes/rendered_image.h"
 #include "api/tavorine/engine_errors.h"
+#include "api/tavorine/features/encryption.h"
 #include "api/tavorine/files.h"
 
 namespace tavorine {
@@ -94,6 +95,7 @@ std::string extract_text(const PyDocument& self, size_t page) {
 }
 
 void save(const PyDocument& self, std::string_view path) {
+  if (const auto* changed = self.editable->get()) return write_output(path, *changed);
   write_output(path, self.engine->data().bytes());
 }
 
@@ -138,6 +140,7 @@ Returns a list of 0-based page indices containing the query.)");
 If the document has been mutated (form fill, annotations, redactions,
 …) the mutated state is written. Otherwise the original bytes are
 copied verbatim.)");
+  add_encryption_methods(c);
   c.indexing<page_count, page_at>();
   c.iterable<pages>();
   c.repr<repr>();

@@ -1,0 +1,115 @@
+#include "api/tavorine/features/encryption.h"
+
+#include "api/tavorine/files.h"
+#include "model/morsane/encryption/state.h"
+
+namespace tavorine {
+namespace {
+
+using tavorine_morsane::Document;
+
+// Print, modify, copy, annotate, fill, extract for accessibility, assemble, print in full quality.
+constexpr uint64_t kAllPermissions = 0xF3C;
+
+void encrypt(PyDocument& self, std::string_view output_path, std::string_view password,
+             std::optional<std::string_view> owner_password) {
+  Document& model = self.editable->init_morsane(*self.engine);
+  const auto state = tavorine_morsane::encryption::aes256_encryption_state(
+      owner_password.value_or(password), password, kAllPermissions);
+  if (!state) py::raise(py::Exception::Base, "encryption setup failed: " + state.error().message());
+
+  // On a copy, so that a failed write can be tried again.
+  Document encrypted = model;
+  if (const auto done = encrypted.encrypt(*state); !done) {
+    py::raise(py::Exception::Base, "encryption failed: " + done.error().message());
+  }
+  write_output(output_path, encrypted);
+  model = std::move(encrypted);
+}
+
+void write_decrypted(const pdf_syntax::PdfData& source, std::string_view output_path,
+                     std::string_view password) {
+  const auto plain = Document::load_mem_with_password(source, password);
+  if (!plain) {
+    py::raise(py::Exception::Encrypted, "failed to open with password: " + plain.error().message());
+  }
+  write_output(output_path, *plain);
+}
+
+void decrypt(const PyDocument& self, std::string_view output_path, std::string_view password) {
+  write_decrypted(self.engine->data(), output_path, password);
+}
+
+void decrypt_pdf(std::string_view input_path, std::string_view output_path,
+                 std::string_view password) {
+  write_decrypted(pdf_syntax::PdfData(read_input(input_path)), output_path, password);
+}
+
+}  // namespace
+
+void add_encryption_methods(py::Class<PyDocument>& c) {
+  c.method<"encrypt($self, output_path, password, owner_password=None)", encrypt>(
+      R"(Save an encrypted (password-protected) copy of the document.
+
+The copy holds all changes made so far, under AES-256 and with every
+permission granted. From then on ``save`` writes the encrypted form too, and
+further changes are refused.
+
+Parameters
+----------
+output_path : str
+    Where to write the copy.
+password : str
+    The user password.
+owner_password : str, optional
+    The owner password (default: the user password).
+
+Raises
+------
+TavorineError
+    If the document cannot be edited or is encrypted already. One that needed
+    a password to open must go through ``decrypt`` first.
+TavorineIoError
+    If the file cannot be written.)");
+  c.method<"decrypt($self, output_path, password)", decrypt>(
+      R"(Save a decrypted copy of an encrypted document.
+
+The copy is the document as it was opened, without any changes made since.
+
+Parameters
+----------
+output_path : str
+    Where to write the copy.
+password : str
+    The user or owner password.
+
+Raises
+------
+TavorineEncryptedError
+    If the password does not open the document.
+TavorineIoError
+    If the file cannot be written.)");
+}
+
+void add_decrypt_pdf(const py::Object& module) {
+  py::add_function<"decrypt_pdf(input_path, output_path, password)", decrypt_pdf>(
+      module, R"(Decrypt a password-protected PDF and write the decrypted copy to a file.
+
+Parameters
+----------
+input_path : str
+    The encrypted file.
+output_path : str
+    Where to write the copy.
+password : str
+    The user or owner password.
+
+Raises
+------
+TavorineEncryptedError
+    If the password does not open the file.
+TavorineIoError
+    If a file cannot be read or written.)");
+}
+
+}  // namespace tavorine

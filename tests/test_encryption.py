@@ -1,0 +1,55 @@
+from pathlib import Path
+
+import pytest
+import tavorine
+from pdfs import run, with_text
+from tavorine import Document
+
+PLAIN = with_text("confidential")
+
+
+@pytest.fixture
+def locked(write, tmp_path):
+    path = str(tmp_path / "locked.pdf")
+    run("qpdf", "--encrypt", "user", "owner", "128", "--use-aes=y", "--", write(PLAIN), path)
+    return path
+
+
+def test_other_tools_open_the_copy_with_either_password(out):
+    Document(PLAIN).encrypt(out, "üser", "owner")
+    assert b"confidential" not in Path(out).read_bytes()
+    run("qpdf", "--requires-password", out)
+    for password in ("üser", "owner"):
+        run("qpdf", "--check", f"--password={password}", out)
+    assert "confidential" in run("pdftotext", "-opw", "owner", out, "-")
+
+
+def test_a_document_is_encrypted_once_and_only_on_success(out):
+    document = Document(PLAIN)
+    with pytest.raises(tavorine.TavorineIoError, match="^No such file"):
+        document.encrypt("/no/folder/x", "first")
+    document.encrypt(out, "second")
+    with pytest.raises(tavorine.TavorineError, match="^encryption failed: .* already encrypted$"):
+        document.encrypt(out, "third")
+    document.save(out)
+    assert Document(out, "second").extract_text(0) == "confidential\n"
+    run("qpdf", "--requires-password", out)
+
+
+def test_decrypting_undoes_qpdf(locked, out):
+    with pytest.raises(tavorine.TavorineEncryptedError, match="invalid password for encrypted PDF"):
+        tavorine.decrypt_pdf(locked, out, "guess")
+    assert not Path(out).exists()
+
+    tavorine.decrypt_pdf(locked, out, "owner")
+    assert "File is not encrypted" in run("qpdf", "--check", out)
+    Document(locked, "user").decrypt(out, "user")
+    assert "confidential" in run("pdftotext", out, "-")
+
+
+def test_a_locked_file_is_never_rewritten(locked, out):
+    document = Document(locked, "user")
+    with pytest.raises(tavorine.TavorineError, match="^failed to load PDF for mutation: invalid"):
+        document.encrypt(out, "new")
+    document.save(out)
+    assert Path(out).read_bytes() == Path(locked).read_bytes()
