@@ -168,8 +168,8 @@ struct Converter<std::tuple<Ts...>> {
   }
   static std::tuple<Ts...> from(PyObject* object) {
     detail::expect_tuple(object, sizeof...(Ts));
-    Py_ssize_t i = 0;
-    return {from_python<Ts>(PyTuple_GetItem(object, i++))...};
+    auto next = [object, i = Py_ssize_t{0}]() mutable { return PyTuple_GetItem(object, i++); };
+    return {from_python<Ts>(next())...};  // braces evaluate from left to right
   }
 };
 
