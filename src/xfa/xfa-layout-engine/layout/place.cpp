@@ -1,0 +1,99 @@
+#include "xfa/xfa-layout-engine/layout/place.h"
+
+#include <cmath>
+
+#include "xfa/xfa-layout-engine/layout/split.h"
+
+namespace xfa_layout_engine::layout {
+namespace {
+
+// Each of these fills the box of one part of a cut shape, and returns the height of its content.
+
+double fill_with_lines(const Piece& piece, const Cut* until, LayoutNode& box) {
+  auto& text = std::get<WrappedText>(box.content);
+  const size_t first = piece.first_unit();
+  const size_t count = (until != nullptr ? until->next : text.lines.size()) - first;
+  text.lines = text.lines.subspan(first, count);
+  text.line_flags = text.line_flags.subspan(first, count);
+  return static_cast<double>(count) * text.line_height;
+}
+
+double fill_with_slots(const Piece& piece, const Cut* until, LayoutNode& box, Budget& budget) {
+  const Shape& shape = *piece.shape;
+  const double lift = piece.lift();
+  double height = 0;
+  for (const size_t index : until != nullptr ? until->shown : piece.from->deferred) {
+    const Slot& slot = shape.slots[index];
+    place_slots({&slot, 1}, 0, -lift, box.children, budget);
+    height = std::fmax(height, slot.y + slot.height - lift - shape.top_inset);
+  }
+  return height;
+}
+
+double fill_with_bands(const Piece& piece, const Cut* until, LayoutNode& box, Budget& budget) {
+  const Shape& shape = *piece.shape;
+  const size_t end = until == nullptr ? shape.bands.size() : until->next + (until->inner ? 1 : 0);
+  double height = 0;
+  for (size_t i = piece.first_unit(); i < end; ++i) {
+    const Band& band = shape.bands[i];
+    const Slot& first = shape.slots[band.first_slot];
+    const double y = shape.top_inset + height;
+    const Piece child{first.shape, piece.cut_in_band(i)};
+    const Cut* child_until = until != nullptr && i == until->next ? until->inner.get() : nullptr;
+    if (child.from || child_until != nullptr) {
+      place(child, child_until, first.x, y, box.children, budget);
+      height += box.children.back().height;
+    } else {
+      place_slots(shape.slots_of(band), 0, y - first.y, box.children, budget);
+      height += band.height;
+    }
+  }
+  return height;
+}
+
+void fill_whole(const Piece& piece, LayoutNode& box, Budget& budget) {
+  const Shape& shape = *piece.shape;
+  if (shape.clipped) {
+    const Room room{.height = shape.size.height, .at_top = true, .honours_breaks = false};
+    fill_with_bands(piece, find_cut(piece, room, budget).get(), box, budget);
+  } else {
+    box.children.reserve(shape.slots.size());
+    place_slots(shape.slots, 0, 0, box.children, budget);
+  }
+}
+
+}  // namespace
+
+void place(const Piece& piece, const Cut* until, double x, double y, std::vector<LayoutNode>& boxes,
+           Budget& budget) {
+  const Shape& shape = *piece.shape;
+  LayoutNode& box = boxes.emplace_back();
+  box.form_node = shape.id;
+  box.x = x;
+  box.y = y;
+  box.width = shape.size.width;
+  box.content = shape.content;
+  if (!budget.spend<LayoutNode>()) return;
+
+  if (!piece.from && until == nullptr) {
+    box.height = shape.size.height;
+    fill_whole(piece, box, budget);
+  } else if (shape.units == Shape::Units::Lines) {
+    box.height = shape.frame_height + fill_with_lines(piece, until, box);
+  } else if (shape.units == Shape::Units::Slots) {
+    box.height = shape.frame_height + fill_with_slots(piece, until, box, budget);
+  } else {
+    box.height = shape.frame_height + fill_with_bands(piece, until, box, budget);
+  }
+}
+
+void place_slots(std::span<const Slot> slots, double x, double y, std::vector<LayoutNode>& boxes,
+                 Budget& budget) {
+  for (const Slot& slot : slots) {
+    if (budget.exhausted()) return;
+    place({slot.shape}, nullptr, x + slot.x, y + slot.y, boxes, budget);
+    boxes.back().height = slot.height;
+  }
+}
+
+}  // namespace xfa_layout_engine::layout
