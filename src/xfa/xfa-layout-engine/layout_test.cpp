@@ -120,6 +120,15 @@ TEST(Layout, CutsPositionedContentBetweenChildren) {
                           "s(0,0 200x50){c(0,0 5x50)}"));
 }
 
+TEST(Layout, CutsATableRowOnlyIfItIsHigherThanAPage) {
+  const Sketch nested = table("u", {50}, {row("q", {block("c", 50, 60)}).times(2)});
+  const std::string inner = "u(30,0 50x60){q(0,0 50x60){c(0,0 50x60)}}";
+  EXPECT_THAT(
+      lay_out_body({block("x", 5, 5), table("t", {30, 50}, {row("r", {field("a", "1"), nested})})}),
+      ElementsAre("x(0,0 5x5)", "t(0,0 200x60){r(0,0 200x60){a(0,0 30x60)'1' " + inner + "}}",
+                  "t(0,0 200x60){r(0,0 200x60){" + inner + "}}"));
+}
+
 TEST(Layout, KeepsNodesTogether) {
   const std::vector chain = {block("a", 5, 40),
                              block("b", 5, 40).with(&Meta::keep_next_content_area, true),

@@ -51,6 +51,19 @@ double fill_with_bands(const Piece& piece, const Cut* until, LayoutNode& box, Bu
   return height;
 }
 
+double fill_with_cells(const Piece& piece, const Cut* until, LayoutNode& box, Budget& budget) {
+  double height = 0;
+  for (size_t i = 0; i < piece.shape->slots.size(); ++i) {
+    const auto cell = piece.cell(i);
+    if (!cell) continue;
+    const Cut* cell_until = until != nullptr ? until->cells[i].get() : nullptr;
+    place(*cell, cell_until, piece.shape->slots[i].x, 0, box.children, budget);
+    height = std::fmax(height, box.children.back().height);
+  }
+  for (LayoutNode& cell : box.children) cell.height = height;
+  return height;
+}
+
 void fill_whole(const Piece& piece, LayoutNode& box, Budget& budget) {
   const Shape& shape = *piece.shape;
   if (shape.clipped) {
@@ -82,6 +95,8 @@ void place(const Piece& piece, const Cut* until, double x, double y, std::vector
     box.height = shape.frame_height + fill_with_lines(piece, until, box);
   } else if (shape.units == Shape::Units::Slots) {
     box.height = shape.frame_height + fill_with_slots(piece, until, box, budget);
+  } else if (shape.units == Shape::Units::Cells) {
+    box.height = fill_with_cells(piece, until, box, budget);
   } else {
     box.height = shape.frame_height + fill_with_bands(piece, until, box, budget);
   }

@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -40,7 +41,7 @@ struct Band {
 // A node at one width. All occurrences at that width share it.
 struct Shape {
   // What a cut separates.
-  enum class Units : uint8_t { None, Lines, Bands, Slots };
+  enum class Units : uint8_t { None, Lines, Bands, Slots, Cells };
 
   form::FormNodeId id = 0;
   types::Size size;
@@ -80,6 +81,9 @@ struct Cut {
   std::vector<size_t> shown;
   std::vector<size_t> deferred;
 
+  // Instead, for a table row: where each cell is cut. Null for one that ends before the cut.
+  std::vector<SharedCut> cells;
+
   // Of the part after the cut.
   double height = 0;
   bool has_break = false;
@@ -97,6 +101,11 @@ struct Piece {
   // Where an earlier cut went through the child of a band, if it did.
   SharedCut cut_in_band(size_t band) const {
     return from && band == from->next ? from->inner : nullptr;
+  }
+  // What is left of a cell of a row, if anything.
+  std::optional<Piece> cell(size_t index) const {
+    if (from && !from->cells[index]) return std::nullopt;
+    return Piece{shape->slots[index].shape, from ? from->cells[index] : nullptr};
   }
   // How far positioned content moves up, for the topmost child left to stand at the top margin.
   double lift() const {

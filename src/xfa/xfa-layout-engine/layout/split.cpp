@@ -62,6 +62,24 @@ SharedCut cut_positioned(const Piece& piece, Room room, Budget& budget) {
   return cut;
 }
 
+SharedCut cut_row(const Piece& piece, Room room, Budget& budget) {
+  const size_t count = piece.shape->slots.size();
+  if (!budget.spend<SharedCut>(count)) return nullptr;
+  room.honours_breaks = false;
+
+  auto cut = std::make_shared<Cut>();
+  cut->cells.resize(count);
+  bool goes_on = false;
+  for (size_t i = 0; i < count; ++i) {
+    const auto cell = piece.cell(i);
+    if (cell && cell->height() > room.height) cut->cells[i] = find_cut(*cell, room, budget);
+    if (!cut->cells[i]) continue;
+    goes_on = true;
+    cut->height = std::fmax(cut->height, cut->cells[i]->height);
+  }
+  return goes_on ? cut : nullptr;
+}
+
 // Before a band, or through its child.
 SharedCut cut_at_band(const Shape& shape, size_t index, SharedCut inner = nullptr) {
   const Band& band = shape.bands[index];
@@ -115,6 +133,7 @@ SharedCut find_cut(const Piece& piece, Room room, Budget& budget) {
     case Shape::Units::Lines: return cut_text(piece, room);
     case Shape::Units::Bands: return cut_flow(piece, room, budget);
     case Shape::Units::Slots: return cut_positioned(piece, room, budget);
+    case Shape::Units::Cells: return cut_row(piece, room, budget);
     case Shape::Units::None: break;
   }
   return nullptr;

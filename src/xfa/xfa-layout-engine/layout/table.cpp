@@ -57,6 +57,8 @@ const Shape& Measurer::measure_row(FormNodeId id, std::span<const double> column
   Shape* row = new_shape(id);
   if (row == nullptr) return nothing_;
   row->size.width = width;
+  row->units = Shape::Units::Cells;
+  row->intact = true;
 
   double x = 0;
   for (const FormNodeId cell_id : flowing_children(id)) {
