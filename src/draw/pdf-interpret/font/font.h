@@ -40,6 +40,9 @@ struct GlyphIdentifier {
   friend bool operator==(const GlyphIdentifier&, const GlyphIdentifier&) = default;
 };
 
+// A subset may keep the places of the glyphs that it lacks, so Blank proves nothing of a letter.
+enum class GlyphPresence : uint8_t { Missing, Blank, Drawn };
+
 using OutlineFontMetrics = font_data::VerticalMetrics;
 
 // What a TrueType, OpenType or CID-keyed CFF program and its descriptor say about the face.
@@ -76,6 +79,11 @@ class Font {
   // Its text in UTF-8, which may be several characters or none at all.
   virtual std::optional<std::string> char_code_to_unicode(const Character& character) const = 0;
 
+  // False if that text is inferred from the glyph or guessed from the CID.
+  virtual bool states_text(const Character&) const { return true; }
+
+  // Whether the document's font, rather than a stand-in for a damaged one, can show the character.
+  virtual GlyphPresence presence(const Character& character) const = 0;
   virtual GlyphIdentifier identifier(const Character& character) const = 0;
   // In 1000 units per em. Empty in a Type 3 font and for a glyph that cannot be drawn.
   virtual geometry::Path outline_glyph(const Character& character) const = 0;

@@ -35,6 +35,15 @@ GlyphIdentifier FontProgram::identify(uint32_t glyph, std::optional<float> targe
   return {number_, glyph, stretch};
 }
 
+GlyphPresence FontProgram::presence(const GlyphIdentifier& glyph) const {
+  const uint32_t notdef =
+      format_ == Format::Type1 ? glyph_by_name(".notdef").value_or(kNoGlyph) : 0;
+  if (glyph.program != number_ || glyph.id == kNoGlyph || glyph.id == notdef) {
+    return GlyphPresence::Missing;
+  }
+  return outline(glyph).empty() ? GlyphPresence::Blank : GlyphPresence::Drawn;
+}
+
 geometry::Path FontProgram::outline(const GlyphIdentifier& glyph) const {
   if (glyph.program != number_ || glyph.id == kNoGlyph) return {};
   geometry::Path path = outline_glyph(glyph.id);

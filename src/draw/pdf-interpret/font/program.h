@@ -41,6 +41,8 @@ class FontProgram {
                            std::optional<float> width = {}) const;
   // Empty if the glyph is missing or cannot be drawn.
   geometry::Path outline(const GlyphIdentifier& glyph) const;
+  // The sign for a missing glyph counts as missing.
+  GlyphPresence presence(const GlyphIdentifier& glyph) const;
 
   virtual std::optional<float> advance(uint32_t glyph) const = 0;
   // What the glyph's name, or else the character map, says it stands for, in UTF-8.

@@ -198,6 +198,14 @@ std::optional<char32_t> Type0Font::character_to_draw(const Character& character)
   return std::nullopt;
 }
 
+GlyphPresence Type0Font::presence(const Character& character) const {
+  if (!character.is_mapped || character.cid == 0) return GlyphPresence::Missing;
+  // The glyphs are the viewer's to supply, whichever fonts this system has.
+  if (!file_) return GlyphPresence::Drawn;
+  if (glyphs().program == nullptr || glyphs().is_substitute) return GlyphPresence::Missing;
+  return glyphs().program->presence(identifier(character));
+}
+
 GlyphIdentifier Type0Font::identifier(const Character& character) const {
   const FontProgram* program = glyphs().program;
   if (program == nullptr) return {};
@@ -230,6 +238,12 @@ std::optional<std::string> Type0Font::char_code_to_unicode(const Character& char
     if (const auto text = map.cmap->lookup_bf_string(*key)) return text->text();
   }
   return unicode_from_font_program(character);
+}
+
+bool Type0Font::states_text(const Character& character) const {
+  const UnicodeMap& map = to_unicode();
+  const auto key = map.key(character);
+  return key && map.cmap->lookup_bf_string(*key);
 }
 
 std::optional<std::string> Type0Font::unicode_from_font_program(const Character& character) const {

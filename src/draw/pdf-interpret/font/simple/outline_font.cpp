@@ -11,6 +11,12 @@ SimpleOutlineFont::SimpleOutlineFont(const FontSource& source, const WidthTable&
                                      std::shared_ptr<const FontData> file)
     : SimpleFont(source, widths), description_(std::move(description)), file_(std::move(file)) {}
 
+GlyphPresence SimpleOutlineFont::presence(const Character& character) const {
+  const FontProgram* program = kind() ? kind()->program() : nullptr;
+  if (!program || (file_ && program != file_->program())) return GlyphPresence::Missing;
+  return program->presence(identifier(character));
+}
+
 GlyphIdentifier SimpleOutlineFont::identifier(const Character& character) const {
   const uint8_t code = character.code;
   return glyphs_.get(code, [this, code] {

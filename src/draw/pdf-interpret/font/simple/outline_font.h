@@ -12,6 +12,7 @@ namespace pdf_interpret::font {
 // What Type 1 and TrueType fonts share: a Kind, chosen when it is first needed.
 class SimpleOutlineFont : public SimpleFont {
  public:
+  GlyphPresence presence(const Character& character) const final;
   GlyphIdentifier identifier(const Character& character) const final;
   geometry::Path outline_glyph(const Character& character) const final;
   std::optional<OutlineFontMetrics> font_metrics() const final;

@@ -28,6 +28,9 @@ class Type3 final : public SimpleFont {
 
   Type3(const FontSource& source, const WidthTable& widths);
 
+  GlyphPresence presence(const Character& character) const override {
+    return find_procedure(character.code) ? GlyphPresence::Drawn : GlyphPresence::Missing;
+  }
   GlyphIdentifier identifier(const Character& character) const override {
     return {number_, character.code};
   }
