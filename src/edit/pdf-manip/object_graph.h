@@ -14,6 +14,10 @@ namespace pdf_manip {
 // Visits `root` and every value directly inside it, containers before their contents.
 void for_each_value(const Object& root, support::FunctionRef<void(const Object&)> visit);
 
+// Visits every dictionary of the document, indirect or not, except those of streams themselves.
+void for_each_dictionary(const Document& document,
+                         support::FunctionRef<void(const Dictionary&)> visit);
+
 // The objects that the trailer leads to.
 std::unordered_set<ObjectId> reachable_objects(const Document& document);
 

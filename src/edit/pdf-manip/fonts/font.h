@@ -8,6 +8,10 @@
 
 #include "edit/pdf-manip/model.h"
 
+namespace pdf_interpret::font {
+class Font;
+}
+
 namespace pdf_manip::text_run {
 
 // One character code of a font. Lengths are in text space at a font size of 1.
@@ -21,6 +25,9 @@ struct Code {
   // Along the writing direction, and so negative in vertical writing.
   double width = 0;
 
+  void append_to(ByteVector& string) const {
+    for (int i = length; i-- > 0;) string.push_back(static_cast<uint8_t>(value >> 8 * i));
+  }
   bool takes_word_spacing() const { return length == 1 && value == ' '; }
 };
 
@@ -31,16 +38,15 @@ std::string spell_out_ligatures(std::string_view text);
 // rendering agree on every code, width and glyph. Not for several threads at once.
 class Font {
  public:
-  // What is no usable font is read as Helvetica and can encode nothing. `to_unicode` takes the
-  // place of the font's /ToUnicode: a Stream, or Null for none.
-  explicit Font(const Document& document, const Lookup& dict,
-                const std::optional<Object>& to_unicode = std::nullopt);
-  ~Font();
+  // Fonts come from a FontCache. Without a `reader`, text is read as Helvetica and nothing can be
+  // encoded.
+  Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup& dict);
 
   // The code at the start of `text`, which is not empty. It lives as long as the font.
   const Code& read_code(Bytes text) const;
   // A code whose text is this character and whose glyph exists, or null.
   const Code* code_for(char32_t character) const;
+  bool has_glyph(const Code& code) const;
 
   // Nothing for a direct dictionary.
   std::optional<ObjectId> id() const { return id_; }
@@ -53,12 +59,16 @@ class Font {
   double descent() const { return descent_; }
 
  private:
-  struct Reader;
+  struct Candidates {
+    std::vector<const Code*> codes;
+    std::optional<const Code*> chosen;
+  };
 
-  bool can_show(const Code& code) const;
-  void index_all_codes() const;
+  void index_codes() const;
 
-  std::unique_ptr<Reader> reader_;
+  std::shared_ptr<const pdf_interpret::font::Font> reader_;
+  mutable std::unordered_map<uint64_t, Code> codes_;  // by length and value
+  mutable std::optional<std::unordered_map<char32_t, Candidates>> by_character_;
   std::optional<ObjectId> id_;
   bool is_usable_ = false;
   bool is_vertical_ = false;

@@ -15,19 +15,23 @@ namespace pdf_manip::text_run {
 // Reads each font of a document once.
 class FontCache {
  public:
-  // Given a font dictionary, may name what to read in place of its /ToUnicode: see Font.
+  // Given a font dictionary, may name what to read in place of its /ToUnicode: a Stream, or Null
+  // for none.
   using ToUnicodeOverride = std::function<std::optional<Object>(const Lookup& font)>;
 
-  explicit FontCache(const Document& document, ToUnicodeOverride to_unicode = {})
-      : document_(document), to_unicode_(std::move(to_unicode)) {}
+  explicit FontCache(const Document& document, ToUnicodeOverride to_unicode = {});
+  ~FontCache();
 
   const Document& document() const { return document_; }
-  // The font lives as long as the cache. `dict` may be nothing.
+  // The font lives as long as the cache. `dict` belongs to the document, or is nothing.
   const Font& get(const Lookup& dict);
 
  private:
+  class Mirror;
+
   const Document& document_;
   ToUnicodeOverride to_unicode_;
+  std::unique_ptr<Mirror> mirror_;
   std::unordered_map<const Dictionary*, std::unique_ptr<Font>> fonts_;
 };
 
@@ -44,7 +48,7 @@ class FontMap {
   Lookup resource(std::string_view category, std::string_view name) const;
   // An unusable font if the name is unknown.
   const Font& font(std::string_view name) const { return cache_->get(resource("Font", name)); }
-  FontCache& cache() const { return *cache_; }
+  const std::shared_ptr<FontCache>& cache() const { return cache_; }
 
  private:
   std::shared_ptr<FontCache> cache_;

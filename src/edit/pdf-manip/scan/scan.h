@@ -23,6 +23,9 @@ struct TextState {
   double scaling() const { return font->is_vertical() ? 1 : horiz_scaling / 100; }
   // One em in text space, with the sign of the font size.
   double em() const { return font_size * font->em(); }
+  // In text space and not normalised: `length` along a line from the pen on, and across it from
+  // `descent` to `ascent` (in em), or one em in vertical writing.
+  geometry::Rect extent(double length, double descent, double ascent) const;
 
   const Font* font = nullptr;  // never null in a scan
   std::string_view font_name;  // empty if `gs` chose the font, or nothing did
@@ -36,7 +39,8 @@ struct TextState {
   support::SmallVector<float, 4> fill_color = {0};
 };
 
-// One run through a content stream. A form that is drawn twice is two of these.
+// One run through a content stream. A form that is drawn twice is two of these, and one
+// that holds no text, image or marked content is left out.
 struct Container {
   ObjectId id;  // of the page, or of the form's stream
   // Unchanged. Copy it to edit it.

@@ -35,6 +35,7 @@ class ShowWriter {
   double pen_ = 0;
   double target_ = 0;
   ByteVector string_;
+  bool has_long_codes_ = false;
   Array array_;
   std::vector<Operation> operations_;
 };

@@ -1,0 +1,116 @@
+#include "edit/pdf-manip/fonts/font.h"
+
+#include <algorithm>
+
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+#include "draw/pdf-interpret/font/font.h"
+#include "draw/pdf-interpret/font/load.h"
+#include "draw/pdf-interpret/settings.h"
+
+namespace pdf_manip::text_run {
+namespace {
+
+using pdf_interpret::font::GlyphPresence;
+
+Lookup descriptor_of(const Lookup& font) {
+  const Lookup descendant = font["DescendantFonts"].at(0);
+  return (descendant ? descendant : font)["FontDescriptor"];
+}
+
+// There are no combining marks among the Latin letters, nor among punctuation and symbols.
+bool may_be_combining(char32_t c) { return c >= 0x300 && (c < 0x2000 || c >= 0x20D0); }
+
+}  // namespace
+
+std::string spell_out_ligatures(std::string_view text) {
+  std::string spelt;
+  while (!text.empty()) {
+    const char32_t c = support::pop_code_point(text);
+    const std::string character = support::to_utf8(c);
+    spelt += c >= 0xFB00 && c <= 0xFB06 ? support::decompose_compatibly(character) : character;
+  }
+  return spelt;
+}
+
+Font::Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup& dict)
+    : reader_(std::move(reader)), id_(dict.id()), is_usable_(reader_ != nullptr) {
+  if (!reader_) reader_ = pdf_interpret::font::load_fallback_font({});
+  is_vertical_ = reader_->is_vertical();
+  em_ = reader_->em_size();
+
+  const Lookup descriptor = descriptor_of(dict);
+  const double ascent = descriptor["Ascent"].number().value_or(0) / 1000;
+  const double descent = descriptor["Descent"].number().value_or(0) / 1000;
+  if (ascent >= 0.5 && ascent <= 1.5) ascent_ = ascent;
+  if (descent <= -0.05 && descent >= -0.75) descent_ = descent;
+}
+
+const Code& Font::read_code(Bytes text) const {
+  const auto character = reader_->read_code(text);
+  // From the bytes, because the reader gives no number for a code outside the code space.
+  uint32_t value = 0;
+  for (const uint8_t byte : text.first(character.length)) value = value << 8 | byte;
+
+  const auto [known, is_new] = codes_.try_emplace(uint64_t{character.length} << 32 | value);
+  if (is_new) {
+    known->second = {
+        .value = value,
+        .length = character.length,
+        .text = spell_out_ligatures(reader_->char_code_to_unicode(character).value_or("")),
+        .is_text_stated = reader_->states_text(character),
+        .width = character.advance / 1000.0};
+  }
+  return known->second;
+}
+
+bool Font::has_glyph(const Code& code) const {
+  if (!is_usable_) return false;
+  ByteVector bytes;
+  code.append_to(bytes);
+  const GlyphPresence presence = reader_->presence(reader_->read_code(bytes));
+  if (presence == GlyphPresence::Missing) return false;
+
+  // Producers give the codes that they do not use a width of 0. Only combining marks mean it.
+  const std::u32string text = support::to_utf32(code.text);
+  if (text.empty() || (code.width == 0 && !may_be_combining(text[0]))) return false;
+  return presence == GlyphPresence::Drawn || support::is_whitespace(text[0]);
+}
+
+void Font::index_codes() const {
+  auto& index = by_character_.emplace();
+  const auto add = [&](Bytes bytes) {
+    const auto character = reader_->read_code(bytes);
+    if (character.length != bytes.size() || !character.is_mapped) return false;
+    if (!reader_->states_text(character)) return true;
+    const Code& code = read_code(bytes);
+    if (support::count_code_points(code.text) == 1) {
+      const char32_t c = support::to_utf32(code.text)[0];
+      auto& codes = index[c].codes;
+      // Variants such as small capitals share a letter's text, but not its usual place.
+      codes.insert(code.length == 1 && code.value == c ? codes.begin() : codes.end(), &code);
+    }
+    return true;
+  };
+  for (unsigned first = 0; first < 256; ++first) {
+    uint8_t bytes[] = {static_cast<uint8_t>(first), 0};
+    if (add(Bytes(bytes, 1))) continue;
+    do {
+      add(bytes);
+    } while (++bytes[1] != 0);
+  }
+}
+
+const Code* Font::code_for(char32_t character) const {
+  if (!by_character_) index_codes();
+  const auto found = by_character_->find(character);
+  if (found == by_character_->end()) return nullptr;
+  auto& [codes, chosen] = found->second;
+  if (!chosen) {
+    const auto shown = std::ranges::find_if(codes, [&](const Code* c) { return has_glyph(*c); });
+    chosen = shown == codes.end() ? nullptr : *shown;
+  }
+  return *chosen;
+}
+
+}  // namespace pdf_manip::text_run

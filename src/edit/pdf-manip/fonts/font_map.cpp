@@ -1,0 +1,105 @@
+#include "edit/pdf-manip/fonts/font_map.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "draw/pdf-interpret/cache.h"
+#include "draw/pdf-interpret/font/load.h"
+#include "draw/pdf-interpret/settings.h"
+#include "edit/pdf-manip/object_graph.h"
+#include "edit/pdf-manip/pages.h"
+#include "model/pdf-syntax/pdf.h"
+
+namespace pdf_manip::text_run {
+namespace {
+
+bool is_font(const Lookup& dict) {
+  constexpr std::string_view kSubtypes[] = {"Type0", "Type1",    "MMType1",
+                                            "Type3", "TrueType", "OpenType"};
+  return std::ranges::count(kSubtypes, dict["Subtype"].name()) != 0;
+}
+
+Document with_blank_page() {
+  Document document;
+  const ObjectId root = document.add_object(Null());
+  const ObjectId page = document.add_object(Dictionary{{"Type", "Page"}, {"Parent", root}});
+  document.objects.at(root) = Dictionary{{"Type", "Pages"}, {"Kids", Array{page}}, {"Count", 1}};
+  document.trailer.set("Root",
+                       document.add_object(Dictionary{{"Type", "Catalog"}, {"Pages", root}}));
+  return document;
+}
+
+}  // namespace
+
+// The font readers work on the read-side model, so the document's fonts, and nothing else, are
+// written to a file in memory for them. That costs one copy of the still compressed programs.
+class FontCache::Mirror {
+ public:
+  Mirror(const Document& document, const ToUnicodeOverride& to_unicode) {
+    Document fonts = with_blank_page();
+    // What the glyphs of a Type 3 font draw with is of no interest.
+    ObjectCopier copier(document, fonts, [](Dictionary& dict) { dict.remove("Resources"); });
+    for_each_dictionary(document, [&](const Dictionary& dict) {
+      const Lookup font = document.lookup(dict);
+      if (!is_font(font)) return;
+      Object copy = copier.copy(dict);
+      if (auto map = to_unicode ? to_unicode(font) : std::nullopt) {
+        copy.get_if<Dictionary>()->set("ToUnicode", fonts.add_object(copier.copy(*std::move(map))));
+      }
+      numbers_.emplace(&dict, fonts.add_object(std::move(copy)).number);
+    });
+
+    ByteVector file;
+    if (numbers_.empty() || !fonts.save_internal(file)) return;
+    if (auto pdf = pdf_syntax::Pdf::open(pdf_syntax::PdfData(std::move(file)))) {
+      pdf_.emplace(*std::move(pdf));
+    }
+  }
+
+  std::shared_ptr<const pdf_interpret::font::Font> load(const Dictionary* dict) {
+    const auto number = numbers_.find(dict);
+    if (!pdf_ || number == numbers_.end()) return nullptr;
+    const auto copy = pdf_->xref().get<pdf_syntax::Dict>({number->second, 0});
+    return copy ? pdf_interpret::font::load_font(*copy, {}, cache_) : nullptr;
+  }
+
+ private:
+  std::unordered_map<const Dictionary*, int32_t> numbers_;
+  std::optional<pdf_syntax::Pdf> pdf_;
+  pdf_interpret::Cache cache_;
+};
+
+FontCache::FontCache(const Document& document, ToUnicodeOverride to_unicode)
+    : document_(document), to_unicode_(std::move(to_unicode)) {}
+
+FontCache::~FontCache() = default;
+
+const Font& FontCache::get(const Lookup& dict) {
+  if (!mirror_) mirror_ = std::make_unique<Mirror>(document_, to_unicode_);
+  auto& font = fonts_[dict.dict()];
+  if (!font) font = std::make_unique<Font>(mirror_->load(dict.dict()), dict);
+  return *font;
+}
+
+FontMap::FontMap(std::shared_ptr<FontCache> cache, ObjectId page)
+    : cache_(std::move(cache)),
+      resources_{cache_->document().lookup(page).inherited("Resources")} {}
+
+Result<FontMap> FontMap::from_page(const Document& document, uint32_t page_number) {
+  TRY_ASSIGN(const ObjectId page, pages::page_id(document, page_number));
+  return FontMap(std::make_shared<FontCache>(document), page);
+}
+
+FontMap FontMap::from_xobject_stream(const Document& document, ObjectId stream, FontMap outer) {
+  if (const Lookup own = document.lookup(stream)["Resources"]) outer.resources_.push_back(own);
+  return outer;
+}
+
+Lookup FontMap::resource(std::string_view category, std::string_view name) const {
+  for (const Lookup& resources : std::views::reverse(resources_)) {
+    if (const Lookup found = resources[category][name]) return found;
+  }
+  return {};
+}
+
+}  // namespace pdf_manip::text_run

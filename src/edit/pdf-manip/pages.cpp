@@ -1,0 +1,123 @@
+#include "edit/pdf-manip/pages.h"
+
+#include <fmt/core.h>
+
+#include "base/support/number_text.h"
+#include "edit/pdf-manip/merge/destinations.h"
+#include "edit/pdf-manip/merge/optional_content.h"
+#include "edit/pdf-manip/object_graph.h"
+
+namespace pdf_manip::pages {
+namespace {
+
+Result<Document> load(const std::string& path) {
+  TRY_ASSIGN(ByteVector file, support::read_file(path));
+  TRY_ASSIGN(Document document, Document::load_mem(tavorine_morsane::SharedBytes(std::move(file))));
+  return document;
+}
+
+// Through any of these, one reference would bring the whole of the source along.
+void exclude_document_structure(const Document& source, ObjectCopier& copier) {
+  for (const auto& [id, object] : source.objects) {
+    const auto* dict = object.get_if<Dictionary>();
+    if (dict && (dict->has_type("Catalog") || dict->has_type("Pages") || dict->has_type("Page"))) {
+      copier.substitute(id, Null());
+    }
+  }
+  const Lookup catalog = source.lookup_catalog();
+  for (const Lookup& node : {catalog, catalog["Pages"], catalog["StructTreeRoot"]}) {
+    if (node.id()) copier.substitute(*node.id(), Null());
+  }
+}
+
+// The page's dictionary with what it inherits, and without its parent.
+Dictionary detached_page(const Lookup& page) {
+  Dictionary dict = *page.dict();
+  dict.remove("Parent");
+  dict.set("Type", "Page");
+  for (const std::string_view key : {"Resources", "MediaBox", "CropBox", "Rotate"}) {
+    const Lookup value = page.inherited(key);
+    if (value) dict.set(key, value.id() ? Object(*value.id()) : *value.object());
+  }
+  return dict;
+}
+
+// Copies the pages into `base`, below a new node of the page tree that holds no attributes.
+ObjectId append_pages(Document& base, const Document& source, std::span<const ObjectId> pages,
+                      ObjectId parent) {
+  const NamedDestinations destinations(source);
+  ObjectCopier copier(source, base, [&](Dictionary& dict) {
+    dict.remove("StructParents");
+    dict.remove("StructParent");
+    destinations.make_explicit(dict);
+  });
+  exclude_document_structure(source, copier);
+
+  const ObjectId node = base.add_object(Null());
+  std::vector<ObjectId> copies;
+  for (const ObjectId page : pages) {
+    copies.push_back(base.add_object(Null()));
+    copier.substitute(page, copies.back());
+  }
+  for (size_t i = 0; i < pages.size(); ++i) {
+    Object page = copier.copy(detached_page(source.lookup(pages[i])));
+    page.get_if<Dictionary>()->set("Parent", node);
+    base.objects.at(copies[i]) = std::move(page);
+  }
+  base.objects.at(node) = Dictionary{{"Type", "Pages"},
+                                     {"Parent", parent},
+                                     {"Kids", Array(copies.begin(), copies.end())},
+                                     {"Count", pages.size()}};
+  append_optional_content(base, source, copier);
+  return node;
+}
+
+double version_number(const Document& document) {
+  return support::parse_double(document.version).value_or(0);
+}
+
+}  // namespace
+
+Result<ObjectId> page_id(const Document& document, uint32_t page_number) {
+  const std::vector<ObjectId> pages = document.page_ids();
+  if (page_number == 0 || page_number > pages.size()) {
+    return fail(
+        ManipError(ManipError::PageOutOfRange, fmt::format("{} of {}", page_number, pages.size())));
+  }
+  return pages[page_number - 1];
+}
+
+Result<Document> merge(std::span<const std::string> paths) {
+  if (paths.empty()) return fail(ManipError::EmptyPageRange);
+  TRY_ASSIGN(Document base, load(paths.front()));
+  if (paths.size() == 1) return base;
+  TRY_ASSIGN(Dictionary* const catalog, base.catalog_mut());
+
+  // The base's tree moves below a new root, so that no other page inherits from it.
+  const ObjectId root = base.add_object(Null());
+  Array kids;
+  size_t count = base.page_ids().size();
+  if (count > 0) {
+    const ObjectId former_root = *base.lookup_catalog()["Pages"].id();
+    TRY_ASSIGN(Dictionary* const node, base.get_dictionary_mut(former_root));
+    node->set("Type", "Pages");
+    node->set("Parent", root);
+    node->set("Count", count);
+    kids.emplace_back(former_root);
+  }
+
+  for (const std::string& path : paths.subspan(1)) {
+    TRY_ASSIGN(const Document source, load(path));
+    TRY(source.catalog());
+    const std::vector<ObjectId> pages = source.page_ids();
+    if (!pages.empty()) kids.emplace_back(append_pages(base, source, pages, root));
+    count += pages.size();
+    if (version_number(source) > version_number(base)) base.version = source.version;
+  }
+  base.objects.at(root) =
+      Dictionary{{"Type", "Pages"}, {"Kids", std::move(kids)}, {"Count", count}};
+  catalog->set("Pages", root);
+  return base;
+}
+
+}  // namespace pdf_manip::pages

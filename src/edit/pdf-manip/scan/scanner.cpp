@@ -1,0 +1,352 @@
+#include "edit/pdf-manip/scan/scanner.h"
+
+#include <algorithm>
+
+#include "base/support/checked.h"
+
+namespace pdf_manip::text_run {
+namespace {
+
+using content_editor::ContentEditor;
+using geometry::Affine;
+
+constexpr size_t kMaxFormDepth = 64;
+constexpr size_t kMaxContainers = 250'000;
+constexpr size_t kMaxSavedStates = 100'000;
+constexpr size_t kMaxShows = 2'000'000;
+// Operations, array elements and bytes of text together.
+constexpr size_t kMaxWork = 12'000'000;
+
+// An operator of up to three letters as a number to switch on.
+constexpr uint32_t key(std::string_view op) {
+  if (op.size() > 3) return 0;
+  uint32_t packed = 0;
+  for (const char c : op) packed = packed << 8 | static_cast<uint8_t>(c);
+  return packed;
+}
+
+// An operator takes the operands nearest to it. `back` is 0 for the last.
+const Object& operand(const Operation& operation, size_t back = 0) {
+  static const Object kMissing;
+  const Array& operands = operation.operands;
+  return back < operands.size() ? operands[operands.size() - 1 - back] : kMissing;
+}
+
+std::string_view name_operand(const Operation& operation, size_t back = 0) {
+  const auto* name = operand(operation, back).get_if<Name>();
+  return name ? name->view() : std::string_view();
+}
+
+void read_number(const Operation& operation, double& target, size_t back = 0) {
+  target = operand(operation, back).number().value_or(target);
+}
+
+std::optional<Affine> matrix_operands(const Operation& operation) {
+  double m[6];
+  for (size_t i = 0; i < 6; ++i) {
+    const auto number = operand(operation, 5 - i).number();
+    if (!number) return std::nullopt;
+    m[i] = *number;
+  }
+  return Affine{m[0], m[1], m[2], m[3], m[4], m[5]};
+}
+
+ManipError too_complex(std::string_view reason) {
+  return {ManipError::Other, "content rejected: " + std::string(reason)};
+}
+
+}  // namespace
+
+class Scanner::Walk {
+ public:
+  explicit Walk(Scanner& scanner) : scanner_(scanner), document_(scanner.fonts_->document()) {}
+
+  Result<Scan> run(Container root, const Affine& ctm) && {
+    state_.ctm = ctm;
+    state_.text.font = &scanner_.fonts_->get({});
+    TRY(run_container(std::move(root)));
+    return std::move(scan_);
+  }
+
+ private:
+  struct GraphicsState {
+    Affine ctm;
+    TextState text;
+  };
+  // What belongs to one container alone.
+  struct Frame {
+    uint32_t container = 0;
+    uint32_t op_index = 0;
+    size_t saved_before = 0;
+    std::optional<uint32_t> marked_before;
+    Affine text_matrix;
+    Affine line_matrix;
+    std::optional<uint32_t> pen_left_by;  // a show
+  };
+
+  Container& container() { return scan_.containers[frame_.container]; }
+  size_t findings() const {
+    return scan_.shows.size() + scan_.images.size() + scan_.marked_content.size();
+  }
+
+  Result<> run_container(Container entered) {
+    const Frame outer = frame_;
+    const size_t findings_before = findings();
+    frame_ = {.container = static_cast<uint32_t>(scan_.containers.size()),
+              .saved_before = saved_.size(),
+              .marked_before = marked_};
+    running_.push_back(entered.id);
+    const auto operations = entered.content.operations();
+    scan_.containers.push_back(std::move(entered));
+
+    for (; frame_.op_index < operations.size(); ++frame_.op_index) {
+      const Operation& operation = operations[frame_.op_index];
+      if (operation.op == "Do") {
+        TRY(draw_x_object(name_operand(operation)));
+      } else {
+        apply(operation);
+      }
+      if (++work_ > kMaxWork || saved_.size() > kMaxSavedStates || scan_.shows.size() > kMaxShows ||
+          scan_.containers.size() > kMaxContainers) {
+        return fail(too_complex("too many glyphs or operations"));
+      }
+    }
+
+    container().unmatched_saves = saved_.size() - frame_.saved_before;
+    if (container().parent && findings() == findings_before) scan_.containers.pop_back();
+    saved_.resize(frame_.saved_before);
+    marked_ = frame_.marked_before;
+    running_.pop_back();
+    frame_ = outer;
+    return {};
+  }
+
+  Result<> draw_x_object(std::string_view name) {
+    const Lookup x_object = container().fonts.resource("XObject", name);
+    if (!x_object.stream() || !x_object.id()) return {};
+    const ObjectId id = *x_object.id();
+    const auto subtype = x_object["Subtype"].name();
+    if (subtype == "Image") add_image(id);
+    const bool is_form = subtype ? subtype == "Form" : static_cast<bool>(x_object["BBox"]);
+    if (!is_form || std::ranges::count(running_, id) != 0) return {};
+    if (running_.size() > kMaxFormDepth) return fail(too_complex("forms nested too deep"));
+
+    const auto& content = scanner_.form_content(id);
+    if (!content) {
+      if (scanner_.unreadable_forms_ == UnreadableForms::Skip) return {};
+      return fail(content.error());
+    }
+    saved_.push_back(state_);
+    state_.ctm = state_.ctm * x_object["Matrix"].matrix().value_or(Affine());
+    TRY(run_container({.id = id,
+                       .content = *content,
+                       .fonts = FontMap::from_xobject_stream(document_, id, container().fonts),
+                       .parent = frame_.container,
+                       .parent_op_index = frame_.op_index}));
+    restore();
+    return {};
+  }
+
+  // Not inlined, which keeps the frames of the recursion small.
+  [[gnu::noinline]] void apply(const Operation& operation) {
+    TextState& text = state_.text;
+    switch (key(operation.op)) {
+      case key("q"): return saved_.push_back(state_);
+      case key("Q"): return restore();
+      case key("cm"):
+        state_.ctm = state_.ctm * matrix_operands(operation).value_or(Affine());
+        return;
+      case key("gs"): return apply_graphics_state(name_operand(operation));
+      case key("g"):
+      case key("rg"):
+      case key("k"):
+      case key("sc"):
+      case key("scn"): return set_fill_color(operation);
+      case key("cs"): return set_fill_space(name_operand(operation));
+
+      case key("Tc"): return read_number(operation, text.char_spacing);
+      case key("Tw"): return read_number(operation, text.word_spacing);
+      case key("Tz"): return read_number(operation, text.horiz_scaling);
+      case key("TL"): return read_number(operation, text.leading);
+      case key("Ts"): return read_number(operation, text.text_rise);
+      case key("Tr"):
+        text.render_mode = support::saturate_cast<int>(operand(operation).number().value_or(0));
+        return;
+      case key("Tf"):
+        text.font_name = name_operand(operation, 1);
+        text.font = &container().fonts.font(text.font_name);
+        return read_number(operation, text.font_size);
+
+      case key("BT"): return start_line({});
+      case key("Tm"):
+        if (const auto matrix = matrix_operands(operation)) start_line(*matrix);
+        return;
+      case key("Td"):
+      case key("TD"): return move_line(operation);
+      case key("T*"): return next_line();
+
+      case key("\""):
+        read_number(operation, text.word_spacing, 2);
+        read_number(operation, text.char_spacing, 1);
+        [[fallthrough]];
+      case key("'"): next_line(); [[fallthrough]];
+      case key("Tj"):
+      case key("TJ"): return show(operand(operation));
+
+      case key("BI"): return add_image(std::nullopt);
+      case key("BMC"): return begin_marked_content({});
+      case key("BDC"): return begin_marked_content(properties(operand(operation)));
+      case key("EMC"):
+        if (marked_ != frame_.marked_before) marked_ = scan_.marked_content[*marked_].parent;
+        return;
+      default: return;
+    }
+  }
+
+  void restore() {
+    if (saved_.size() == frame_.saved_before) {
+      ++container().unmatched_restores;
+      return;
+    }
+    state_ = std::move(saved_.back());
+    saved_.pop_back();
+  }
+
+  void apply_graphics_state(std::string_view name) {
+    const Lookup font = container().fonts.resource("ExtGState", name)["Font"];
+    if (!font.at(0).dict()) return;
+    state_.text.font = &scanner_.fonts_->get(font.at(0));
+    state_.text.font_name = {};
+    state_.text.font_size = font.at(1).number().value_or(0);
+  }
+
+  void set_fill_color(const Operation& operation) {
+    constexpr size_t kMaxComponents = 32;
+    auto& color = state_.text.fill_color;
+    color.clear();
+    for (const Object& component : operation.operands) {
+      const auto number = component.number();
+      if (number && color.size() < kMaxComponents) color.push_back(static_cast<float>(*number));
+    }
+  }
+
+  void set_fill_space(std::string_view name) {
+    auto& color = state_.text.fill_color;
+    color = {0};
+    if (name == "DeviceRGB") color = {0, 0, 0};
+    if (name == "DeviceCMYK") color = {0, 0, 0, 1};
+  }
+
+  void start_line(const Affine& matrix) {
+    frame_.text_matrix = frame_.line_matrix = matrix;
+    frame_.pen_left_by.reset();
+  }
+
+  void next_line() { start_line(frame_.line_matrix * Affine::translate(0, -state_.text.leading)); }
+
+  void move_line(const Operation& operation) {
+    const auto x = operand(operation, 1).number();
+    const auto y = operand(operation).number();
+    if (!x || !y) return;
+    if (operation.op == "TD") state_.text.leading = -*y;
+    start_line(frame_.line_matrix * Affine::translate(*x, *y));
+  }
+
+  void show(const Object& text) {
+    if (frame_.pen_left_by) scan_.shows[*frame_.pen_left_by].is_continued = true;
+    frame_.pen_left_by = scan_.shows.size();
+    Show& show =
+        scan_.shows.emplace_back(Show{.container = frame_.container,
+                                      .op_index = frame_.op_index,
+                                      .first_glyph = static_cast<uint32_t>(scan_.glyphs.size()),
+                                      .marked_content = marked_,
+                                      .state = state_.text,
+                                      .matrix = state_.ctm * frame_.text_matrix});
+
+    const auto* array = text.get_if<Array>();
+    for (const Object& element : array ? std::span(*array) : std::span(&text, 1)) {
+      ++work_;
+      if (const auto* string = element.get_if<String>()) {
+        show_string(show, string->bytes());
+      } else if (array) {
+        show.advance -= element.number().value_or(0) * show.state.adjustment_unit();
+      }
+    }
+    frame_.text_matrix =
+        frame_.text_matrix * (show.state.font->is_vertical() ? Affine::translate(0, show.advance)
+                                                             : Affine::translate(show.advance, 0));
+  }
+
+  void show_string(Show& show, Bytes bytes) {
+    while (!bytes.empty() && work_ <= kMaxWork) {
+      const Code& code = show.state.font->read_code(bytes);
+      scan_.glyphs.push_back({&code, *frame_.pen_left_by, show.advance});
+      ++show.glyph_count;
+      show.advance += show.state.advance(code);
+      work_ += 1 + code.text.size();
+      bytes = bytes.subspan(code.length);
+    }
+  }
+
+  void add_image(std::optional<ObjectId> id) {
+    scan_.images.push_back({frame_.container, frame_.op_index, id, state_.ctm});
+  }
+
+  Lookup properties(const Object& written) {
+    const auto* name = written.get_if<Name>();
+    return name ? container().fonts.resource("Properties", *name) : document_.lookup(written);
+  }
+
+  void begin_marked_content(const Lookup& properties) {
+    const uint32_t index = scan_.marked_content.size();
+    MarkedContent marked = marked_ ? scan_.marked_content[*marked_] : MarkedContent();
+    marked.container = frame_.container;
+    marked.op_index = frame_.op_index;
+    marked.parent = marked_;
+    marked.properties = properties;
+    if (properties["ActualText"].string()) marked.with_actual_text = index;
+    if (properties["MCID"]) marked.with_mcid = index;
+    scan_.marked_content.push_back(marked);
+    marked_ = index;
+  }
+
+  Scanner& scanner_;
+  const Document& document_;
+  Scan scan_;
+  GraphicsState state_;
+  std::vector<GraphicsState> saved_;
+  Frame frame_;
+  std::vector<ObjectId> running_;
+  std::optional<uint32_t> marked_;
+  size_t work_ = 0;
+};
+
+const Result<ContentEditor>& Scanner::form_content(ObjectId stream) {
+  if (const auto known = forms_.find(stream); known != forms_.end()) return known->second;
+  const auto read = [&]() -> Result<ContentEditor> {
+    TRY_ASSIGN(const Stream* form, fonts_->document().get_stream(stream));
+    TRY_ASSIGN(ByteVector content, form->get_plain_content());
+    return ContentEditor::from_stream(std::move(content));
+  };
+  return forms_.emplace(stream, read()).first->second;
+}
+
+Result<Scan> Scanner::scan_page(ObjectId page) {
+  TRY_ASSIGN(ContentEditor content, content_editor::editor_for_page(fonts_->document(), page));
+  return scan_content(page, std::move(content), fonts_of(page));
+}
+
+Result<Scan> Scanner::scan_form(ObjectId stream, const FontMap& outer, const Affine& placement) {
+  const Document& document = fonts_->document();
+  TRY_ASSIGN(ContentEditor content, form_content(stream));
+  return scan_content(stream, std::move(content),
+                      FontMap::from_xobject_stream(document, stream, outer),
+                      placement * document.lookup(stream)["Matrix"].matrix().value_or(Affine()));
+}
+
+Result<Scan> Scanner::scan_content(ObjectId id, ContentEditor content, FontMap fonts,
+                                   const Affine& ctm) {
+  return Walk(*this).run({.id = id, .content = std::move(content), .fonts = std::move(fonts)}, ctm);
+}
+
+}  // namespace pdf_manip::text_run
