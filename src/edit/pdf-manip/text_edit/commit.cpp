@@ -1,0 +1,160 @@
+#include "edit/pdf-manip/text_edit/commit.h"
+
+#include <fmt/core.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "edit/pdf-manip/object_graph.h"
+#include "edit/pdf-manip/scan/show_writer.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+using text_run::Glyph;
+using text_run::Scan;
+using text_run::Show;
+
+constexpr double kOverflowTolerance = 0.01;
+
+bool is_signed(const Document& document) {
+  bool found = false;
+  for_each_dictionary(document, [&](const Dictionary& dict) { found |= dict.has("ByteRange"); });
+  return found;
+}
+
+// From the first glyph's origin to the end of the last one's advance, in the first one's text
+// space.
+double width_of(const Scan& scan, GlyphRange glyphs) {
+  const Glyph& first = scan.glyphs[glyphs.first];
+  const Glyph& last = scan.glyphs[glyphs.last];
+  const geometry::Point advance{scan.show_of(last).state.advance(*last.code), 0};
+  const auto to_text = scan.matrix_at(first).inverse();
+  return to_text ? std::abs((*to_text * (scan.matrix_at(last) * advance)).x) : 0;
+}
+
+void write_lines(text_run::ShowWriter& writer, const Layout& layout, double pen) {
+  for (size_t i = 0; i < layout.lines.size(); ++i) {
+    writer.set_state(layout.state_of_line(i));
+    writer.move_to(pen);
+    for (const text_run::Code* code : layout.lines[i]) writer.show(*code);
+  }
+}
+
+}  // namespace
+
+void Commit::plan_page(const PageText& page, std::span<const Edit> edits) {
+  std::vector<Placed> placed;
+  for (const Edit& edit : edits) {
+    is_all_or_nothing_ |= edit.options->commit_policy == CommitPolicy::AllOrNothing;
+    rejects_signed_ |= edit.options->signature_policy == SignaturePolicy::Reject;
+    if (auto planned = plan_edit(page, edit)) placed.push_back(*std::move(planned));
+  }
+  if (placed.empty()) return;
+  contents_.push_back(
+      {page.number(), page.id(), content_editor::compressed_stream({}, rewrite(page, placed))});
+}
+
+std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit& edit) {
+  const TextMatch match = page.describe(edit.range);
+  if (results_.size() <= edit.order) results_.resize(edit.order + 1);
+  TextReplacementResult& result = results_[edit.order];
+  result = {.match_id = match.id,
+            .old_bbox = match.bbox,
+            .old_font_size = match.style.font_size,
+            .tags_affected = page.is_tagged(edit.range)};
+
+  const GlyphRange glyphs = page.glyphs_of(edit.range);
+  auto encoded = match.unsupported ? fail(describe(*match.unsupported))
+                                   : fonts_.encode(page, glyphs, edit.replacement, *edit.options);
+  if (!encoded) {
+    result.diagnostics.push_back(std::move(encoded).error());
+    return std::nullopt;
+  }
+
+  const Scan& scan = page.scan();
+  Layout layout = lay_out(std::move(encoded->paragraphs), encoded->state, width_of(scan, glyphs),
+                          edit.options->fit);
+  const geometry::Rect box = layout.box(match.transform);
+  const double size = layout.state.font_size;
+  const bool keeps_size = size == scan.show_of(scan.glyphs[glyphs.first]).state.font_size;
+  result.applied = AppliedReplacement{
+      .new_bbox = box,
+      .font_used = std::string(layout.state.font_name),
+      .font_substituted = encoded->is_substituted,
+      .new_font_size = keeps_size ? result.old_font_size : size,
+      .fit_applied = layout.fit_applied,
+      .new_line_count = layout.lines.size(),
+      .overflow = !match.bbox.inflated(kOverflowTolerance, kOverflowTolerance).contains(box)};
+  if (result.applied->overflow) {
+    result.diagnostics.push_back({"overflow", "the replacement leaves the box of the old text"});
+  }
+  record_ += fmt::format("{} {} {}\n", match.id, edit.replacement.size(), edit.replacement);
+  return Placed{glyphs, std::move(layout)};
+}
+
+// Every operation that an edit touches is written anew, and leaves the pen where it did.
+ByteVector Commit::rewrite(const PageText& page, std::span<const Placed> edits) {
+  const Scan& scan = page.scan();
+  content_editor::ContentEditor editor = scan.containers.front().content;
+  uint32_t index = 0;
+  while (!edits.empty()) {
+    const Show& show = scan.show_of(scan.glyphs[std::max(index, edits.front().glyphs.first)]);
+    text_run::ShowWriter writer(scan, show);
+    for (index = show.first_glyph; index < show.first_glyph + show.glyph_count; ++index) {
+      const Glyph& glyph = scan.glyphs[index];
+      if (edits.empty() || index < edits.front().glyphs.first) {
+        writer.move_to(glyph.pen);
+        writer.show(*glyph.code);
+        continue;
+      }
+      if (index == edits.front().glyphs.first) {
+        write_lines(writer, edits.front().layout, glyph.pen);
+        writer.set_state(fonts_.named(page, show.state));
+      }
+      if (index == edits.front().glyphs.last) edits = edits.subspan(1);
+    }
+    editor.replace(show.op_index, std::move(writer).finish(show.is_continued));
+  }
+  return editor.encode();
+}
+
+CommitResult Commit::finish() && {
+  TextReplacementReport report{.signatures_present = is_signed(document_),
+                               .next_revision = revision_};
+  const auto refuse = [&](TextEditError error) {
+    return fail(CommitError(std::move(error), std::move(results_)));
+  };
+  const auto has_failed = [](const TextReplacementResult& result) { return !result.applied; };
+  if (report.signatures_present && rejects_signed_) return refuse(TextEditError::Signed);
+  const auto failure = std::ranges::find_if(results_, has_failed);
+  if (is_all_or_nothing_ && failure != results_.end()) {
+    const Diagnostic& reason = failure->diagnostics.front();
+    return refuse({TextEditError::EditFailed, fmt::format("{} ({})", reason.message, reason.code)});
+  }
+  if (const auto made = fonts_.make_subsets(); !made) return refuse(made.error());
+
+  report.matches_found = results_.size();
+  report.replacements_failed = std::ranges::count_if(results_, has_failed);
+  report.replacements_applied = report.matches_found - report.replacements_failed;
+  report.results = std::move(results_);
+  if (!contents_.empty()) write(report);
+  return report;
+}
+
+void Commit::write(TextReplacementReport& report) {
+  std::move(fonts_).add_to(document_);
+  std::vector<ObjectId> former_streams;
+  for (auto& [number, page, stream] : contents_) {
+    const auto former = content_editor::set_page_content(document_, page, std::move(stream));
+    former_streams.insert(former_streams.end(), former.begin(), former.end());
+    report.pages_modified.push_back(number);
+    report.containers_modified.push_back({TextContainer::Page, page});
+    if (former.size() > 1) report.containers_fused.push_back({TextContainer::Page, page});
+  }
+  content_editor::delete_unreachable(document_, former_streams);
+  report.signatures_invalidated = report.signatures_present;
+  report.next_revision = revision_.after(support::as_bytes(record_));
+}
+
+}  // namespace pdf_manip::text_edit

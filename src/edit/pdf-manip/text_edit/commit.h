@@ -1,0 +1,55 @@
+#pragma once
+
+#include <span>
+
+#include "edit/pdf-manip/text_edit/font_choice.h"
+#include "edit/pdf-manip/text_edit/report.h"
+
+namespace pdf_manip::text_edit {
+
+struct Edit {
+  size_t order = 0;  // its place among the results
+  TextRange range;
+  std::string_view replacement;
+  const ReplaceOptions* options = nullptr;
+};
+
+// Works out the new content of every page first, and changes the document only once nothing can
+// fail any more.
+class Commit {
+ public:
+  Commit(Document& document, const DocumentRevision& revision)
+      : document_(document), revision_(revision) {}
+
+  // Pages come once each and in ascending order, their edits in the order of their ranges. Neither
+  // is needed afterwards.
+  void plan_page(const PageText& page, std::span<const Edit> edits);
+
+  CommitResult finish() &&;
+
+ private:
+  struct Placed {
+    GlyphRange glyphs;
+    Layout layout;
+  };
+  struct NewContent {
+    uint32_t number;
+    ObjectId page;
+    Stream stream;
+  };
+
+  std::optional<Placed> plan_edit(const PageText& page, const Edit& edit);
+  ByteVector rewrite(const PageText& page, std::span<const Placed> edits);
+  void write(TextReplacementReport& report);
+
+  Document& document_;
+  DocumentRevision revision_;
+  FontChoice fonts_;
+  std::vector<TextReplacementResult> results_;
+  std::vector<NewContent> contents_;
+  std::string record_;  // of the applied edits, for the next revision
+  bool is_all_or_nothing_ = false;
+  bool rejects_signed_ = false;
+};
+
+}  // namespace pdf_manip::text_edit

@@ -1,0 +1,198 @@
+#include "edit/pdf-manip/text_edit/font_choice.h"
+
+#include <fmt/core.h>
+
+#include <algorithm>
+
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+using text_run::Code;
+using text_run::Font;
+using text_run::TextState;
+
+// A replacement as characters.
+class Characters {
+ public:
+  Characters(std::string_view text, FitPolicy fit)
+      : text_(support::to_utf32(text)), has_breaks_(fit == FitPolicy::Reflow) {
+    if (has_breaks_) std::erase(text_, U'\r');
+  }
+
+  // The reason for refusing a font, if it lacks one of the characters.
+  std::optional<Diagnostic> refusal(std::string_view font, auto has) const {
+    for (const char32_t c : text_) {
+      if (is_break(c) || has(c)) continue;
+      return Diagnostic{"unencodable",
+                        fmt::format("{} cannot encode {} (U+{:04X})", font,
+                                    support::debug_quoted(support::to_utf8(c)), uint32_t{c})};
+    }
+    return std::nullopt;
+  }
+
+  std::vector<Line> encode(auto code_for) const {
+    std::vector<Line> paragraphs(text_.empty() ? 0 : 1);
+    for (const char32_t c : text_) {
+      if (is_break(c)) {
+        paragraphs.emplace_back();
+      } else {
+        paragraphs.back().push_back(code_for(c));
+      }
+    }
+    return paragraphs;
+  }
+
+ private:
+  bool is_break(char32_t c) const { return has_breaks_ && c == '\n'; }
+
+  std::u32string text_;
+  bool has_breaks_;
+};
+
+std::string label(std::string_view resource_name) {
+  return "font /" + support::utf8_lossy(resource_name);
+}
+
+// The codes of the match itself come first, so that small capitals and the like stay what they are.
+auto own_codes(const text_run::Scan& scan, GlyphRange glyphs) {
+  const Font& font = *scan.show_of(scan.glyphs[glyphs.first]).state.font;
+  std::map<char32_t, const Code*> shown;
+  for (uint32_t i = glyphs.first; i <= glyphs.last; ++i) {
+    const Code* code = scan.glyphs[i].code;
+    const std::u32string text = support::to_utf32(code->text);
+    if (text.size() == 1 && font.has_glyph(*code)) shown.emplace(text[0], code);
+  }
+  return [&font, shown = std::move(shown)](char32_t c) {
+    const auto found = shown.find(c);
+    return found != shown.end() ? found->second : font.code_for(c);
+  };
+}
+
+Dictionary copy_of(const Lookup& dict) { return dict.dict() ? *dict.dict() : Dictionary(); }
+
+}  // namespace
+
+FontChoice::FontChoice()
+    : standard_id_(standard_.add_object(Dictionary{{"Type", "Font"},
+                                                   {"Subtype", "Type1"},
+                                                   {"BaseFont", "Helvetica"},
+                                                   {"Encoding", "WinAnsiEncoding"}})) {}
+
+const Font& FontChoice::standard_font() {
+  return standard_fonts_.get(standard_.lookup(standard_id_));
+}
+
+EmbeddedFont& FontChoice::embedded(const unicode_font::UnicodeFont& font) {
+  for (EmbeddedFont& known : embedded_) {
+    if (known.is_made_of(font)) return known;
+  }
+  return embedded_.emplace_back(font);
+}
+
+std::string_view FontChoice::resource_name(const PageText& page, Source source) {
+  auto& added = resources_[page.id()];
+  for (const auto& [name, known] : added) {
+    if (known == source) return name;
+  }
+  const text_run::FontMap& fonts = page.scan().containers.front().fonts;
+  for (size_t number = 1;; ++number) {
+    std::string name = fmt::format("TvF{}", number);
+    if (fonts.resource("Font", name) || added.contains(name)) continue;
+    return added.emplace(std::move(name), source).first->first;
+  }
+}
+
+TextState FontChoice::named(const PageText& page, TextState state) {
+  if (state.font_name.empty() && state.font->id()) {
+    state.font_name = resource_name(page, *state.font->id());
+  }
+  return state;
+}
+
+support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page, GlyphRange glyphs,
+                                                            std::string_view text,
+                                                            const ReplaceOptions& options) {
+  using Encoded = support::Result<EncodedText, Diagnostic>;
+  const text_run::Scan& scan = page.scan();
+  const TextState& own = scan.show_of(scan.glyphs[glyphs.first]).state;
+  const Characters characters(text, options.fit);
+
+  const auto own_code = own_codes(scan, glyphs);
+  const auto own_refusal = characters.refusal(label(own.font_name), own_code);
+  if (!own_refusal) return EncodedText{characters.encode(own_code), named(page, own)};
+
+  const auto substitute = [&](const Font& font, std::string_view name, auto code_for) {
+    EncodedText encoded{characters.encode(code_for), own, true};
+    encoded.state.font = &font;
+    encoded.state.font_name = name;
+    encoded.state.font_size = own.em() / font.em();
+    return encoded;
+  };
+  const support::Overloaded fall_back{
+      [&](DenyFallback) -> Encoded { return fail(*own_refusal); },
+      [&](InjectStandardFont) -> Encoded {
+        const Font& font = standard_font();
+        const auto code_for = [&](char32_t c) { return font.code_for(c); };
+        if (const auto refusal = characters.refusal("Helvetica", code_for)) return fail(*refusal);
+        return substitute(font, resource_name(page, {}), code_for);
+      },
+      [&](const NamedFont& choice) -> Encoded {
+        const std::string& name = choice.resource_name;
+        const text_run::FontMap& fonts = scan.containers.front().fonts;
+        if (!fonts.resource("Font", name)) {
+          return fail(
+              Diagnostic{"font_not_found", label(name) + " is not in the page's resources"});
+        }
+        const Font& font = fonts.font(name);
+        const auto code_for = [&](char32_t c) {
+          return font.is_vertical() ? nullptr : font.code_for(c);
+        };
+        if (const auto refusal = characters.refusal(label(name), code_for)) return fail(*refusal);
+        return substitute(font, name, code_for);
+      },
+      [&](const unicode_font::UnicodeFont& choice) -> Encoded {
+        EmbeddedFont& font = embedded(choice);
+        const auto has = [&](char32_t c) { return font.has(c); };
+        if (const auto refusal = characters.refusal("the Unicode font", has)) return fail(*refusal);
+        // Its codes bring their widths; in direction and em it is like the standard font.
+        return substitute(standard_font(), resource_name(page, &font),
+                          [&](char32_t c) { return &font.use(c); });
+      }};
+  return std::visit(fall_back, options.font_fallback);
+}
+
+pdf_manip::Result<> FontChoice::make_subsets() {
+  for (EmbeddedFont& font : embedded_) {
+    if (font.is_used()) TRY(font.make_subset());
+  }
+  return {};
+}
+
+void FontChoice::add_to(Document& document) && {
+  std::map<Source, ObjectId> ids;
+  const support::Overloaded add{
+      [&](std::monostate) { return document.add_object(standard_.objects.at(standard_id_)); },
+      [&](EmbeddedFont* font) { return std::move(*font).add_to(document); },
+      [](ObjectId id) { return id; }};
+
+  for (const auto& [page, added] : resources_) {
+    // The page gets resources of its own, since other pages may share the present ones.
+    const Lookup shared = document.lookup(page).inherited("Resources");
+    Dictionary resources = copy_of(shared);
+    Dictionary fonts = copy_of(shared["Font"]);
+    for (const auto& [name, source] : added) {
+      const auto [id, is_new] = ids.try_emplace(source);
+      if (is_new) id->second = std::visit(add, source);
+      fonts.set(name, id->second);
+    }
+    resources.set("Font", std::move(fonts));
+    if (const auto dict = document.get_dictionary_mut(page)) {
+      (*dict)->set("Resources", std::move(resources));
+    }
+  }
+}
+
+}  // namespace pdf_manip::text_edit

@@ -1,0 +1,53 @@
+// Which font shows a replacement, and the fonts that a commit adds for that.
+#pragma once
+
+#include <list>
+#include <map>
+#include <variant>
+
+#include "edit/pdf-manip/fonts/embedded_font.h"
+#include "edit/pdf-manip/text_edit/layout.h"
+#include "edit/pdf-manip/text_edit/page_text.h"
+
+namespace pdf_manip::text_edit {
+
+struct EncodedText {
+  std::vector<Line> paragraphs;
+  // The match's own, with the font and size that show the codes.
+  text_run::TextState state;
+  bool is_substituted = false;
+};
+
+// Nothing reaches the document before `add_to`, and a failed `encode` leaves nothing behind. The
+// codes and names that it hands out live as long as it does.
+class FontChoice {
+ public:
+  FontChoice();
+
+  // In the font of the glyphs if that will do, and otherwise wholly in the fallback.
+  support::Result<EncodedText, Diagnostic> encode(const PageText& page, GlyphRange glyphs,
+                                                  std::string_view text,
+                                                  const ReplaceOptions& options);
+  // The state with a resource name for its font, which one set by `gs` lacks.
+  text_run::TextState named(const PageText& page, text_run::TextState state);
+
+  // To be called once, after the last `encode`.
+  pdf_manip::Result<> make_subsets();
+  void add_to(Document& document) &&;
+
+ private:
+  // The standard font, an embedded one or one that the document has.
+  using Source = std::variant<std::monostate, EmbeddedFont*, ObjectId>;
+
+  std::string_view resource_name(const PageText& page, Source source);
+  EmbeddedFont& embedded(const unicode_font::UnicodeFont& font);
+  const text_run::Font& standard_font();
+
+  Document standard_;  // holds just that font's dictionary
+  ObjectId standard_id_;
+  text_run::FontCache standard_fonts_{standard_};
+  std::list<EmbeddedFont> embedded_;
+  std::map<ObjectId, std::map<std::string, Source>> resources_;  // by page
+};
+
+}  // namespace pdf_manip::text_edit

@@ -1,0 +1,106 @@
+#include "edit/pdf-manip/text_edit/json.h"
+
+#include <nlohmann/json.hpp>
+
+#include "base/support/binary_text.h"
+#include "base/support/utf.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+using nlohmann::json;
+
+json value_of(const geometry::Rect& box) { return {box.x0, box.y0, box.x1, box.y1}; }
+
+json value_of(const Diagnostic& diagnostic) {
+  return {{"code", diagnostic.code}, {"message", support::utf8_lossy(diagnostic.message)}};
+}
+
+json value_of(const TextContainer& container) {
+  return {{"kind", container.kind == TextContainer::Page ? "page" : "form_xobject"},
+          {"object", {container.object.number, container.object.generation}}};
+}
+
+json value_of(const MatchSpan& span) {
+  return {{"op_index", span.op_index}, {"text", span.text}, {"bbox", value_of(span.bbox)}};
+}
+
+json value_of(const TextStyle& style) {
+  return {{"font_name", support::utf8_lossy(style.font_name)},
+          {"font_size", style.font_size},
+          {"fill_color", style.fill_color},
+          {"char_spacing", style.char_spacing},
+          {"word_spacing", style.word_spacing},
+          {"horiz_scaling", style.horiz_scaling},
+          {"text_rise", style.text_rise}};
+}
+
+json value_of(FitPolicy fit) {
+  constexpr const char* kNames[] = {"exact", "adjust_spacing", "shrink_to_fit", "reflow"};
+  return kNames[static_cast<size_t>(fit)];
+}
+
+json value_of(const TextMatch& match);
+json value_of(const TextReplacementResult& result);
+
+json array_of(const auto& values) {
+  json array = json::array();
+  for (const auto& value : values) array.push_back(value_of(value));
+  return array;
+}
+
+json value_of(const TextMatch& match) {
+  const geometry::Affine& m = match.transform;
+  return {{"id", match.id},
+          {"text", match.text},
+          {"page", match.page},
+          {"bbox", value_of(match.bbox)},
+          {"spans", array_of(match.spans)},
+          {"style", value_of(match.style)},
+          {"transform", {m.a, m.b, m.c, m.d, m.e, m.f}},
+          {"writing_direction", match.is_vertical ? "ttb" : "ltr"},
+          {"container", value_of(match.container)},
+          {"actual_text", match.actual_text ? json(*match.actual_text) : json()},
+          {"editable", match.editable()},
+          {"unsupported", match.unsupported ? json(describe(*match.unsupported).code) : json()},
+          {"warnings", array_of(match.warnings)}};
+}
+
+json value_of(const TextReplacementResult& result) {
+  const auto& applied = result.applied;
+  return {{"match_id", result.match_id},
+          {"status", applied ? "applied" : "failed"},
+          {"old_bbox", value_of(result.old_bbox)},
+          {"new_bbox", applied ? value_of(applied->new_bbox) : json()},
+          {"font_used", applied ? json(support::utf8_lossy(applied->font_used)) : json()},
+          {"font_substituted", applied && applied->font_substituted},
+          {"old_font_size", result.old_font_size},
+          {"new_font_size", applied ? json(applied->new_font_size) : json()},
+          {"fit_applied", applied ? value_of(applied->fit_applied) : json()},
+          {"new_line_count", applied ? applied->new_line_count : 0},
+          {"overflow", applied && applied->overflow},
+          {"actual_text_updated", false},
+          {"tags_affected", result.tags_affected},
+          {"diagnostics", array_of(result.diagnostics)}};
+}
+
+}  // namespace
+
+json matches_to_json(std::span<const TextMatch> matches) { return array_of(matches); }
+
+json report_to_json(const TextReplacementReport& report) {
+  const DocumentRevision& revision = report.next_revision;
+  return {{"matches_found", report.matches_found},
+          {"replacements_applied", report.replacements_applied},
+          {"replacements_failed", report.replacements_failed},
+          {"pages_modified", report.pages_modified},
+          {"containers_modified", array_of(report.containers_modified)},
+          {"containers_fused", array_of(report.containers_fused)},
+          {"signatures_present", report.signatures_present},
+          {"signatures_invalidated", report.signatures_invalidated},
+          {"results", array_of(report.results)},
+          {"next_revision",
+           {{"digest", support::to_hex(revision.digest)}, {"counter", revision.counter}}}};
+}
+
+}  // namespace pdf_manip::text_edit

@@ -1,0 +1,28 @@
+// Fitting a replacement into the place of its match.
+#pragma once
+
+#include <vector>
+
+#include "edit/pdf-manip/scan/scan.h"
+#include "edit/pdf-manip/text_edit/options.h"
+
+namespace pdf_manip::text_edit {
+
+using Line = std::vector<const text_run::Code*>;
+
+struct Layout {
+  // Lines are lowered by text rise, which leaves the text matrices alone.
+  text_run::TextState state_of_line(size_t index) const;
+  // `origin` leads from the text space of the first line's start to the page.
+  geometry::Rect box(const geometry::Affine& origin) const;
+
+  text_run::TextState state;
+  std::vector<Line> lines;  // none for a deletion
+  FitPolicy fit_applied = FitPolicy::Exact;
+};
+
+// `paragraphs` are the pieces between line feeds, and `width` is that of the match in text space.
+Layout lay_out(std::vector<Line> paragraphs, const text_run::TextState& state, double width,
+               FitPolicy fit);
+
+}  // namespace pdf_manip::text_edit

@@ -1,0 +1,230 @@
+#include "edit/pdf-manip/text_edit/page_text.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/support/number_text.h"
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+using geometry::Affine;
+using text_run::Glyph;
+using text_run::Separation;
+using text_run::Show;
+using text_run::TextState;
+
+constexpr double kGapEm = 0.2;
+constexpr int kInvisible = 3;
+// No character, so that no search text can hold it.
+constexpr char32_t kLineEnd = 0x110000;
+
+std::u32string folded(std::u32string text) {
+  for (char32_t& c : text) c = c == kLineEnd ? c : support::fold_case(c);
+  return text;
+}
+
+// Producers justify lines by tiny changes of spacing and scale, which no reader takes for a style.
+bool look_alike(const Show& first, const Show& second) {
+  const TextState& a = first.state;
+  const TextState& b = second.state;
+  const auto shape = [](const Show& show) {
+    const TextState& state = show.state;
+    return show.matrix *
+           Affine::scale(state.font_size * state.horiz_scaling / 100, state.font_size);
+  };
+  const Affine m = shape(first);
+  const Affine n = shape(second);
+  const double drift = std::hypot(m.a - n.a, m.b - n.b) + std::hypot(m.c - n.c, m.d - n.d);
+  return a.font == b.font && a.render_mode == b.render_mode && a.fill_color == b.fill_color &&
+         a.text_rise == b.text_rise && drift <= 0.005 * m.max_scale() &&
+         std::abs(a.char_spacing - b.char_spacing) <= 0.02 * std::abs(a.em());
+}
+
+// The model holds reals as floats; callers should see the 0.1 that the file says.
+double as_written(double value) {
+  const auto narrow = static_cast<float>(value);
+  if (narrow != value || value == std::trunc(value)) return value;
+  return support::parse_double(support::format_shortest(narrow)).value_or(value);
+}
+
+TextStyle style_of(const TextState& state) {
+  TextStyle style{.font_name = std::string(state.font_name),
+                  .font_size = as_written(state.font_size),
+                  .char_spacing = as_written(state.char_spacing),
+                  .word_spacing = as_written(state.word_spacing),
+                  .horiz_scaling = as_written(state.horiz_scaling),
+                  .text_rise = as_written(state.text_rise)};
+  for (const float component : state.fill_color) style.fill_color.push_back(as_written(component));
+  return style;
+}
+
+}  // namespace
+
+Diagnostic describe(Unsupported reason) {
+  constexpr std::pair<const char*, const char*> kTexts[] = {
+      {"form_xobject", "match lies in a form XObject"},
+      {"mixed_style", "match spans several text styles"},
+      {"actual_text", "match is covered by /ActualText"},
+      {"partial_glyph", "match covers part of a ligature"},
+      {"vertical_text", "match is written vertically"}};
+  const auto [code, message] = kTexts[static_cast<size_t>(reason)];
+  return {code, message};
+}
+
+geometry::Rect text_box(const TextState& state, const Affine& matrix, double length) {
+  return matrix.map_bounds(state.extent(length, -0.2, 0.8));
+}
+
+PageText::PageText(text_run::Scan scan, uint32_t number, const DocumentRevision& revision)
+    : scan_(std::move(scan)), number_(number), revision_(revision) {
+  places_.reserve(scan_.glyphs.size());
+  const Glyph* previous = nullptr;
+  for (const Glyph& glyph : scan_.glyphs) {
+    std::string_view characters = glyph.code->text;
+    const char32_t first =
+        characters.empty() ? support::kReplacementCharacter : support::pop_code_point(characters);
+    const auto separation =
+        previous ? scan_.separation(*previous, glyph, kGapEm) : Separation::None;
+    if (separation == Separation::NewLine) text_ += kLineEnd;
+    if (separation == Separation::Gap && !support::is_whitespace(first) &&
+        !support::is_whitespace(text_.back())) {
+      text_ += U' ';
+    }
+    const uint32_t start = text_.size();
+    text_ += first;
+    while (!characters.empty()) text_ += support::pop_code_point(characters);
+    places_.push_back({start, static_cast<uint32_t>(text_.size())});
+    previous = &glyph;
+  }
+}
+
+void PageText::find(std::string_view text, bool ignore_case,
+                    support::FunctionRef<bool(TextRange)> visit) const {
+  std::u32string needle = support::to_utf32(text_run::spell_out_ligatures(text));
+  if (ignore_case) needle = folded(std::move(needle));
+  const std::u32string folded_text = ignore_case ? folded(text_) : U"";
+  const std::u32string& haystack = ignore_case ? folded_text : text_;
+
+  for (size_t at = haystack.find(needle); at != std::u32string::npos;
+       at = haystack.find(needle, at + needle.size())) {
+    TextRange range{static_cast<uint32_t>(at), static_cast<uint32_t>(at + needle.size())};
+    // A gap at either end has no glyph to replace.
+    const GlyphRange glyphs = glyphs_of(range);
+    if (glyphs.first > glyphs.last) continue;
+    range.start = std::max(range.start, places_[glyphs.first].start);
+    range.end = std::min(range.end, places_[glyphs.last].end);
+    if (!visit(range)) return;
+  }
+}
+
+std::optional<TextRange> PageText::locate(const token::MatchToken& token) const {
+  if (token.first_glyph > token.last_glyph || token.last_glyph >= places_.size()) return {};
+  const TextRange first = places_[token.first_glyph];
+  const TextRange last = places_[token.last_glyph];
+  if (token.head >= first.end - first.start || token.tail >= last.end - last.start) return {};
+  const TextRange range{first.start + token.head, last.end - token.tail};
+  if (range.start >= range.end) return {};
+  const auto characters = std::u32string_view(text_).substr(range.start, range.end - range.start);
+  if (characters.find(kLineEnd) != std::u32string_view::npos) return {};
+  return range;
+}
+
+GlyphRange PageText::glyphs_of(TextRange range) const {
+  const auto first = std::ranges::upper_bound(places_, range.start, {}, &TextRange::end);
+  const auto beyond = std::ranges::lower_bound(places_, range.end, {}, &TextRange::start);
+  return {static_cast<uint32_t>(first - places_.begin()),
+          static_cast<uint32_t>(beyond - places_.begin() - 1)};
+}
+
+std::string PageText::text_of(TextRange range) const {
+  return support::to_utf8(std::u32string_view(text_).substr(range.start, range.end - range.start));
+}
+
+std::span<const Show> PageText::shows_of(GlyphRange glyphs) const {
+  const uint32_t first = scan_.glyphs[glyphs.first].show;
+  return std::span(scan_.shows).subspan(first, scan_.glyphs[glyphs.last].show - first + 1);
+}
+
+std::vector<MatchSpan> PageText::spans_of(TextRange range) const {
+  const GlyphRange glyphs = glyphs_of(range);
+  std::vector<MatchSpan> spans;
+  for (const Show& show : shows_of(glyphs)) {
+    if (show.glyph_count == 0) continue;
+    const uint32_t first = std::max(glyphs.first, show.first_glyph);
+    const uint32_t last = std::min(glyphs.last, show.first_glyph + show.glyph_count - 1);
+    const auto box_of = [&](const Glyph& glyph) {
+      return text_box(show.state, scan_.matrix_at(glyph), show.state.advance(*glyph.code));
+    };
+    geometry::Rect box = box_of(scan_.glyphs[first]);
+    for (uint32_t i = first + 1; i <= last; ++i) box = box.unite(box_of(scan_.glyphs[i]));
+    const TextRange part{std::max(range.start, places_[first].start),
+                         std::min(range.end, places_[last].end)};
+    spans.push_back({show.op_index, text_of(part), box});
+  }
+  return spans;
+}
+
+std::optional<std::string> PageText::actual_text_of(GlyphRange glyphs) const {
+  for (const Show& show : shows_of(glyphs)) {
+    if (!show.marked_content) continue;
+    if (const auto owner = scan_.marked_content[*show.marked_content].with_actual_text) {
+      return scan_.marked_content[*owner].properties["ActualText"].text().value_or("");
+    }
+  }
+  return std::nullopt;
+}
+
+bool PageText::is_tagged(TextRange range) const {
+  return std::ranges::any_of(shows_of(glyphs_of(range)), [&](const Show& show) {
+    return show.marked_content && scan_.marked_content[*show.marked_content].with_mcid;
+  });
+}
+
+TextMatch PageText::describe(TextRange range) const {
+  const GlyphRange glyphs = glyphs_of(range);
+  const Glyph& first = scan_.glyphs[glyphs.first];
+  const Show& show = scan_.show_of(first);
+  const token::MatchToken token{.revision = revision_,
+                                .page = number_,
+                                .first_glyph = glyphs.first,
+                                .last_glyph = glyphs.last,
+                                .head = range.start - places_[glyphs.first].start,
+                                .tail = places_[glyphs.last].end - range.end};
+  const bool is_in_form = show.container != 0;
+  TextMatch match{.id = token.encode(),
+                  .text = text_of(range),
+                  .page = number_,
+                  .spans = spans_of(range),
+                  .style = style_of(show.state),
+                  .transform = scan_.matrix_at(first),
+                  .is_vertical = show.state.font->is_vertical(),
+                  .container = {is_in_form ? TextContainer::FormXObject : TextContainer::Page,
+                                scan_.containers[show.container].id},
+                  .actual_text = actual_text_of(glyphs)};
+  match.bbox = match.spans.front().bbox;
+  for (const MatchSpan& span : match.spans) match.bbox = match.bbox.unite(span.bbox);
+
+  const auto differs = [&](const Show& other) {
+    return &other != &show && other.glyph_count > 0 && !look_alike(show, other);
+  };
+  if (is_in_form) {
+    match.unsupported = Unsupported::FormXObject;
+  } else if (std::ranges::any_of(shows_of(glyphs), differs)) {
+    match.unsupported = Unsupported::MixedStyle;
+  } else if (match.actual_text) {
+    match.unsupported = Unsupported::ActualText;
+  } else if (token.head != 0 || token.tail != 0) {
+    match.unsupported = Unsupported::PartialGlyph;
+  } else if (match.is_vertical) {
+    match.unsupported = Unsupported::VerticalText;
+  }
+  if (show.state.render_mode == kInvisible) {
+    match.warnings.push_back({"invisible_text", "text is not painted (rendering mode 3)"});
+  }
+  return match;
+}
+
+}  // namespace pdf_manip::text_edit
