@@ -1,0 +1,15 @@
+#include "edit/pdf-manip/testing/documents.h"
+#include "edit/pdf-manip/text_edit/session.h"
+
+// The input is the content of a page. Whatever was edited must still be readable.
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  using namespace pdf_manip::text_edit;
+  pdf_manip::Document document = pdf_manip::page_showing(support::as_text({data, size}));
+  const ReplaceOptions options{.font_fallback = InjectStandardFont(),
+                               .fit = size % 2 == 0 ? FitPolicy::Reflow : FitPolicy::ShrinkToFit,
+                               .commit_policy = CommitPolicy::BestEffort};
+  if (replace_text(document, {}, {.text = "e", .limit = 1000}, "é and é", options)) {
+    begin_text_edit(document, {})->find_text({"and"}).value();
+  }
+  return 0;
+}

@@ -1,0 +1,30 @@
+// Small documents for the tests and benchmarks of text editing. Every failure is thrown.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "base/fixtures/pdf_builder.h"
+#include "edit/pdf-manip/model.h"
+#include "model/morsane/testing/values.h"
+
+namespace pdf_manip {
+
+// Adds fonts, and gives resources that name them:
+//
+//   F1  Helvetica
+//   C   Courier, whose glyphs are all 0.6 em wide; code 1 is the ligature "fi"
+//   V   a vertical Type 0 font that is not embedded, whose codes are UTF-16
+std::string add_fonts(fixtures::PdfBuilder& pdf);
+
+// One page with those fonts.
+Document page_showing(std::string_view content);
+
+std::string saved(const Document& document);
+std::string first_page_content(const Document& document);
+
+// DejaVu Sans, cut down by fontTools to `characters`. Glyphs keep their numbers: "a" to "z" are
+// 68 to 93.
+std::string true_type_subset(std::string_view characters);
+
+}  // namespace pdf_manip

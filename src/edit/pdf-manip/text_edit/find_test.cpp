@@ -1,0 +1,104 @@
+#include <gmock/gmock.h>
+
+#include <nlohmann/json.hpp>
+
+#include "edit/pdf-manip/testing/documents.h"
+#include "edit/pdf-manip/text_edit/json.h"
+#include "edit/pdf-manip/text_edit/session.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+using tavorine_morsane::load;
+
+std::vector<TextMatch> find(Document document, const TextQuery& query) {
+  return begin_text_edit(document, {})->find_text(query).value();
+}
+
+TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
+  const std::tuple<std::string, std::string, size_t> cases[] = {
+      {"[(o) -200 (n) 90 (e)] TJ", "one", 1},
+      {"[(to) -201 (be)] TJ", "to be", 1},
+      {"[(to) -201 (be)] TJ", "tobe", 0},
+      {"[(to) -201 (be)] TJ", " ", 0},
+      {"[(to ) -900 (be)] TJ", "to be", 1},
+      {"(o) Tj ET BT 6 0 Td (n) Tj 1 0 0 1 12 0 Tm (e) Tj", "one", 1},
+      {"3 Tc (spaced) Tj", "spaced", 1},
+      {"(t) Tj 3 Tc (ob) Tj 0 Tc [300 (e)] TJ", "to be", 1},
+      {"(to) Tj 12 -10 Td (be) Tj", "tobe", 0},
+      {"(to) Tj 12 -10 Td (be) Tj", "to be", 0},
+      {"(aaaaa) Tj", "aa", 2},
+      {"(\\1ne) Tj", "fine", 1},
+      {"(fine) Tj", "ﬁne", 1}};
+  for (const auto& [content, text, count] : cases) {
+    EXPECT_EQ(find(page_showing("BT /C 10 Tf " + content + " ET"), {text}).size(), count)
+        << content;
+  }
+}
+
+TEST(FindText, NarrowsByCasePagesRegionAndLimit) {
+  fixtures::PdfBuilder pdf;
+  const std::string fonts = add_fonts(pdf);
+  for (int i = 0; i < 3; ++i) {
+    pdf.add_page("BT /F1 10 Tf (\\351t\\351) Tj 0 50 Td (\\311T\\311) Tj ET", fonts);
+  }
+  Document document = load(pdf.build());
+  const auto count = [&](TextQuery query) {
+    query.text = "été";
+    query.case_insensitive = true;
+    return find(document, query).size();
+  };
+  EXPECT_EQ(find(document, {"été"}).size(), 3);
+  EXPECT_EQ(count({}), 6);
+  EXPECT_EQ(count({.pages = PageRange{2, 99}}), 4);
+  EXPECT_EQ(count({.pages = PageRange{3, 2}}), 0);
+  EXPECT_EQ(count({.limit = 3}), 3);
+  EXPECT_EQ(count({.limit = 0}), 0);
+  EXPECT_EQ(count({.region = Region{2, {0, 7, 5, 49}}}), 2);
+  EXPECT_EQ(count({.region = Region{2, {0, 8, 5, 48}}}), 0);
+  EXPECT_EQ(count({.region = Region{2, {0, -2, 99, 57}, RegionRelation::Contained}}), 1);
+  EXPECT_EQ(begin_text_edit(document, {})->find_text({""}).error().kind(),
+            TextEditError::EmptyQuery);
+}
+
+TEST(FindText, DescribesAMatch) {
+  const auto matches =
+      find(page_showing("1 0 0.1 rg 2 0 0 2 0 0 cm BT /C 10 Tf 3 Tr 5 9 Td (a wo) Tj (rd) Tj ET"),
+           {"word"});
+  nlohmann::json match = matches_to_json(matches).at(0);
+  EXPECT_THAT(match["id"].get<std::string>(), testing::StartsWith("tavorine-match-v1."));
+  match.erase("id");
+  match["warnings"][0].erase("message");
+  EXPECT_EQ(match, nlohmann::json::parse(R"({
+    "text": "word", "page": 1, "bbox": [34, 14, 82, 34],
+    "spans": [{"op_index": 6, "text": "wo", "bbox": [34, 14, 58, 34]},
+              {"op_index": 7, "text": "rd", "bbox": [58, 14, 82, 34]}],
+    "style": {"font_name": "C", "font_size": 10, "fill_color": [1, 0, 0.1], "char_spacing": 0,
+              "word_spacing": 0, "horiz_scaling": 100, "text_rise": 0},
+    "transform": [2, 0, 0, 2, 34, 18], "writing_direction": "ltr",
+    "container": {"kind": "page", "object": [5, 0]}, "actual_text": null,
+    "editable": true, "unsupported": null, "warnings": [{"code": "invisible_text"}]})"));
+}
+
+TEST(FindText, TellsWhyAMatchCannotBeEdited) {
+  const std::pair<std::string, Unsupported> cases[] = {
+      {"ET /X Do BT", Unsupported::FormXObject},
+      {"(i) Tj /F1 10 Tf (n) Tj", Unsupported::MixedStyle},
+      {"(i) Tj 0.5 g (n) Tj", Unsupported::MixedStyle},
+      {"(i) Tj 2 0 0 2 6 0 Tm (n) Tj", Unsupported::MixedStyle},
+      {"(i) Tj /Span << /ActualText (x) >> BDC /A BMC (n) Tj EMC EMC", Unsupported::ActualText},
+      {"(\\1n) Tj", Unsupported::PartialGlyph},
+      {"/V 10 Tf <0069006E> Tj", Unsupported::VerticalText}};
+  for (const auto& [content, reason] : cases) {
+    fixtures::PdfBuilder pdf;
+    const std::string form = fixtures::ref(pdf.add_stream("/Subtype /Form", "BT (in) Tj ET"));
+    pdf.add_page("BT /C 10 Tf " + content + " ET",
+                 add_fonts(pdf) + " /XObject << /X " + form + " >>");
+    EXPECT_THAT(find(load(pdf.build()), {"in"}),
+                testing::ElementsAre(testing::Field(&TextMatch::unsupported, reason)))
+        << content;
+  }
+}
+
+}  // namespace
+}  // namespace pdf_manip::text_edit

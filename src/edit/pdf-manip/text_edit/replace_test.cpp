@@ -1,0 +1,260 @@
+#include <gmock/gmock.h>
+
+#include "base/fixtures/workspace.h"
+#include "edit/pdf-manip/testing/documents.h"
+#include "edit/pdf-manip/text_edit/session.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+using fixtures::ref;
+using tavorine_morsane::load;
+using testing::HasSubstr;
+
+const ReplaceOptions kBestEffort{.commit_policy = CommitPolicy::BestEffort};
+
+TextReplacementReport replace(Document& document, std::string text, std::string_view replacement,
+                              const ReplaceOptions& options = {}) {
+  auto report = replace_text(document, {}, {std::move(text)}, replacement, options);
+  if (!report) throw std::runtime_error(report.error().message());
+  return *std::move(report);
+}
+
+const std::string& sample_font() {
+  static const std::string font = true_type_subset("abdelnortwz Жук");
+  return font;
+}
+
+// Its ToUnicode map and widths claim all the small letters.
+std::string add_subset_font(fixtures::PdfBuilder& pdf) {
+  const int program = pdf.add_stream("", sample_font());
+  const int map = pdf.add_stream("",
+                                 "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                                 "1 beginbfrange <0044> <005D> <0061> endbfrange endcmap");
+  return ref(pdf.add(
+      "<< /Type /Font /Subtype /Type0 /BaseFont /AAAAAA+Sans /Encoding /Identity-H /ToUnicode " +
+      ref(map) +
+      " /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /AAAAAA+Sans"
+      " /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >>"
+      " /W [68 80 550 81 93 700] /FontDescriptor << /FontName /AAAAAA+Sans /Flags 4 /FontFile2 " +
+      ref(program) + " >> >>] >>"));
+}
+
+// Has an independent reader confirm that on each page `replacement` starts where "old" did, and
+// that every other glyph has its former place, size and font. Gives the new words' fonts.
+std::string check_with_reader(const std::string& before, const Document& after,
+                              std::string_view replacement) {
+  const fixtures::Workspace workspace;
+  workspace.write("before.pdf", before);
+  workspace.write("after.pdf", saved(after));
+  workspace.write("word", replacement);
+  workspace.run("qpdf --check after.pdf");
+  return workspace.run_python(R"(
+import fitz, math
+def glyphs(page):
+    return [(chr(c[0]), c[2], round(span["size"], 2), span["font"])
+            for span in page.get_texttrace() for c in span["chars"]]
+word = open("word", encoding="utf-8").read()
+for old, new in zip(map(glyphs, fitz.open("before.pdf")), map(glyphs, fitz.open("after.pdf"))):
+    text = "".join(g[0] for g in old)
+    at = text.index("old")
+    assert "".join(g[0] for g in new) == text.replace("old", word), (text, new)
+    for a, b in zip(old[:at] + old[at + 3:], new[:at] + new[at + len(word):]):
+        assert math.dist(a[1], b[1]) < 0.01 and a[2:] == b[2:], (text, a, b)
+    if word:
+        assert math.dist(old[at][1], new[at][1]) < 0.01, text
+        print(new[at][3].split("+")[-1], end=" ")
+)");
+}
+
+std::string many_ways_to_show_a_word() {
+  fixtures::PdfBuilder pdf;
+  const std::string fonts = add_fonts(pdf);
+  for (const std::string content : {
+           "[(an o) 40 (l) -30 (d t) 120 (ale) -500] TJ (after) Tj",
+           "(o) Tj (l) Tj ET BT 27.78 100 Td (d) Tj ( on) Tj 0 -12 Td (below) Tj",
+           "0 1.5 -1.5 0 90 20 Tm 0.5 Tc 2 Tw 80 Tz 3 Ts (the old one) Tj",
+           "ET 0.8 0.6 -0.6 0.8 0 0 cm BT 60 30 Td (old) Tj (er) Tj",
+           "12 TL (first) Tj (old) ' ( line) Tj (last) '",
+           "12 TL 3 1 (so old now) \" (a b) '",
+           "ET q 9 0 0 9 0 0 cm BI /W 4 /H 1 /BPC 8 /CS /G ID  EI  EI Q BT 9 9 Td (old!) Tj",
+       }) {
+    pdf.add_page("BT /F1 10 Tf 20 100 Td " + content + " ET", fonts);
+  }
+  const std::string subset = add_subset_font(pdf);
+  pdf.add_page("BT /S 10 Tf 20 100 Td 9 Tw <00450052004F004700480055> Tj ET",
+               "/Font << /S " + subset + " >>");
+  pdf.add_page("/G gs BT 20 100 Td <0052004F0047> Tj <0048> Tj ET",
+               "/ExtGState << /G << /Font [" + subset + " 10] >> >>");
+  return pdf.build();
+}
+
+TEST(ReplaceText, MovesNoOtherGlyph) {
+  const std::string file = many_ways_to_show_a_word();
+  const auto font =
+      unicode_font::UnicodeFont::from_bytes(support::to_vector(sample_font())).value();
+  const std::tuple<std::string_view, ReplaceOptions, std::string_view> cases[] = {
+      {"newer", {}, "Helvetica Sans Sans "},
+      {"", {}, ""},
+      {"renewed", {.fit = FitPolicy::ShrinkToFit}, "Helvetica Sans Sans "},
+      {"a\nnew\nrow", {.fit = FitPolicy::Reflow}, "Helvetica Sans Sans "},
+      {"quiz", {.font_fallback = InjectStandardFont()}, "Helvetica Helvetica Helvetica "},
+      {"Жук z", {.font_fallback = font}, "DejaVuSans DejaVuSans DejaVuSans "}};
+  for (const auto& [replacement, options, fonts] : cases) {
+    Document document = load(file);
+    EXPECT_EQ(replace(document, "old", replacement, options).replacements_applied, 9);
+    std::string shown(replacement);
+    std::erase(shown, '\n');
+    EXPECT_THAT(check_with_reader(file, document, shown), testing::EndsWith(std::string(fonts)));
+  }
+}
+
+TEST(ReplaceText, ReportsTheFit) {
+  struct Case {
+    std::string_view replacement;
+    FitPolicy fit, applied;
+    geometry::Rect box;
+    double size;
+    size_t lines;
+    bool overflow;
+  };
+  using enum FitPolicy;
+  // The old box is {0, -2, 30, 8}.
+  const Case cases[] = {{"abcdefgh", Exact, Exact, {0, -2, 48, 8}, 10, 1, true},
+                        {"abcdefghij", ShrinkToFit, ShrinkToFit, {0, -1, 30, 4}, 5, 1, false},
+                        {"abc", ShrinkToFit, Exact, {0, -2, 18, 8}, 10, 1, false},
+                        {"ab cd", Reflow, Exact, {0, -2, 30, 8}, 10, 1, false},
+                        {"ab cd  toolong e\nf", Reflow, Reflow, {0, -38, 42, 8}, 10, 4, true},
+                        {"", Reflow, Exact, {0, -2, 0, 8}, 10, 0, false}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.replacement);
+    Document document = page_showing("/P << /MCID 0 >> BDC BT /C 10 Tf (stale) Tj ET EMC");
+    const auto result = replace(document, "stale", c.replacement, {.fit = c.fit}).results.at(0);
+    const AppliedReplacement& applied = result.applied.value();
+    EXPECT_TRUE(applied.new_bbox.inflated(1e-6, 1e-6).contains(c.box));
+    EXPECT_TRUE(c.box.inflated(1e-6, 1e-6).contains(applied.new_bbox));
+    EXPECT_THAT(applied,
+                testing::FieldsAre(testing::_, "C", false, testing::DoubleNear(c.size, 1e-6),
+                                   c.applied, c.lines, c.overflow));
+    EXPECT_EQ(result.diagnostics.size(), c.overflow);
+    EXPECT_TRUE(result.tags_affected);
+  }
+
+  Document document = page_showing("BT /C 10 Tf 15 TL (stale) Tj ET");
+  replace(document, "stale", "two lines", {.fit = FitPolicy::Reflow});
+  EXPECT_EQ(begin_text_edit(document, {})->find_text({"lines"})->at(0).bbox.y1, -7);
+}
+
+TEST(ReplaceText, WritesOnlyGlyphsThatExist) {
+  fixtures::PdfBuilder pdf;
+  pdf.add_page(
+      "BT /TvF1 10 Tf <0052004F0047> Tj ET",
+      "/Font << /TvF1 " + add_subset_font(pdf) + " /T << /Subtype /Type1 /BaseFont /Courier >> >>");
+  const Document original = load(pdf.build());
+  const auto font =
+      unicode_font::UnicodeFont::from_bytes(support::to_vector(sample_font())).value();
+  const std::tuple<std::string_view, FontFallback, std::string_view> cases[] = {
+      {"bolt", InjectStandardFont(), "TvF1"},          {"colt", DenyFallback(), "unencodable"},
+      {"colt", InjectStandardFont(), "TvF2"},          {"Ж", InjectStandardFont(), "unencodable"},
+      {"a\tb", InjectStandardFont(), "unencodable"},   {"colt", NamedFont{"T"}, "T"},
+      {"colt", NamedFont{"Absent"}, "font_not_found"}, {"Жx", font, "unencodable"}};
+  for (const auto& [replacement, fallback, outcome] : cases) {
+    Document document = original;
+    ReplaceOptions options = kBestEffort;
+    options.font_fallback = fallback;
+    const auto result = replace(document, "old", replacement, options).results.at(0);
+    EXPECT_EQ(result.applied ? result.applied->font_used : result.diagnostics.at(0).code, outcome);
+    EXPECT_EQ(saved(document) == saved(original), !result.applied) << replacement;
+  }
+  EXPECT_FALSE(unicode_font::UnicodeFont::from_bytes(support::to_vector("OTTO")));
+}
+
+TEST(ReplaceText, LeavesPagesThatShareTheStream) {
+  fixtures::PdfBuilder pdf;
+  const std::string resources = " /Resources << " + add_fonts(pdf) + " >>";
+  const std::string start = ref(pdf.add_stream("", "BT /C 10 Tf (sec) Tj"));
+  for (const char* end : {"(ret) Tj ET", "(ret) Tj (!) Tj ET"}) {
+    const std::string contents = " /Contents [" + start + " " + ref(pdf.add_stream("", end)) + "]";
+    pdf.set(pdf.add_page(""), "<< /Type /Page /Parent 2 0 R" + resources + contents + " >>");
+  }
+  Document document = load(pdf.build());
+  const auto report = replace_text(document, {}, {.text = "secret", .limit = 1}, "x", {}).value();
+  EXPECT_THAT(report.pages_modified, testing::ElementsAre(1));
+  EXPECT_EQ(report.containers_fused.size(), 1);
+  EXPECT_EQ(report.next_revision.counter, 1);
+  EXPECT_THAT(saved(document), testing::Not(HasSubstr("(ret) Tj ET")));
+  EXPECT_EQ(begin_text_edit(document, {})->find_text({"secret"})->at(0).page, 2);
+}
+
+TEST(ReplaceText, FollowsTheCommitAndSignaturePolicies) {
+  Document document = page_showing("BT /C 10 Tf (in \\1n) Tj ET");
+  const std::string before = saved(document);
+  const auto refused = replace_text(document, {}, {"in"}, "on", {});
+  EXPECT_EQ(refused.error().message(),
+            "commit failed: match covers part of a ligature (partial_glyph)");
+  EXPECT_EQ(saved(document), before);
+
+  document.add_object(tavorine_morsane::parse("<< /FT /Sig /V << /ByteRange [0 1 2 3] >> >>"));
+  EXPECT_EQ(replace_text(document, {}, {"in"}, "on", kBestEffort).error().error.kind(),
+            TextEditError::Signed);
+  const auto idle = replace(document, "absent", "on");
+  EXPECT_TRUE(idle.signatures_present && !idle.signatures_invalidated);
+  EXPECT_EQ(idle.next_revision, DocumentRevision());
+
+  ReplaceOptions options = kBestEffort;
+  options.signature_policy = SignaturePolicy::AllowPostSignatureChange;
+  const auto report = replace(document, "in", "on", options);
+  EXPECT_TRUE(report.replacements_applied == 1 && report.replacements_failed == 1);
+  EXPECT_TRUE(report.signatures_invalidated);
+  EXPECT_EQ(begin_text_edit(document, {})->find_text({"on fin"})->size(), 1);
+}
+
+TEST(ReplaceText, ObeysThePermissionToModify) {
+  const fixtures::Workspace workspace;
+  workspace.write("in.pdf", fixtures::text_page(""));
+  for (const std::string allowed : {"y", "n"}) {
+    Document document =
+        load(workspace.run("qpdf --encrypt '' o 256 --modify-other=" + allowed + " -- in.pdf -"));
+    EXPECT_EQ(begin_text_edit(document, {}).has_value(), allowed == "y");
+  }
+}
+
+TEST(Session, StagesOnlyWhatASearchCouldFind) {
+  Document document = page_showing(
+      "BT /C 10 Tf (abcdef) Tj 0 20 Td /Span << /ActualText (x) >> BDC (gh) Tj EMC ET");
+  auto session = begin_text_edit(document, {}).value();
+  const auto id_of = [&](const char* text) { return session.find_text({text})->at(0).id; };
+  const auto refusal = [&](const MatchId& id, ReplaceOptions options = {}) {
+    const auto staged = session.stage_replace(id, "-", std::move(options));
+    return staged ? "" : staged.error().message();
+  };
+  EXPECT_EQ(refusal(id_of("de")), "");
+  EXPECT_EQ(refusal(id_of("de")), "match already staged");
+  EXPECT_EQ(refusal(id_of("bcd")), "staged edits overlap");
+  EXPECT_EQ(refusal(id_of("ef")), "staged edits overlap");
+  EXPECT_EQ(refusal(id_of("gh")), "match is covered by /ActualText");
+  EXPECT_EQ(refusal(id_of("a"), {.fit = FitPolicy::AdjustSpacing}),
+            "unsupported fit policy: AdjustSpacing");
+  EXPECT_THAT(refusal(token::MatchToken{{.counter = 1}, 1}.encode()),
+              HasSubstr("stale match id ("));
+  for (const token::MatchToken& forged : {token::MatchToken{{}, 0},
+                                          {{}, 2},
+                                          {{}, 1, 0, 99},
+                                          {{}, 1, 2, 1},
+                                          {{}, 1, 5, 6},
+                                          {{}, 1, 0, 1, 7}}) {
+    EXPECT_THAT(refusal(forged.encode()), HasSubstr("invalid match id: "));
+  }
+  for (const char* id :
+       {"", "tavorine-match-v1.!", "tavorine-match-v1.e30", "tavorine-match-v1.AAAA"}) {
+    EXPECT_THAT(refusal(id), HasSubstr("invalid match id: "));
+  }
+
+  const MatchId last = id_of("abc");
+  EXPECT_EQ(refusal(last), "");
+  EXPECT_EQ(std::move(session).commit()->results.at(1).match_id, last);
+  EXPECT_THAT(first_page_content(document), HasSubstr("[(-) -1200.0(-) -600.0(f)] TJ"));
+}
+
+}  // namespace
+}  // namespace pdf_manip::text_edit
