@@ -31,6 +31,13 @@ def validate(path):
         print(f"  {issue.severity} {issue.rule}: {issue.message}")
 
 
+def merge(path):
+    print("Merge")
+    twice = out("twice.pdf")
+    tavorine.merge_pdfs([path, path], twice)
+    print(f"  {tavorine.Document(twice)}")
+
+
 def encrypt_and_decrypt(path):
     print("Encrypt and decrypt")
     locked = out("locked.pdf")
@@ -47,6 +54,7 @@ def main():
     invoice.write_bytes(sample.invoice())
     render_and_read(str(invoice))
     validate(str(invoice))
+    merge(str(invoice))
     encrypt_and_decrypt(str(invoice))
 
 

@@ -8,8 +8,8 @@ HELVETICA = "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinA
 class Builder:
     """Object 1 is the catalog and object 2 the page tree. `add` returns a reference."""
 
-    def __init__(self, catalog="", trailer=""):
-        self.catalog, self.trailer = catalog, trailer
+    def __init__(self, catalog="", trailer="", tree=""):
+        self.catalog, self.trailer, self.tree = catalog, trailer, tree
         self.objects, self.pages = [], []
 
     def next_reference(self, ahead=0):
@@ -40,7 +40,7 @@ class Builder:
         catalog = f"<< /Type /Catalog /Pages 2 0 R {self.catalog} >>"
         tree = (
             f"<< /Type /Pages /MediaBox [0 0 200 200] /Count {len(self.pages)}"
-            f" /Kids [{' '.join(self.pages)}] >>"
+            f" /Kids [{' '.join(self.pages)}] {self.tree} >>"
         )
         objects = [catalog.encode("latin-1"), tree.encode(), *self.objects]
         file = bytearray(b"%PDF-1.7\n%\xe2\xe3\xcf\xd3\n")

@@ -13,7 +13,7 @@ EXCEPTIONS = ["Parse", "Validation", "Render", "Encrypted", "PageRange", "Io", "
 NAMES = ["TavorineError", *(f"Tavorine{name}Error" for name in EXCEPTIONS)] + """
     Document Page RenderedImage TextBlock TextSpan DocumentInfo Bookmark PageGeometry
     ComplianceIssue ComplianceReport
-    open_pdf validate_pdfa decrypt_pdf""".split()
+    open_pdf merge_pdfs validate_pdfa decrypt_pdf""".split()
 
 
 def test_names_and_their_order():

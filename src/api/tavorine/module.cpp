@@ -7,6 +7,7 @@
 #include "api/tavorine/classes/rendered_image.h"
 #include "api/tavorine/classes/text.h"
 #include "api/tavorine/features/encryption.h"
+#include "api/tavorine/features/merge.h"
 
 namespace tavorine {
 
@@ -22,6 +23,7 @@ py::Object create_module() {
   py::add_classes<PyDocument, PyPage, PyRenderedImage, PyTextBlock, PyTextSpan, PyDocumentInfo,
                   PyBookmark, PyPageGeometry, PyComplianceIssue, PyComplianceReport>(module);
   add_open_pdf(module);
+  add_merge_pdfs(module);
   add_validate_pdfa(module);
   add_decrypt_pdf(module);
   return module;

@@ -1,0 +1,48 @@
+#include "api/tavorine/features/merge.h"
+
+#include "api/tavorine/binding/exceptions.h"
+#include "api/tavorine/binding/function.h"
+#include "api/tavorine/files.h"
+#include "edit/pdf-manip/pages.h"
+
+namespace tavorine {
+namespace {
+
+void merge_pdfs(const std::vector<std::string>& input_paths, std::string_view output_path) {
+  if (input_paths.empty()) py::raise(py::Exception::Validation, "input_paths must not be empty");
+  const auto merged = pdf_manip::pages::merge(input_paths);
+  if (!merged) py::raise(py::Exception::Base, merged.error().message());
+  write_output(output_path, *merged);
+}
+
+}  // namespace
+
+void add_merge_pdfs(const py::Object& module) {
+  py::add_function<"merge_pdfs(input_paths, output_path)", merge_pdfs>(
+      module, R"(Merge multiple PDF files into a single output file.
+
+Pages keep their annotations, links and layers. Bookmarks, the form, the
+structure tree and the metadata are those of the first file.
+
+Parameters
+----------
+input_paths : list of str
+    The files, in the order in which their pages are to follow each other.
+output_path : str
+    Where to write the result.
+
+Raises
+------
+TavorineValidationError
+    If ``input_paths`` is empty.
+TavorineError
+    If an input cannot be read or loaded, or needs a password.
+TavorineIoError
+    If the output cannot be written.
+
+Examples
+--------
+>>> merge_pdfs(["cover.pdf", "report.pdf"], "bound.pdf"))");
+}
+
+}  // namespace tavorine

@@ -1,0 +1,76 @@
+import os
+
+import fitz
+import pytest
+import tavorine
+from pdfs import HELVETICA, Builder, run, show, with_text
+
+
+def pictures(*paths):
+    return [page.get_pixmap().tobytes("ppm") for path in paths for page in fitz.open(path)]
+
+
+def with_layers(names, configuration):
+    """Two layers, 3 0 R and 4 0 R, with a word in each."""
+    pdf = Builder(f"/OCProperties << /OCGs [3 0 R 4 0 R] /D << {configuration} >> >>")
+    for name in names:
+        pdf.add(f"<< /Type /OCG /Name ({name}) >>")
+    pdf.add_page(
+        f"/OC /A BDC {show('first')} EMC /OC /B BDC {show('second', y=50)} EMC",
+        "/Properties << /A 3 0 R /B 4 0 R >>",
+    )
+    return pdf.build()
+
+
+def inheriting(attributes):
+    pdf = Builder(tree=f"/Resources << /Font << /F1 {HELVETICA} >> >> {attributes}")
+    contents = pdf.add_stream(show("heir"))
+    pdf.pages.append(pdf.add(f"<< /Type /Page /Parent 2 0 R /Contents {contents} >>"))
+    return pdf.build()
+
+
+def test_pages_look_like_their_sources(write, out):
+    paths = [
+        write(inheriting("/Rotate 180 /CropBox [0 0 120 120]")),
+        write(inheriting("/Rotate 90 /CropBox [10 20 150 180]")),
+        write(with_layers("AB", "/OFF [3 0 R]")),
+        write(with_text("one", "two")),
+        write(with_layers("CD", "/BaseState /OFF /ON [3 0 R]")),
+    ]
+    for order in (paths, paths[::-1]):
+        tavorine.merge_pdfs(order, out)
+        run("qpdf", "--check", out)
+        assert pictures(out) == pictures(*order)
+
+
+def test_links_lead_to_the_copies_and_nothing_else_comes_along(write, out):
+    pdf = Builder(
+        "/Names << /Dests << /Kids [<< /Names [(end) << /D [6 0 R /Fit] >>] >>] >> >>"
+        " /Dests << /start [4 0 R /Fit] >> /Lang (left behind)"
+    )
+    link = "<< /Subtype /Link /Rect [0 0 9 9] /StructParent 7 /Owner 1 0 R %s >>"
+    targets = ["/Dest (end)", "/A << /S /GoTo /D /start >>", "/Dest [6 0 R /Fit]"]
+    pdf.add_page(entries=f"/StructParents 0 /Annots [{' '.join(link % t for t in targets)}]")
+    pdf.add_page()
+    tavorine.merge_pdfs([write(with_text("base")), write(pdf.build())], out)
+
+    with fitz.open(out) as merged:
+        first, second = (merged.page_xref(index) for index in (1, 2))
+        text = "".join(merged.xref_object(n, compressed=True) for n in range(1, merged.xref_length()))
+    assert text.count(f"/Dest[{second} 0 R/Fit]") == 2 and f"/D[{first} 0 R/Fit]" in text
+    assert "StructParent" not in text and "left behind" not in text
+
+
+def test_failures_write_nothing(write, out, tmp_path):
+    good, locked = write(with_text("good")), str(tmp_path / "locked.pdf")
+    run("qpdf", "--encrypt", "user", "owner", "256", "--", good, locked)
+    for paths, error, message in [
+        ([], tavorine.TavorineValidationError, "input_paths must not be empty"),
+        ([good, good + ".missing"], tavorine.TavorineError, "^IO error: "),
+        ([good, write(b"no PDF")], tavorine.TavorineError, "^PDF error: "),
+        ([good, locked], tavorine.TavorineError, "^PDF error: invalid password"),
+        (good, TypeError, None),
+    ]:
+        with pytest.raises(error, match=message):
+            tavorine.merge_pdfs(paths, out)
+        assert not os.path.exists(out)
