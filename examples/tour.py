@@ -23,6 +23,14 @@ def render_and_read(path):
             print(page.extract_text())
 
 
+def replace_text(path):
+    print("Replace text in place")
+    editor = tavorine.TextEditor(path)
+    report = editor.replace_text("March", "April")
+    print(f"  {report['replacements_applied']} of {report['matches_found']} replaced")
+    Path(out("replaced.pdf")).write_bytes(editor.to_bytes())
+
+
 def validate(path):
     print("Validate against PDF/A")
     report = tavorine.validate_pdfa(path)
@@ -53,6 +61,7 @@ def main():
     invoice = OUT / "invoice.pdf"
     invoice.write_bytes(sample.invoice())
     render_and_read(str(invoice))
+    replace_text(str(invoice))
     validate(str(invoice))
     merge(str(invoice))
     encrypt_and_decrypt(str(invoice))

@@ -13,6 +13,7 @@ EXCEPTIONS = ["Parse", "Validation", "Render", "Encrypted", "PageRange", "Io", "
 NAMES = ["TavorineError", *(f"Tavorine{name}Error" for name in EXCEPTIONS)] + """
     Document Page RenderedImage TextBlock TextSpan DocumentInfo Bookmark PageGeometry
     ComplianceIssue ComplianceReport
+    TextEditor
     open_pdf merge_pdfs validate_pdfa decrypt_pdf""".split()
 
 

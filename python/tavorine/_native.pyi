@@ -164,6 +164,60 @@ class ComplianceReport:
     @property
     def pdfa_level(self) -> str | None: ...
 
+_Region = tuple[int, Sequence[float]]
+_Relation = Literal["intersects", "contained"]
+_FontFallback = Literal["deny", "inject_standard", "explicit", "embed_unicode"]
+_Fit = Literal["exact", "shrink_to_fit", "reflow"]
+_SignaturePolicy = Literal["reject", "allow_post_signature_change"]
+_CommitPolicy = Literal["all_or_nothing", "best_effort"]
+
+@final
+class TextEditor:
+    def __new__(cls, path: str) -> Self: ...
+    @staticmethod
+    def from_bytes(data: bytes) -> TextEditor: ...
+    def page_count(self) -> int: ...
+    def find_text(
+        self,
+        text: str,
+        *,
+        case_insensitive: bool = False,
+        pages: tuple[int, int] | None = None,
+        region: _Region | None = None,
+        region_relation: _Relation | None = None,
+        limit: int | None = None,
+    ) -> list[dict[str, Any]]: ...
+    def replace_text(
+        self,
+        text: str,
+        replacement: str,
+        *,
+        case_insensitive: bool = False,
+        pages: tuple[int, int] | None = None,
+        region: _Region | None = None,
+        region_relation: _Relation | None = None,
+        limit: int | None = None,
+        font_fallback: _FontFallback | None = None,
+        fallback_font_name: str | None = None,
+        unicode_font: bytes | None = None,
+        fit: _Fit | None = None,
+        signature_policy: _SignaturePolicy | None = None,
+        commit_policy: _CommitPolicy | None = None,
+    ) -> dict[str, Any]: ...
+    def replace_matches(
+        self,
+        edits: Sequence[tuple[str, str]],
+        *,
+        font_fallback: _FontFallback | None = None,
+        fallback_font_name: str | None = None,
+        unicode_font: bytes | None = None,
+        fit: _Fit | None = None,
+        signature_policy: _SignaturePolicy | None = None,
+        commit_policy: _CommitPolicy | None = None,
+    ) -> dict[str, Any]: ...
+    def to_bytes(self) -> bytes: ...
+    def save(self, path: str) -> None: ...
+
 def open_pdf(path: str, password: str | None = None) -> Document: ...
 def merge_pdfs(input_paths: Sequence[str], output_path: str) -> None: ...
 def validate_pdfa(path: str) -> ComplianceReport: ...

@@ -1,24 +1,12 @@
 #include "api/tavorine/editable_model.h"
 
-#include <fmt/core.h>
-
+#include "api/editing-facade/load_for_editing.h"
 #include "api/tavorine/binding/exceptions.h"
 
 namespace tavorine {
 
 using tavorine_morsane::Document;
 using tavorine_morsane::Error;
-
-support::Result<Document, std::string> load_for_editing(const pdf_engine::PdfDocument& opened,
-                                                        std::string_view password) {
-  auto model = Document::load_mem_with_password(opened.data(), password);
-  if (!model) return support::fail(model.error().message());
-  if (const size_t pages = model->page_ids().size(); pages != opened.page_count()) {
-    return support::fail(
-        fmt::format("the damaged page tree has {} of {} pages", pages, opened.page_count()));
-  }
-  return *std::move(model);
-}
 
 Document& EditableModel::init_morsane(const pdf_engine::PdfDocument& opened) {
   if (!model_) {

@@ -1,17 +1,11 @@
 #pragma once
 
 #include <optional>
-#include <string_view>
 
 #include "api/pdf-engine/document.h"
 #include "model/morsane/document.h"
 
 namespace tavorine {
-
-// Loads the bytes of `opened` for editing. The read side repairs damage that the editable reader
-// passes over, so a model with another number of pages is refused: saving it would lose some.
-support::Result<tavorine_morsane::Document, std::string> load_for_editing(
-    const pdf_engine::PdfDocument& opened, std::string_view password = {});
 
 // Where the changes to a Python `Document` are made. It is empty until the first of them. The
 // interpreter lock, which no call releases, is all the locking it needs.

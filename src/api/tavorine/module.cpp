@@ -8,6 +8,7 @@
 #include "api/tavorine/classes/text.h"
 #include "api/tavorine/features/encryption.h"
 #include "api/tavorine/features/merge.h"
+#include "api/tavorine/features/text_editor.h"
 
 namespace tavorine {
 
@@ -21,7 +22,8 @@ py::Object create_module() {
 
   py::add_exceptions(module);
   py::add_classes<PyDocument, PyPage, PyRenderedImage, PyTextBlock, PyTextSpan, PyDocumentInfo,
-                  PyBookmark, PyPageGeometry, PyComplianceIssue, PyComplianceReport>(module);
+                  PyBookmark, PyPageGeometry, PyComplianceIssue, PyComplianceReport, PyTextEditor>(
+      module);
   add_open_pdf(module);
   add_merge_pdfs(module);
   add_validate_pdfa(module);

@@ -1,4 +1,4 @@
-#include "api/tavorine/text_editor/diagnostics.h"
+#include "api/editing-facade/diagnostics.h"
 
 #include <fmt/core.h>
 

@@ -1,4 +1,4 @@
-#include "api/tavorine/text_editor/error.h"
+#include "api/editing-facade/error.h"
 
 #include <fmt/core.h>
 

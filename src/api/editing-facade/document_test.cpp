@@ -1,0 +1,54 @@
+#include "api/editing-facade/document.h"
+
+#include <gmock/gmock.h>
+
+#include "base/fixtures/pdf_builder.h"
+#include "base/fixtures/workspace.h"
+
+namespace tavorine::document {
+namespace {
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+const std::string kFile = fixtures::text_page("BT /F1 12 Tf 20 100 Td (due in March) Tj ET");
+
+TEST(Facade, AppendsItsEditsToTheBytesItWasOpenedFrom) {
+  auto document = PdfDocument::from_bytes(support::as_bytes(kFile)).value();
+  ASSERT_TRUE(document.replace_text({"March"}, "April", {}));
+  ASSERT_TRUE(document.replace_text({"due"}, "paid", {}));
+
+  const fixtures::Workspace folder;
+  folder.write("out.pdf", "old");
+  ASSERT_TRUE(document.save_with(folder.path("out.pdf"), {.overwrite = true, .incremental = true}));
+  EXPECT_THAT(folder.read("out.pdf"), StartsWith(kFile));
+  const std::string words =
+      folder.run("qpdf --check out.pdf >/dev/null && pdftotext -raw out.pdf -");
+  EXPECT_THAT(words, testing::AllOf(HasSubstr("paid"), HasSubstr("April")));
+}
+
+TEST(Facade, AppendsNothingToAnEncryptedFile) {
+  const fixtures::Workspace folder;
+  folder.write("plain.pdf", kFile);
+  for (const std::string password : {"", "user"}) {
+    folder.run("qpdf --encrypt '" + password + "' owner 256 -- plain.pdf locked.pdf");
+    auto document =
+        PdfDocument::open_with(folder.path("locked.pdf"), {.password = password}).value();
+    ASSERT_TRUE(document.replace_text({"March"}, "April", {}));
+    EXPECT_THAT(message(document.to_incremental_bytes().error()), HasSubstr("encrypted PDFs"));
+  }
+}
+
+TEST(Facade, RefusesAFileOverItsLimitOrBudget) {
+  const auto open = [](uint64_t limit, uint64_t budget) {
+    const auto opened = PdfDocument::from_bytes_with(support::to_vector(kFile),
+                                                     {budget, {{limit, 1000, 1000, 1000, 8}}});
+    return opened ? "opened" : error::message(opened.error());
+  };
+  EXPECT_EQ(open(kFile.size(), kFile.size()), "opened");
+  EXPECT_THAT(open(kFile.size() - 1, 1), StartsWith("Resource limit exceeded: file too large"));
+  EXPECT_THAT(open(kFile.size(), 1), StartsWith("Memory budget exceeded"));
+}
+
+}  // namespace
+}  // namespace tavorine::document

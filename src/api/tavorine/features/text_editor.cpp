@@ -1,0 +1,203 @@
+#include "api/tavorine/features/text_editor.h"
+
+#include <fmt/core.h>
+
+#include <nlohmann/json.hpp>
+
+#include "api/tavorine/features/json.h"
+#include "base/support/unicode.h"
+#include "edit/pdf-manip/text_edit/json.h"
+
+namespace tavorine {
+namespace {
+
+using document::PdfDocument;
+using namespace pdf_manip::text_edit;
+
+using Keyword = std::optional<std::string_view>;
+using PagesArgument = std::optional<std::tuple<uint32_t, uint32_t>>;
+using RegionArgument = std::optional<std::tuple<uint32_t, std::array<double, 4>>>;
+using FontArgument = std::optional<support::Bytes>;
+
+template <typename T>
+T or_runtime_err(error::Result<T> result) {
+  if (!result) py::raise(PyExc_RuntimeError, error::message(result.error()));
+  if constexpr (!std::is_void_v<T>) return *std::move(result);
+}
+
+// The value that a keyword names. The first choice is the default.
+template <typename T>
+T choose(std::string_view parameter, Keyword given,
+         std::initializer_list<std::pair<std::string_view, T>> choices) {
+  std::string names;
+  for (const auto& choice : choices) {
+    if (!given || *given == choice.first) return choice.second;
+    if (!names.empty()) names += &choice == choices.end() - 1 ? " or " : ", ";
+    names += fmt::format("'{}'", choice.first);
+  }
+  py::raise(PyExc_ValueError,
+            fmt::format("{} must be {}, got {}", parameter, names, support::debug_quoted(*given)));
+}
+
+TextQuery build_query(std::string_view text, bool case_insensitive, const PagesArgument& pages,
+                      const RegionArgument& region, Keyword relation, std::optional<size_t> limit) {
+  TextQuery query{.text = std::string(text), .case_insensitive = case_insensitive, .limit = limit};
+  if (pages) query.pages = PageRange{std::max(std::get<0>(*pages), 1U), std::get<1>(*pages)};
+  if (region) {
+    const auto& [page, r] = *region;
+    query.region = Region{page,
+                          {r[0], r[1], r[2], r[3]},
+                          choose<RegionRelation>("region_relation", relation,
+                                                 {{"intersects", RegionRelation::Intersects},
+                                                  {"contained", RegionRelation::Contained}})};
+  }
+  return query;
+}
+
+FontFallback build_fallback(Keyword font_fallback, Keyword font_name, FontArgument font) {
+  enum Kind { Deny, Standard, Named, Embedded };
+  const Kind kind = choose<Kind>("font_fallback", font_fallback,
+                                 {{"deny", Deny},
+                                  {"inject_standard", Standard},
+                                  {"explicit", Named},
+                                  {"embed_unicode", Embedded}});
+  if (kind == Deny) return DenyFallback{};
+  if (kind == Standard) return InjectStandardFont{};
+  if (kind == Named) {
+    if (font_name) return NamedFont{std::string(*font_name)};
+    py::raise(PyExc_ValueError,
+              "font_fallback='explicit' requires fallback_font_name=<resource name>");
+  }
+  if (!font) {
+    py::raise(PyExc_ValueError,
+              "font_fallback='embed_unicode' requires unicode_font=<TrueType font bytes>");
+  }
+  auto parsed = pdf_manip::unicode_font::UnicodeFont::from_bytes(support::to_vector(*font));
+  if (!parsed)
+    py::raise(PyExc_ValueError, "unicode_font is not usable: " + parsed.error().message());
+  return *std::move(parsed);
+}
+
+ReplaceOptions build_options(FontFallback fallback, Keyword fit, Keyword signature_policy,
+                             Keyword commit_policy) {
+  return {std::move(fallback),
+          choose<FitPolicy>("fit", fit,
+                            {{"exact", FitPolicy::Exact},
+                             {"shrink_to_fit", FitPolicy::ShrinkToFit},
+                             {"reflow", FitPolicy::Reflow}}),
+          choose<SignaturePolicy>(
+              "signature_policy", signature_policy,
+              {{"reject", SignaturePolicy::Reject},
+               {"allow_post_signature_change", SignaturePolicy::AllowPostSignatureChange}}),
+          choose<CommitPolicy>("commit_policy", commit_policy,
+                               {{"all_or_nothing", CommitPolicy::AllOrNothing},
+                                {"best_effort", CommitPolicy::BestEffort}})};
+}
+
+PyTextEditor editor_of(error::Result<PdfDocument> opened) {
+  return {std::make_unique<PdfDocument>(or_runtime_err(std::move(opened)))};
+}
+
+PyTextEditor construct(std::string_view path) {
+  return editor_of(PdfDocument::open_with(path, {}));
+}
+PyTextEditor from_bytes(support::Bytes data) { return editor_of(PdfDocument::from_bytes(data)); }
+
+size_t page_count(const PyTextEditor& self) { return self.document->page_count(); }
+
+py::Object find_text(PyTextEditor& self, std::string_view text, bool case_insensitive,
+                     const PagesArgument& pages, const RegionArgument& region,
+                     Keyword region_relation, std::optional<size_t> limit) {
+  const TextQuery query =
+      build_query(text, case_insensitive, pages, region, region_relation, limit);
+  return json_to_py(matches_to_json(or_runtime_err(self.document->find_text(query))));
+}
+
+py::Object to_py(error::Result<TextReplacementReport> report) {
+  return json_to_py(report_to_json(or_runtime_err(std::move(report))));
+}
+
+py::Object replace_text(PyTextEditor& self, std::string_view text, std::string_view replacement,
+                        bool case_insensitive, const PagesArgument& pages,
+                        const RegionArgument& region, Keyword region_relation,
+                        std::optional<size_t> limit, Keyword font_fallback,
+                        Keyword fallback_font_name, FontArgument unicode_font, Keyword fit,
+                        Keyword signature_policy, Keyword commit_policy) {
+  const TextQuery query =
+      build_query(text, case_insensitive, pages, region, region_relation, limit);
+  const ReplaceOptions options =
+      build_options(build_fallback(font_fallback, fallback_font_name, unicode_font), fit,
+                    signature_policy, commit_policy);
+  return to_py(self.document->replace_text(query, replacement, options));
+}
+
+py::Object replace_matches(PyTextEditor& self,
+                           const std::vector<std::tuple<std::string, std::string>>& pairs,
+                           Keyword font_fallback, Keyword fallback_font_name,
+                           FontArgument unicode_font, Keyword fit, Keyword signature_policy,
+                           Keyword commit_policy) {
+  const ReplaceOptions options =
+      build_options(build_fallback(font_fallback, fallback_font_name, unicode_font), fit,
+                    signature_policy, commit_policy);
+  std::vector<PdfDocument::Edit> edits;
+  edits.reserve(pairs.size());
+  for (const auto& [id, replacement] : pairs) edits.emplace_back(id, replacement);
+  return to_py(self.document->replace_text_matches(edits, options));
+}
+
+support::ByteVector to_bytes(const PyTextEditor& self) {
+  return or_runtime_err(self.document->to_bytes());
+}
+
+void save(const PyTextEditor& self, std::string_view path) {
+  or_runtime_err(self.document->save_with(path, {}));
+}
+
+std::string repr(const PyTextEditor& self) {
+  return fmt::format("TextEditor(pages={})", page_count(self));
+}
+
+}  // namespace
+
+void PyTextEditor::describe(py::Class<PyTextEditor>& c) {
+  c.name("TextEditor", R"(Find and replace text in a PDF while preserving fonts, positioning and the
+surrounding page content.
+
+Searching never modifies anything.)",
+         "tavorine");
+  c.faults_raise(PyExc_RuntimeError);
+  c.constructor<"TextEditor(path)", construct>();
+  c.static_method<"from_bytes(data)", from_bytes>("Open a PDF from raw bytes.");
+  c.method<"page_count($self)", page_count>("Number of pages.");
+  c.method<
+      "find_text($self, text, *, case_insensitive=False, pages=None, region=None, "
+      "region_relation=None, limit=None)",
+      find_text>(R"(Find occurrences of `text`.
+
+Returns a list of dicts. Each carries an opaque `id` that stays valid
+until the next applied edit on this document, and an `editable` flag —
+matches inside Form XObjects, style-mixed spans or `/ActualText`
+regions are reported rather than silently omitted.)");
+  c.method<
+      "replace_text($self, text, replacement, *, case_insensitive=False, pages=None, "
+      "region=None, region_relation=None, limit=None, font_fallback=None, "
+      "fallback_font_name=None, unicode_font=None, fit=None, signature_policy=None, "
+      "commit_policy=None)",
+      replace_text>(R"(Find and replace in one call; returns the replacement report as a dict.
+
+Every occurrence found is accounted for in the report — applied, or
+failed with a reason. Nothing is skipped silently.)");
+  c.method<
+      "replace_matches($self, edits, *, font_fallback=None, fallback_font_name=None, "
+      "unicode_font=None, fit=None, signature_policy=None, commit_policy=None)",
+      replace_matches>(R"(Apply replacements to matches located earlier with `find_text`.
+
+`edits` is a sequence of `(match_id, replacement_text)` pairs. They
+commit as one transaction; by default any invalid edit aborts the whole
+batch, leaving the document untouched.)");
+  c.method<"to_bytes($self)", to_bytes>("Serialize the (possibly edited) document to bytes.");
+  c.method<"save($self, path)", save>("Write the (possibly edited) document to `path`.");
+  c.repr<repr>();
+}
+
+}  // namespace tavorine

@@ -1,0 +1,76 @@
+from pathlib import Path
+
+import pytest
+from pdfs import run, with_text
+from tavorine import TextEditor
+
+FILE = with_text("Due in March", "march on")
+
+
+def test_finding_narrows_by_case_page_and_region():
+    editor = TextEditor.from_bytes(FILE)
+    assert repr(editor) == "TextEditor(pages=2)"
+
+    def pages(**options):
+        return [match["page"] for match in editor.find_text("march", **options)]
+
+    assert pages() == [2]
+    assert pages(case_insensitive=True, pages=(0, 9)) == [1, 2]
+    assert pages(case_insensitive=True, limit=1) == [1]
+    assert pages(region=(2, [0, 0, 30, 200])) == [2]
+    assert pages(region=(2, [0, 0, 30, 200]), region_relation="contained") == []
+
+
+def test_an_id_holds_until_an_edit_is_applied(write, out):
+    editor = TextEditor(write(FILE))
+    (first,), (second,) = editor.find_text("March"), editor.find_text("on")
+    assert editor.replace_text("absent", "x")["next_revision"]["counter"] == 0
+
+    report = editor.replace_matches([(first["id"], "April")])
+    assert list(report) == sorted(report)
+    assert (report["replacements_applied"], report["pages_modified"]) == (1, [1])
+    with pytest.raises(RuntimeError, match=r"^Text edit failed: stale match id \("):
+        editor.replace_matches([(second["id"], "off")])
+
+    editor.save(out)
+    run("qpdf", "--check", out)
+    assert run("pdftotext", out, "-").split() == "Due in April march on".split()
+    assert Path(out).read_bytes() == editor.to_bytes()
+
+
+def test_saving_never_overwrites(write):
+    path = write(FILE)
+    with pytest.raises(RuntimeError, match="^I/O error on .*: target file exists"):
+        TextEditor(path).save(path)
+    assert Path(path).read_bytes() == FILE
+
+
+@pytest.mark.parametrize(
+    "options, exception, message",
+    [
+        (
+            dict(fit="Exact"),
+            ValueError,
+            "fit must be 'exact', 'shrink_to_fit' or 'reflow', got \"Exact\"",
+        ),
+        (dict(region=(1, [0] * 4), region_relation="", fit=""), ValueError, "region_relation must"),
+        (dict(font_fallback="explicit"), ValueError, "font_fallback='explicit' requires"),
+        (dict(font_fallback="embed_unicode", unicode_font=b"x"), ValueError, "unicode_font is not"),
+        (dict(pages=[1, 2]), TypeError, "argument 'pages': "),
+        (dict(), RuntimeError, "Text edit failed: commit failed: "),
+    ],
+)
+def test_refusals_change_nothing(options, exception, message):
+    editor = TextEditor.from_bytes(FILE)
+    before = editor.to_bytes()
+    with pytest.raises(exception) as raised:
+        editor.replace_text("March", "三月", **options)
+    assert str(raised.value).startswith(message)
+    assert editor.to_bytes() == before
+
+
+def test_opening_fails_with_built_in_exceptions():
+    with pytest.raises(RuntimeError, match="^File not found: /no/file$"):
+        TextEditor("/no/file")
+    with pytest.raises(RuntimeError, match="^Invalid PDF: Invalid$"):
+        TextEditor.from_bytes(b"junk")
