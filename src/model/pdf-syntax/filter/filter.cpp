@@ -4,8 +4,10 @@
 #include "base/support/log.h"
 #include "model/pdf-syntax/filter/ascii_85.h"
 #include "model/pdf-syntax/filter/ascii_hex.h"
+#include "model/pdf-syntax/filter/ccitt.h"
 #include "model/pdf-syntax/filter/dct.h"
 #include "model/pdf-syntax/filter/flate.h"
+#include "model/pdf-syntax/filter/jbig2.h"
 #include "model/pdf-syntax/filter/lzw.h"
 #include "model/pdf-syntax/filter/predictor.h"
 #include "model/pdf-syntax/filter/run_length.h"
@@ -85,8 +87,8 @@ DecodeResult<FilterResult> apply_unlogged(Filter filter, Bytes input, const Dict
       return finish(run_length::decode(input, limit), limit);
     case Filter::Dct:
       return dct::decode(input, params.get<uint8_t>("ColorTransform"), image, limits);
-    case Filter::CcittFax:
-    case Filter::Jbig2:
+    case Filter::CcittFax: return ccitt::decode(input, params, image, limits);
+    case Filter::Jbig2: return jbig2::decode(input, params, limits);
     case Filter::Jpx: return fail(DecodeFailure{DecodeFailure::ImageDecode});
     case Filter::Crypt: break;
   }
