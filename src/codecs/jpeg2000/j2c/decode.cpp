@@ -1,0 +1,201 @@
+#include "codecs/jpeg2000/j2c/decode.h"
+
+#include "codecs/jpeg2000/j2c/block_decoder.h"
+#include "codecs/jpeg2000/j2c/idwt.h"
+#include "codecs/jpeg2000/j2c/packets.h"
+#include "codecs/jpeg2000/j2c/tile_parts.h"
+#include "codecs/jpeg2000/kernels.h"
+
+namespace tavorine_jpeg2000::j2c {
+namespace {
+
+// For the loops that consume no data. Real files stay far below both.
+constexpr uint64_t kBaseSteps = uint64_t{1} << 26;
+constexpr uint64_t kStepsPerByte = 256;
+
+// The sub-bands, the samples, and the quarter of them that the level before has.
+constexpr size_t kBytesPerTileSample = 2 * sizeof(float) + 1;
+
+// Where the samples of one tile-component go. A sub-sampled one covers several of the plane.
+struct Placement {
+  size_t repeat_x = 1, repeat_y = 1;
+  IntRect area;  // on the grid of the plane
+};
+
+class TileDecoder {
+ public:
+  TileDecoder(const Header& header, size_t data_size, size_t working_memory)
+      : header_(header),
+        output_rect_(header.output_rect()),
+        memory_(working_memory),
+        steps_(kBaseSteps + kStepsPerByte * data_size) {
+    for (const ComponentInfo& info : header.components) planes_.push_back({{}, info.precision});
+  }
+
+  Result<> decode(const IntRect& rect, const TileData& data) {
+    Budget memory = memory_;
+    const Subsampling common = header_.common_subsampling;
+    TRY(memory.spend(rect.subsampled(common.x, common.y).reduced(header_.skipped_levels).area(),
+                     kBytesPerTileSample));
+    TRY_ASSIGN(Tile tile, Tile::create(header_, data.parameters, rect, memory, steps_));
+    const auto packets = read_packets(tile, header_, data.parameters, join(data.bodies));
+    if (!packets && (header_.strict || packets.error() == DecodeError::ImageTooLarge)) {
+      return packets;
+    }
+
+    areas_.clear();
+    for (size_t i = 0; i < tile.components.size(); ++i) {
+      TRY(decode_bands(tile, tile.components[i]));
+      idwt::apply(storage_, tile.components[i].style->reversible, samples_);
+      const Placement placement = place(samples_.rect, header_.components[i].subsampling);
+      store(placement, planes_[i].samples);
+      areas_.push_back(placement.area);
+    }
+    return finish_samples(header_.style(data.parameters).component_transform,
+                          tile.components[0].style->reversible);
+  }
+
+  DecodedCodestream take_planes() { return std::move(planes_); }
+
+ private:
+  Bytes join(std::span<const Bytes> bodies) {
+    if (bodies.size() == 1) return bodies[0];
+    joined_.clear();
+    for (const Bytes body : bodies) support::append(joined_, body);
+    return joined_;
+  }
+
+  // Fills the storage with the wanted resolutions of a component.
+  Result<> decode_bands(const Tile& tile, const TileComponent& component) {
+    const auto resolutions = std::span(tile.resolutions)
+                                 .subspan(component.first_resolution,
+                                          component.style->levels + 1 - header_.skipped_levels);
+    storage_.band_coefficients.assign(resolutions.back().rect.area(), 0);
+    storage_.decompositions.clear();
+    float* unused = storage_.band_coefficients.data();
+    for (const Resolution& resolution : resolutions) {
+      std::array<SubBand, 3> bands;
+      for (size_t i = 0; i < resolution.bands().size(); ++i) {
+        bands[i] = {resolution.bands()[i].rect, unused};
+        unused += bands[i].rect.area();
+        TRY(decode_band(tile, component, resolution, i, bands[i].coefficients));
+      }
+      if (resolution.level == 0) {
+        storage_.ll = bands[0];
+      } else {
+        storage_.decompositions.push_back({resolution.rect, bands[0], bands[1], bands[2]});
+      }
+    }
+    return {};
+  }
+
+  Result<> decode_band(const Tile& tile, const TileComponent& component,
+                       const Resolution& resolution, size_t band_index, float* coefficients) {
+    const Band& band = resolution.bands()[band_index];
+    const size_t stride = band.rect.width();
+    for (uint32_t i = resolution.first_precinct; i < resolution.end_precinct; ++i) {
+      if (tile.precincts[i].first_grid == kNoIndex) continue;
+      const BlockGrid& grid = tile.grids[tile.precincts[i].first_grid + band_index];
+      const CodeBlock* block = tile.blocks.data() + grid.first_block;
+      for (uint32_t row = grid.cells.y0; row < grid.cells.y1; ++row) {
+        for (uint32_t column = grid.cells.x0; column < grid.cells.x1; ++column, ++block) {
+          if (block->first_chunk == kNoIndex) continue;
+          const IntRect rect = resolution.code_blocks.cell(band.rect, column, row);
+          const bool is_sound = blocks_.decode(*block, tile.chunks, rect, band, component);
+          if (!is_sound && header_.strict) return fail(DecodeError::InvalidCodeBlock);
+          float* corner =
+              coefficients + (rect.y0 - band.rect.y0) * stride + (rect.x0 - band.rect.x0);
+          kernels::dequantize(blocks_.values(), rect.width(), component.style->reversible,
+                              band.step, corner, stride);
+        }
+      }
+    }
+    return {};
+  }
+
+  Placement place(const IntRect& samples, Subsampling subsampling) const {
+    if (samples.empty()) return {};
+    const size_t dx = subsampling.x / header_.common_subsampling.x;
+    const size_t dy = subsampling.y / header_.common_subsampling.y;
+    // The first samples of the image also cover what lies before them.
+    const IntRect whole = output_rect_.subsampled(dx, dy);
+    return {dx, dy,
+            output_rect_.clipped(samples.x0 == whole.x0 ? 0 : samples.x0 * dx,
+                                 samples.y0 == whole.y0 ? 0 : samples.y0 * dy, samples.x1 * dx,
+                                 samples.y1 * dy)};
+  }
+
+  std::span<float> plane_row(std::vector<float>& plane, const IntRect& area, uint32_t y) const {
+    const size_t row_start = size_t{y - output_rect_.y0} * output_rect_.width();
+    return std::span(plane).subspan(row_start + (area.x0 - output_rect_.x0), area.width());
+  }
+
+  // Moves the result of the wavelet transform into its plane.
+  void store(const Placement& placement, std::vector<float>& plane) {
+    const auto& [repeat_x, repeat_y, area] = placement;
+    const IntRect& rect = samples_.rect;
+    if (rect == output_rect_ && repeat_x == 1 && repeat_y == 1) {
+      return plane.swap(samples_.coefficients);
+    }
+    plane.resize(output_rect_.area());
+    for (uint32_t y = area.y0; y < area.y1; ++y) {
+      const size_t source_y = std::max<size_t>(y / repeat_y, rect.y0) - rect.y0;
+      const float* source = &samples_.coefficients[source_y * rect.width()];
+      const std::span<float> row = plane_row(plane, area, y);
+      if (repeat_x == 1) {
+        std::copy_n(source, row.size(), row.data());
+        continue;
+      }
+      for (size_t x = area.x0, column = rect.x0; x < area.x1; ++column) {
+        const size_t end = std::min<size_t>((column + 1) * repeat_x, area.x1);
+        for (; x < end; ++x) row[x - area.x0] = source[column - rect.x0];
+      }
+    }
+  }
+
+  // Annex G. Both steps work sample by sample, so they can follow the expansion into the planes.
+  Result<> finish_samples(bool component_transform, bool reversible) {
+    if (component_transform && areas_.size() >= 3 && areas_[0] == areas_[1] &&
+        areas_[0] == areas_[2]) {
+      const IntRect& area = areas_[0];
+      for (uint32_t y = area.y0; y < area.y1; ++y) {
+        kernels::ThreeRows rows;
+        for (size_t i = 0; i < 3; ++i) rows[i] = plane_row(planes_[i].samples, area, y).data();
+        (reversible ? kernels::inverse_rct : kernels::inverse_ict)(rows, area.width());
+      }
+    } else if (component_transform && header_.strict) {
+      return fail(DecodeError(DecodeError::InvalidMarker, "COD"));
+    }
+    for (size_t i = 0; i < planes_.size(); ++i) {
+      for (uint32_t y = areas_[i].y0; y < areas_[i].y1; ++y) {
+        kernels::scale_and_offset(plane_row(planes_[i].samples, areas_[i], y), 1,
+                                  planes_[i].mid_value());
+      }
+    }
+    return {};
+  }
+
+  const Header& header_;
+  const IntRect output_rect_;
+  const Budget memory_;  // each tile starts with all of it
+  Budget steps_;
+  DecodedCodestream planes_;
+
+  // Reused from tile to tile.
+  ByteVector joined_;
+  BlockDecoder blocks_;
+  DecompositionStorage storage_;
+  IdwtOutput samples_;
+  std::vector<IntRect> areas_;
+};
+
+}  // namespace
+
+Result<DecodedCodestream> decode(Bytes codestream, const Header& header, size_t working_memory) {
+  TRY_ASSIGN(const auto tiles, read_tile_parts(codestream, header));
+  TileDecoder decoder(header, codestream.size(), working_memory);
+  for (const auto& [index, data] : tiles) TRY(decoder.decode(header.tile_rect(index), data));
+  return decoder.take_planes();
+}
+
+}  // namespace tavorine_jpeg2000::j2c
