@@ -12,7 +12,7 @@ SOURCES = $(shell find src bench fuzz tools -name '*.h' -o -name '*.cpp' 2>/dev/
 compile = cmake --preset $(1) --log-level=WARNING -DPython_EXECUTABLE=$(PYTHON) $(3) >/dev/null && \
           cmake --build build/$(1) --target $(2)
 
-.PHONY: build demo test test-cpp bench fuzz format check-format tidy clean
+.PHONY: build demo test test-cpp bench fuzz wheel format check-format tidy clean
 
 build:
 	@tools/install-packages build
@@ -42,6 +42,10 @@ fuzz:
 	@$(call compile,fuzz,all_fuzzers)
 	fuzz/run build/fuzz $(FUZZ_SECONDS) $(SEEDS)
 
+wheel:
+	@tools/install-packages build wheel
+	$(PYTHON) -m build --wheel --no-isolation
+
 format:
 	@clang-format-16 -i $(SOURCES)
 
@@ -55,4 +59,4 @@ tidy:
 	run-clang-tidy-16 -quiet -p build/fuzz '/src/'
 
 clean:
-	rm -rf build dist
+	rm -rf build dist _skbuild python/*.egg-info
