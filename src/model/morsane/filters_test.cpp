@@ -35,6 +35,10 @@ TEST(StreamFilters, DecodesChainsWithTheirOwnParameters) {
       {"/Filter/FlateDecode/DecodeParms<</Predictor 2/Columns 3>>", deflated("010101"), "010203"},
       {"/Filter/FlateDecode/DecodeParms<</Predictor 15/Columns 9/BitsPerComponent 1>>",
        deflated("00F080 020F00"), "F080 FF80"},
+      // Two white rows and the end-of-block mark, with no number of rows given.
+      {"/Filter/CCF/DecodeParms<</K -1/Columns 4>>", from_hex("C0040040"), "F0 F0"},
+      {"/Filter/JBIG2Decode",
+       from_hex("00000000 30 00 01 00000013 00000004 00000002 00000000 00000000 00 0000"), "F0 F0"},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(plain_text(stream_of(c.entries, c.data)), from_hex(c.plain_hex)) << c.entries;
