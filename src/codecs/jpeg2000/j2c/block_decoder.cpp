@@ -246,12 +246,7 @@ class Passes {
 void undo_region_shift(std::span<float> values, int shift) {
   const float threshold = std::ldexp(1.0F, shift);
   for (float& value : values) {
-    if (std::abs(value) < threshold) continue;
-    value /= threshold;
-    // Bits below the shift say nothing about the value.
-    if (const float whole = std::trunc(value); whole != value) {
-      value = whole + std::copysign(0.5F, value);
-    }
+    if (std::abs(value) >= threshold) value /= threshold;
   }
 }
 

@@ -48,6 +48,15 @@ Result<> read_tile_part(BinaryReader& reader, const Header& header, BinaryReader
   return {};
 }
 
+// Sub-sampling can leave a tile without samples, and then it need not be coded.
+bool lacks_a_tile(const std::map<uint16_t, TileData>& tiles, const Header& header) {
+  const auto [dx, dy] = header.common_subsampling;
+  for (uint16_t index = 0; index < header.tile_count(); ++index) {
+    if (!tiles.contains(index) && !header.tile_rect(index).subsampled(dx, dy).empty()) return true;
+  }
+  return false;
+}
+
 uint8_t fewest_levels(const CodingParameters& parameters, size_t component_count) {
   uint8_t levels = UINT8_MAX;
   if (parameters.style && parameters.component_styles.size() < component_count) {
@@ -74,7 +83,7 @@ Result<std::map<uint16_t, TileData>> read_tile_parts(Bytes codestream, const Hea
     }
     break;
   }
-  if (tiles.size() < (header.strict ? header.tile_count() : 1)) {
+  if (tiles.empty() || (header.strict && lacks_a_tile(tiles, header))) {
     return fail(DecodeError(DecodeError::MissingMarker, "SOT"));
   }
   return tiles;
