@@ -7,6 +7,7 @@
 #include "base/support/checked.h"
 #include "base/support/deflate.h"
 #include "base/support/log.h"
+#include "codecs/jpeg2000/image.h"
 #include "model/morsane/object.h"
 #include "model/pdf-syntax/filter/ascii_85.h"
 #include "model/pdf-syntax/filter/ascii_hex.h"
@@ -137,26 +138,10 @@ std::string fax_parameters_text(const Dictionary& params) {
   return text + ">>";
 }
 
-// The samples of each pixel, followed by its opacity if the image has any.
-ByteVector interleaved_samples(pdf_syntax::FilterResult image) {
-  if (!image.image_data || !image.image_data->alpha || image.image_data->alpha->empty()) {
-    return std::move(image.data);
-  }
-  const ByteVector& alpha = *image.image_data->alpha;
-  const size_t channels = image.data.size() / alpha.size();
-  ByteVector samples;
-  samples.reserve(image.data.size() + alpha.size());
-  for (size_t pixel = 0; pixel < alpha.size(); ++pixel) {
-    support::append(samples, Bytes(image.data).subspan(pixel * channels, channels));
-    samples.push_back(alpha[pixel]);
-  }
-  return samples;
-}
-
 Result<ByteVector> decode_image(Filter filter, Bytes input, const pdf_syntax::Dict& params,
                                 std::string_view failure) {
   auto image = codec::apply(filter, input, params, {}, {.max_bytes = codec::kMaxDecodedSize});
-  if (image) return interleaved_samples(*std::move(image));
+  if (image) return std::move(image->data);
   if (image.error().kind == pdf_syntax::DecodeFailure::StreamTooLarge) return fail(too_large());
   return fail(Error(Error::Unimplemented, failure));
 }
@@ -175,6 +160,18 @@ Result<ByteVector> decode_jbig2(Bytes input, const Dictionary& params) {
   return decode_image(Filter::Jbig2, input, {}, "JBIG2Decode failed");
 }
 
+// Unlike the read side's filter, this keeps the alpha in each pixel and every sample at 8 bits.
+Result<ByteVector> decode_jpx(Bytes input) {
+  if (const auto image = tavorine_jpeg2000::Image::create(input)) {
+    if (!support::product_fits(codec::kMaxDecodedSize, image->width(), image->height(),
+                               image->channels())) {
+      return fail(too_large());
+    }
+    if (auto samples = image->decode()) return *std::move(samples);
+  }
+  return fail(Error(Error::Unimplemented, "JPXDecode failed"));
+}
+
 Result<ByteVector> apply(Filter filter, Bytes input, const Dictionary& params) {
   switch (filter) {
     case Filter::Flate: return decompress_predictor(codec::flate::decode(input), params);
@@ -187,7 +184,7 @@ Result<ByteVector> apply(Filter filter, Bytes input, const Dictionary& params) {
     case Filter::RunLength: return keep_partial(codec::run_length::decode(input));
     case Filter::CcittFax: return decode_ccitt_fax(input, params);
     case Filter::Jbig2: return decode_jbig2(input, params);
-    case Filter::Jpx: return decode_image(filter, input, {}, "JPXDecode failed");
+    case Filter::Jpx: return decode_jpx(input);
     case Filter::Dct:
     case Filter::Crypt: break;
   }

@@ -8,6 +8,7 @@
 #include "model/pdf-syntax/filter/dct.h"
 #include "model/pdf-syntax/filter/flate.h"
 #include "model/pdf-syntax/filter/jbig2.h"
+#include "model/pdf-syntax/filter/jpx.h"
 #include "model/pdf-syntax/filter/lzw.h"
 #include "model/pdf-syntax/filter/predictor.h"
 #include "model/pdf-syntax/filter/run_length.h"
@@ -89,7 +90,7 @@ DecodeResult<FilterResult> apply_unlogged(Filter filter, Bytes input, const Dict
       return dct::decode(input, params.get<uint8_t>("ColorTransform"), image, limits);
     case Filter::CcittFax: return ccitt::decode(input, params, image, limits);
     case Filter::Jbig2: return jbig2::decode(input, params, limits);
-    case Filter::Jpx: return fail(DecodeFailure{DecodeFailure::ImageDecode});
+    case Filter::Jpx: return jpx::decode(input, image, limits);
     case Filter::Crypt: break;
   }
   return fail(DecodeFailure{DecodeFailure::Decode});
