@@ -9,16 +9,8 @@
 #include "model/pdf-syntax/page/resources.h"
 
 namespace pdf_interpret {
-namespace {
 
 using pdf_syntax::Stream;
-
-bool has_scalable_filter(const Stream& stream) {
-  const auto filters = stream.filters();
-  return std::ranges::find(filters, pdf_syntax::Filter::Jpx) != filters.end();
-}
-
-}  // namespace
 
 std::optional<ImageXObject> ImageXObject::create(
     const Stream& stream, const PageRun& run,
@@ -65,6 +57,11 @@ std::vector<uint16_t> ImageXObject::color_key() const {
   return ranges;
 }
 
+bool ImageXObject::is_jpeg2000() const {
+  const auto filters = stream_.filters();
+  return std::ranges::find(filters, pdf_syntax::Filter::Jpx) != filters.end();
+}
+
 bool ImageXObject::has_alpha() const {
   if (is_stencil_) return false;
   return stream_.dict().get<int64_t>("SMaskInData").value_or(0) != 0 || mask_image() ||
@@ -72,9 +69,9 @@ bool ImageXObject::has_alpha() const {
 }
 
 bool ImageXObject::depends_on_target() const {
-  if (has_scalable_filter(stream_)) return true;
+  if (is_jpeg2000()) return true;
   const auto mask = mask_image();
-  return mask && has_scalable_filter(mask->stream_);
+  return mask && mask->is_jpeg2000();
 }
 
 std::shared_ptr<const DecodedImageXObject> ImageXObject::decoded_object(

@@ -58,6 +58,7 @@ class ImageXObject {
   std::optional<ImageXObject> mask_image() const;
   // The complete pairs of a /Mask array.
   std::vector<uint16_t> color_key() const;
+  bool is_jpeg2000() const;
   bool depends_on_target() const;
   std::shared_ptr<const DecodedImageXObject> decoded_object(std::optional<TargetSize> target,
                                                             const WarningSink& sink) const;

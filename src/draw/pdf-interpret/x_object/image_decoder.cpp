@@ -81,14 +81,23 @@ std::optional<ColorSpace> ImageDecoder::declared_color_space() const {
   return space ? std::optional(space->underlying()) : std::nullopt;
 }
 
+std::optional<uint8_t> ImageDecoder::bits_to_ask_for(bool is_indexed) const {
+  if (!image_.is_jpeg2000()) return declared_bits(dict_);
+  // The depth of the data holds over the dictionary's (ISO 32000-2, 8.9.5.1). It matters only where
+  // samples are taken as numbers; otherwise the decoder's bytes serve as they are.
+  if (is_indexed || !image_.color_key().empty()) return std::nullopt;
+  return 8;
+}
+
 std::optional<ByteVector> ImageDecoder::run_filters(const std::optional<ColorSpace>& declared) {
+  const bool is_indexed = declared && declared->kind() == ColorSpace::Kind::Indexed;
   auto result = image_.stream_.decoded_image(
       {.target_dimension = target_,
        .width = image_.width_,
        .height = image_.height_,
-       .bits_per_component = declared_bits(dict_),
+       .bits_per_component = bits_to_ask_for(is_indexed),
        .num_components = declared ? std::optional(declared->num_components()) : std::nullopt,
-       .is_indexed = declared && declared->kind() == ColorSpace::Kind::Indexed});
+       .is_indexed = is_indexed});
   if (!result) {
     if (!warn_if_too_large(result.error(), sink_)) sink_({InterpreterWarning::ImageDecodeFailure});
     return std::nullopt;
@@ -138,7 +147,7 @@ std::optional<Samples> ImageDecoder::lay_out(ByteVector data, const ColorSpace& 
     bits = from_filter_->bits_per_component;
   }
   if (samples.width == 0 || samples.height == 0) return std::nullopt;
-  if (!std::has_single_bit(bits) || bits > 16) {
+  if (!from_filter_ && (!std::has_single_bit(bits) || bits > 16)) {
     bits = 8 * samples.data.size() / samples.width / samples.height / samples.components;
   }
   if (bits == 0 || bits > 16) {

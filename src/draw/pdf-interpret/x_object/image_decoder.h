@@ -23,6 +23,7 @@ class ImageDecoder {
   std::optional<pdf_syntax::Object> color_space_object() const;
   std::optional<ColorSpace> declared_color_space() const;
   std::optional<support::ByteVector> run_filters(const std::optional<ColorSpace>& declared);
+  std::optional<uint8_t> bits_to_ask_for(bool is_indexed) const;
   ColorSpace choose_color_space(const std::optional<ColorSpace>& declared) const;
   // A profile may have more components than its /N, which is what the samples were written for.
   std::optional<ColorSpace> space_that_fits(size_t data_size, const ColorSpace& declared) const;

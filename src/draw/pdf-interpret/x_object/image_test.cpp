@@ -5,6 +5,7 @@
 
 #include "base/fixtures/pdf_builder.h"
 #include "base/fixtures/workspace.h"
+#include "codecs/jpeg2000/testing/encoder.h"
 #include "draw/pdf-interpret/testing/icc_profiles.h"
 #include "draw/pdf-interpret/testing/recording_device.h"
 #include "model/pdf-syntax/testing/open.h"
@@ -97,6 +98,26 @@ TEST(Image, DecodesSamplesIntoTheirCheapestForm) {
   for (const auto& c : cases) {
     PdfBuilder pdf = base;
     pdf.add_page("/I Do", "/XObject << /I " + add_image(pdf, c.entries, c.data) + " >>");
+    EXPECT_EQ(decode_all(pdf), c.planes) << c.entries;
+  }
+}
+
+TEST(Image, TakesTheDepthOfJpeg2000FromItsData) {
+  const struct {
+    std::string entries, samples;
+    int bits;
+    std::string planes;
+  } cases[] = {
+      {"/BPC 1", "\x10", 6, "gray 41"},
+      {"/BPC 8 /CS [/Indexed /DeviceRGB 2 <ff0000 00ff00 0000ff>]", "\1", 6, "rgb 00ff00"},
+      {"/Mask [3 3]", "\3", 4, "gray 33|bits 0"},
+      {"/SMaskInData 1", "\1\2\3\4", 8, "rgb 010203|gray 04"},
+  };
+  for (const auto& c : cases) {
+    PdfBuilder pdf;
+    const int image = pdf.add_stream("/Subtype /Image /W 1 /H 1 /Filter /JPXDecode " + c.entries,
+                                     tavorine_jpeg2000::testing::encode_pixel(c.samples, c.bits));
+    pdf.add_page("/I Do", "/XObject << /I " + ref(image) + " >>");
     EXPECT_EQ(decode_all(pdf), c.planes) << c.entries;
   }
 }
