@@ -45,7 +45,7 @@ constexpr GatedCheck kChecks[] = {
     {check_stream_length},
     {check_xref_syntax},
 
-    // {check_font_embedding},
+    {check_font_embedding},
 
     // {check_device_colorspaces},
     // {check_device_color_vs_output_intent},
@@ -69,15 +69,15 @@ constexpr GatedCheck kChecks[] = {
     // {check_halftone_and_transfer},
     // {check_extgstate_restrictions},
 
-    // {check_cidfont_embedding},
-    // {check_cidfont_w_arrays},
-    // {check_cidsystem_info_consistency},
-    // {check_font_base_encoding},
+    {check_cidfont_embedding},
+    {check_cidfont_w_arrays},
+    {check_cidsystem_info_consistency},
+    {check_font_base_encoding},
 
     // {check_output_intent_profile},
 
-    // {check_type1_charset_coverage},
-    // {check_cidset_content_coverage},
+    {check_type1_charset_coverage},
+    {check_cidset_content_coverage},
 
     {check_all_page_boundaries, parts(2, 3)},
     {check_stream_filters_cached},
@@ -97,25 +97,25 @@ constexpr GatedCheck kChecks[] = {
 
     {check_page_content_streams_cached},
 
-    // {check_type3_charproc_resources, parts(2, 4)},
-    // {check_font_type_key},
-    // {check_font_embedding_deep},
-    // {check_tounicode_cmap, kLevelA | kLevelU},
-    // {check_tounicode_values, (kLevelA & parts(2, 3)) | kLevelU | part(4)},
-    // {check_font_widths},
-    // {check_font_program_widths},
-    // {check_tounicode_glyph_coverage, part(4)},
-    // {check_notdef_glyph_usage, part(4)},
-    // {check_tounicode_c0_forbidden, part(4)},
-    // {check_type0_cid_tounicode_coverage, part(4)},
+    {check_type3_charproc_resources, parts(2, 4)},
+    {check_font_type_key},
+    {check_font_embedding_deep},
+    {check_tounicode_cmap, kLevelA | kLevelU},
+    {check_tounicode_values, (kLevelA & parts(2, 3)) | kLevelU | part(4)},
+    {check_font_widths},
+    {check_font_program_widths},
+    {check_tounicode_glyph_coverage, part(4)},
+    {check_notdef_glyph_usage, part(4)},
+    {check_tounicode_c0_forbidden, part(4)},
+    {check_type0_cid_tounicode_coverage, part(4)},
 
     {check_struct_elem_actualtext_pua, part(4)},
 
-    // {check_notdef_glyph_reference, parts(2, 3)},
-    // {check_symbolic_truetype_encoding},
-    // {check_cidtogidmap_identity},
-    // {check_cmap_embedding},
-    // {check_cidsysteminfo_compat},
+    {check_notdef_glyph_reference, parts(2, 3)},
+    {check_symbolic_truetype_encoding},
+    {check_cidtogidmap_identity},
+    {check_cmap_embedding},
+    {check_cidsysteminfo_compat},
 
     {check_annotation_subtypes_deep},
     {check_annotation_flags_deep},
@@ -157,13 +157,13 @@ constexpr GatedCheck kChecks[] = {
     {check_name_length_limit_cached, parts(1, 3)},
     {check_array_capacity_limit_cached, part(1)},
 
-    // {check_cid_value_limit, parts(1, 3)},
+    {check_cid_value_limit, parts(1, 3)},
 
     {check_near_zero_reals_cached, parts(2, 3)},
     {check_integer_range_cached, parts(1, 3)},
     {check_real_value_limits_cached, part(1)},
 
-    // {check_font_file_subtype_cached},
+    {check_font_file_subtype_cached},
 
     {check_explicit_resources, parts(2, 4)},
     {check_resource_names_exist, parts(2, 4)},
