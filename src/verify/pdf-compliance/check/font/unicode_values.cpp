@@ -5,6 +5,7 @@
 #include "verify/pdf-compliance/check/font/unicode_map.h"
 #include "verify/pdf-compliance/check/graph.h"
 #include "verify/pdf-compliance/check/resources.h"
+#include "verify/pdf-compliance/check/structure/text_values.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -21,8 +22,6 @@ std::optional<uint32_t> mapped_value(Context& ctx, const Dict& font) {
     return map ? map->find_any(Units) : std::nullopt;
   });
 }
-
-bool is_private_use(char32_t c) { return (c >= 0xE000 && c <= 0xF8FF) || c >= 0xF0000; }
 
 std::optional<uint32_t> unexplained_private_use(Context& ctx, const Showing& showing) {
   const auto map = showing.has_actual_text ? nullptr : unicode_map_of(ctx, showing.font);

@@ -47,9 +47,8 @@ std::optional<std::string> invalid_language_tag(std::string_view bytes) {
 
 bool has_private_use_character(std::string_view bytes) {
   const auto units = utf16_units(bytes);
-  return units && std::ranges::any_of(
-                      support::to_utf32(support::utf16_to_utf8(*units)),
-                      [](char32_t c) { return (c >= 0xE000 && c <= 0xF8FF) || c >= 0xF0000; });
+  return units &&
+         std::ranges::any_of(support::to_utf32(support::utf16_to_utf8(*units)), is_private_use);
 }
 
 }  // namespace pdf_compliance::check
