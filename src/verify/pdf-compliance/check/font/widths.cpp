@@ -1,5 +1,8 @@
 // The widths that a font declares for the glyphs it renders, against those of its program.
+#include <fmt/format.h>
+
 #include <cmath>
+#include <utility>
 
 #include "base/support/checked.h"
 #include "verify/pdf-compliance/check/checks.h"
@@ -107,7 +110,7 @@ class SimpleComparison {
     if (!name) return true;
     const auto glyph = font_.glyph(code_);
     return expect(glyph ? program_.width(*glyph) : program_.notdef_width(), "CFF width",
-                  [&] { return fmt::format("glyph at code {} (Some(\"{}\"))", code_, *name); });
+                  [&] { return fmt::format("glyph at code {} (Some({:?}))", code_, *name); });
   }
 
   bool compare_truetype() {
