@@ -1,0 +1,139 @@
+#include "edit/pdf-annot/builder.h"
+
+#include <cmath>
+#include <limits>
+
+#include "base/support/number_text.h"
+#include "edit/pdf-annot/drawing.h"
+#include "model/morsane/text_string.h"
+
+namespace pdf_annot {
+namespace {
+
+using tavorine_morsane::Array;
+using tavorine_morsane::Dictionary;
+using tavorine_morsane::Document;
+using tavorine_morsane::Name;
+using tavorine_morsane::ObjectId;
+using tavorine_morsane::Stream;
+using tavorine_morsane::String;
+
+constexpr double kEpsilon = std::numeric_limits<double>::epsilon();
+
+Name name_of(AnnotationKind kind) {
+  constexpr std::string_view kNames[] = {
+      "Square",   "Circle", "Line",  "Highlight", "Underline", "StrikeOut", "Squiggly",
+      "FreeText", "Text",   "Stamp", "Ink",       "Polygon",   "PolyLine",  "Link"};
+  return Name(kNames[static_cast<size_t>(kind)]);
+}
+
+Name name_of(LineEnding ending) {
+  constexpr std::string_view kNames[] = {"None",         "Square",      "Circle", "Diamond",
+                                         "OpenArrow",    "ClosedArrow", "Butt",   "ROpenArrow",
+                                         "RClosedArrow", "Slash"};
+  return Name(kNames[static_cast<size_t>(ending)]);
+}
+
+Array reals(std::span<const double> values) { return Array(values.begin(), values.end()); }
+
+bool is_usable(const geometry::Rect& rect) {
+  for (const double value : {rect.x0, rect.y0, rect.x1, rect.y1, rect.width(), rect.height()}) {
+    if (!(std::abs(value) <= std::numeric_limits<float>::max())) return false;
+  }
+  return std::abs(rect.width()) >= kEpsilon && std::abs(rect.height()) >= kEpsilon;
+}
+
+Dictionary add_resources(const AnnotationBuilder& annotation, Document& document) {
+  Dictionary resources;
+  if (uses_graphics_state(annotation)) {
+    Dictionary state{{"Type", "ExtGState"}};
+    if (annotation.opacity) {
+      state.set("ca", *annotation.opacity);
+      state.set("CA", *annotation.opacity);
+    }
+    if (annotation.kind == AnnotationKind::Highlight) state.set("BM", "Multiply");
+    resources.set("ExtGState",
+                  Dictionary{{kGraphicsStateName, document.add_object(std::move(state))}});
+  }
+  if (uses_font(annotation)) {
+    const ObjectId font = document.add_object(Dictionary{{"Type", "Font"},
+                                                         {"Subtype", "Type1"},
+                                                         {"BaseFont", "Helvetica"},
+                                                         {"Encoding", "WinAnsiEncoding"}});
+    resources.set("Font", Dictionary{{kFontName, font}});
+  }
+  return resources;
+}
+
+ObjectId add_appearance(const AnnotationBuilder& annotation, Document& document) {
+  const geometry::Rect box{0, 0, std::abs(annotation.rect.width()),
+                           std::abs(annotation.rect.height())};
+  AppearanceStreamBuilder content(box.width(), box.height());
+  draw_appearance(annotation, content);
+
+  Dictionary form{{"Type", "XObject"}, {"Subtype", "Form"}, {"BBox", box}};
+  if (Dictionary resources = add_resources(annotation, document); !resources.empty()) {
+    form.set("Resources", std::move(resources));
+  }
+  return document.add_object(Stream(std::move(form), content.encode()));
+}
+
+void set_shape_entries(const AnnotationBuilder& annotation, Dictionary& dict) {
+  if (annotation.quad_points) dict.set("QuadPoints", reals(*annotation.quad_points));
+  if (annotation.line) dict.set("L", reals(*annotation.line));
+  if (annotation.line_endings) {
+    const auto [start, end] = *annotation.line_endings;
+    dict.set("LE", Array{name_of(start), name_of(end)});
+  }
+  if (annotation.ink_list) {
+    Array paths;
+    for (const Coordinates& path : *annotation.ink_list) paths.emplace_back(reals(path));
+    dict.set("InkList", std::move(paths));
+  }
+  if (annotation.vertices) dict.set("Vertices", reals(*annotation.vertices));
+  if (annotation.dash_pattern) {
+    dict.set("BS", Dictionary{{"W", annotation.border_width},
+                              {"S", "D"},
+                              {"D", reals(*annotation.dash_pattern)}});
+  } else if (std::abs(annotation.border_width - 1) > kEpsilon) {
+    dict.set("BS", Dictionary{{"W", annotation.border_width}, {"S", "S"}});
+  }
+}
+
+}  // namespace
+
+AnnotationBuilder AnnotationBuilder::highlight(const geometry::Rect& rect) {
+  return {.kind = AnnotationKind::Highlight, .rect = rect, .color = Color{1, 1, 0}, .opacity = 0.4};
+}
+
+AnnotationBuilder AnnotationBuilder::free_text(const geometry::Rect& rect, std::string_view text,
+                                               double font_size) {
+  return {.kind = AnnotationKind::FreeText,
+          .rect = rect,
+          .contents = std::string(text),
+          .default_appearance = "/Helv " + support::format_shortest(font_size) + " Tf 0 g"};
+}
+
+void AnnotationBuilder::quad_points_from_rect(const geometry::Rect& area) {
+  quad_points = {area.x0, area.y1, area.x1, area.y1, area.x0, area.y0, area.x1, area.y0};
+}
+
+Result<ObjectId> AnnotationBuilder::build(Document& document) const {
+  if (!is_usable(rect)) return fail(AnnotBuildError{AnnotBuildError::InvalidRect});
+
+  Dictionary dict{{"Type", "Annot"}, {"Subtype", name_of(kind)}, {"Rect", rect}, {"F", flags}};
+  if (color) dict.set("C", color->components());
+  if (interior_color) dict.set("IC", interior_color->components());
+  if (opacity) dict.set("CA", *opacity);
+  if (contents) dict.set("Contents", tavorine_morsane::text_string(*contents));
+  set_shape_entries(*this, dict);
+  if (default_appearance) dict.set("DA", String(*default_appearance));
+  if (quadding) dict.set("Q", *quadding);
+  if (icon_name) dict.set("Name", Name(*icon_name));
+  if (uri) dict.set("A", Dictionary{{"S", "URI"}, {"URI", String(*uri)}});
+  if (destination) dict.set("Dest", String(*destination));
+  dict.set("AP", Dictionary{{"N", add_appearance(*this, document)}});
+  return document.add_object(std::move(dict));
+}
+
+}  // namespace pdf_annot

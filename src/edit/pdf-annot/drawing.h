@@ -1,0 +1,16 @@
+// How each kind of annotation looks.
+#pragma once
+
+#include "edit/pdf-annot/builder.h"
+
+namespace pdf_annot {
+
+// The resources that a drawing names, and whether it does.
+inline constexpr std::string_view kGraphicsStateName = "GS0";
+inline constexpr std::string_view kFontName = "Helv";
+bool uses_graphics_state(const AnnotationBuilder& annotation);
+bool uses_font(const AnnotationBuilder& annotation);
+
+void draw_appearance(const AnnotationBuilder& annotation, AppearanceStreamBuilder& out);
+
+}  // namespace pdf_annot

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "edit/pdf-annot/error.h"
+#include "model/morsane/document.h"
+
+namespace pdf_annot {
+
+// Pages count from 1. Call this before building an annotation, so that a refused one leaves nothing
+// behind in the document.
+Result<> check_page_number(uint64_t page_number, size_t page_count);
+
+// Appends to the /Annots of that page, and of no other.
+Result<> add_annotation_to_page(tavorine_morsane::Document& document, uint64_t page_number,
+                                tavorine_morsane::ObjectId annotation);
+
+}  // namespace pdf_annot
