@@ -1,0 +1,24 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace tavorine_forms {
+
+// What a /DA string says. Every number is finite.
+struct DefaultAppearance {
+  // Without its slash, and with its escapes decoded.
+  std::optional<std::string> font_name;
+  // Zero or less asks for a size that fits the widget.
+  float font_size = 0;
+  std::vector<float> colour_components;
+  // "g", "rg" or "k".
+  std::optional<std::string> colour_operator;
+};
+
+// Of several fonts or colours the last counts, and all else is ignored.
+DefaultAppearance parse_da(std::string_view text);
+
+}  // namespace tavorine_forms

@@ -1,0 +1,91 @@
+#include "edit/pdf-forms/appearance/widget.h"
+
+#include <cmath>
+
+#include "base/support/split.h"
+#include "edit/pdf-forms/appearance/text_layout.h"
+#include "edit/pdf-forms/encoding.h"
+
+namespace tavorine_forms {
+namespace {
+
+using tavorine_morsane::Dictionary;
+using tavorine_morsane::Stream;
+
+TextStyle style_of(const Document& document, const Located& field) {
+  const Lookup dict = document.lookup(field.object_id);
+  const Lookup acroform = document.lookup_catalog()["AcroForm"];
+  const Lookup own_appearance = dict.inherited("DA");
+  const Lookup appearance = own_appearance.string() ? own_appearance : acroform["DA"];
+  const int64_t form_alignment = acroform["Q"].integer().value_or(0);
+
+  TextStyle style{
+      .appearance = parse_da(appearance.text().value_or("")),
+      .alignment = quadding_from(dict.inherited("Q").integer().value_or(form_alignment)),
+      .multiline = field.has(FieldFlag::Multiline)};
+  if (field.has(FieldFlag::Comb)) style.comb_cells = dict.inherited("MaxLen").integer().value_or(0);
+  return style;
+}
+
+Dictionary font_resources(std::string_view font_name) {
+  const Dictionary font{
+      {"Type", "Font"},
+      {"Subtype", "Type1"},
+      {"BaseFont", tavorine_morsane::Name(StandardFace::from_font_name(font_name).base_font())},
+      {"Encoding", "WinAnsiEncoding"}};
+  return {{"Font", Dictionary{{font_name, font}}}};
+}
+
+// Counter-clockwise, from 0 to 3.
+int64_t quarter_turns(const Lookup& widget) {
+  const int64_t degrees = widget["MK"]["R"].integer().value_or(0);
+  return degrees % 90 == 0 ? (degrees / 90) & 3 : 0;
+}
+
+std::optional<Stream> appearance_of(const Lookup& widget, std::span<const std::string> lines,
+                                    const TextStyle& style) {
+  const auto rect = widget["Rect"].rect();
+  if (!rect || widget["Rect"].size() != 4) return std::nullopt;
+  float width = static_cast<float>(rect->x1) - static_cast<float>(rect->x0);
+  float height = static_cast<float>(rect->y1) - static_cast<float>(rect->y0);
+  if (!std::isfinite(width) || !std::isfinite(height)) return std::nullopt;
+
+  const geometry::Affine turned[] = {
+      {}, {0, 1, -1, 0, width, 0}, {-1, 0, 0, -1, width, height}, {0, -1, 1, 0, 0, height}};
+  const int64_t turns = quarter_turns(widget);
+  if (turns % 2 == 1) std::swap(width, height);
+
+  Dictionary form{{"Type", "XObject"},
+                  {"Subtype", "Form"},
+                  {"BBox", geometry::Rect{0, 0, width, height}},
+                  {"Resources", font_resources(style.font_name())}};
+  if (turns != 0) form.set("Matrix", turned[turns]);
+  return Stream(std::move(form), lay_out_text(lines, style, width, height));
+}
+
+}  // namespace
+
+std::vector<ObjectId> generate_text_widget_appearances(Document& document, const Located& field,
+                                                       std::string_view text) {
+  const auto codes = encode_winansi(text);
+  if (!codes) return field.widget_ids;
+  std::vector<std::string> lines;
+  for (const std::string_view line : support::split_lines(*codes)) {
+    lines.push_back(field.has(FieldFlag::Password) ? std::string(line.size(), '*')
+                                                   : std::string(line));
+  }
+
+  const TextStyle style = style_of(document, field);
+  std::vector<ObjectId> untouched;
+  for (const ObjectId widget : field.widget_ids) {
+    if (auto appearance = appearance_of(document.lookup(widget), lines, style)) {
+      const ObjectId normal = document.add_object(*std::move(appearance));
+      document.get_dictionary_mut(widget).value()->set("AP", Dictionary{{"N", normal}});
+    } else {
+      untouched.push_back(widget);
+    }
+  }
+  return untouched;
+}
+
+}  // namespace tavorine_forms

@@ -1,0 +1,123 @@
+#include "edit/pdf-forms/locate.h"
+
+#include <algorithm>
+#include <span>
+#include <unordered_set>
+
+#include "edit/pdf-forms/tree.h"
+
+namespace tavorine_forms {
+namespace {
+
+using tavorine_morsane::Dictionary;
+using tavorine_morsane::Object;
+
+// What is left of `rest` after the partial name `title`, if it begins with that.
+std::optional<std::string_view> after_partial_name(std::string_view rest, bool is_first,
+                                                   const Lookup& title) {
+  // Nearly every name is its own decoding, and a large form compares millions.
+  std::string_view partial = title.string().value_or("");
+  std::string decoded;
+  if (!std::ranges::all_of(partial, [](char c) { return c >= ' ' && c <= '~'; })) {
+    decoded = title.text().value_or("");
+    partial = decoded;
+  }
+  if (partial.empty()) return rest;
+  if (!is_first) {
+    if (!rest.starts_with('.')) return std::nullopt;
+    rest.remove_prefix(1);
+  }
+  if (!rest.starts_with(partial)) return std::nullopt;
+  return rest.substr(partial.size());
+}
+
+// One walk down the field tree, which enters no object twice.
+class Descent {
+ public:
+  explicit Descent(const Document& document) : document_(document) {}
+
+  // Goes only where the names so far, `matched` bytes of them, are the start of `name`.
+  Lookup find(const Lookup& kids, std::string_view name, size_t matched = 0, int depth = 0) {
+    for (const Object& element : elements_to_visit(kids, depth)) {
+      const Lookup node = document_.lookup(element);
+      if (!node.id() || !is_dictionary(node)) continue;
+      const Lookup title = node["T"];
+      const auto rest = after_partial_name(name.substr(matched), matched == 0, title);
+      if (!rest || !enter(node)) continue;
+      if (const Lookup below = find(node["Kids"], name, name.size() - rest->size(), depth + 1)) {
+        return below;
+      }
+      // A nameless kid is a part of its parent.
+      if (rest->empty() && (title || depth == 0)) return node;
+    }
+    return {};
+  }
+
+  void collect_kids(const Lookup& parent, Located& field, int depth = 0) {
+    for (const Object& element : elements_to_visit(parent["Kids"], depth)) {
+      const Lookup kid = document_.lookup(element);
+      if (!kid.id() || !is_dictionary(kid) || kid["T"]) continue;
+      if (kid.id() == field.object_id || !enter(kid)) continue;
+      field.kid_ids.push_back(*kid.id());
+      if (kid["Kids"].size() == 0) field.widget_ids.push_back(*kid.id());
+      collect_kids(kid, field, depth + 1);
+    }
+  }
+
+ private:
+  bool enter(const Lookup& object) { return !object.id() || visited_.insert(*object.id()).second; }
+
+  std::span<const Object> elements_to_visit(const Lookup& kids, int depth) {
+    if (depth >= kMaxFieldDepth || !kids.array() || !enter(kids)) return {};
+    return *kids.array();
+  }
+
+  const Document& document_;
+  std::unordered_set<ObjectId> visited_;
+};
+
+Result<Lookup> top_level_fields(const Document& document) {
+  TRY_ASSIGN(const ObjectId id, acroform_id(document));
+  const Lookup acroform = document.lookup(id);
+  if (!is_dictionary(acroform)) {
+    return fail(WritebackError::malformed("/AcroForm is not a dictionary"));
+  }
+  if (const Lookup fields = acroform["Fields"]; fields.array()) return fields;
+  return fail(WritebackError::malformed(acroform.dict()->reference("Fields")
+                                            ? "/Fields is not an array"
+                                            : "/AcroForm has no /Fields"));
+}
+
+}  // namespace
+
+void ensure_indirect_acroform(Document& document) {
+  const auto catalog = document.catalog_mut();
+  if (!catalog) return;
+  if (auto* acroform = (*catalog)->find<Dictionary>("AcroForm")) {
+    (*catalog)->set("AcroForm", document.add_object(*acroform));
+  }
+}
+
+Result<ObjectId> acroform_id(const Document& document) {
+  const auto catalog = document.catalog();
+  if (!catalog) return fail(WritebackError::malformed("document has no catalog"));
+  if (const auto id = (*catalog)->reference("AcroForm")) return *id;
+  return fail(WritebackError::malformed(
+      (*catalog)->find<Dictionary>("AcroForm")
+          ? "inline /AcroForm dictionary; promote it first via ensure_indirect_acroform"
+          : "document has no /AcroForm dictionary"));
+}
+
+Result<Located> locate_field(const Document& document, std::string_view name) {
+  TRY_ASSIGN(const Lookup fields, top_level_fields(document));
+  const Lookup found = Descent(document).find(fields, name);
+  if (!found) return fail(WritebackError::not_found(name));
+
+  Located field{
+      .name = name, .object_id = *found.id(), .flags = found.inherited("Ff").integer().value_or(0)};
+  Descent(document).collect_kids(found, field);
+  if (field.widget_ids.empty()) field.widget_ids = {field.object_id};
+  return field;
+}
+
+}  // namespace tavorine_forms

@@ -1,0 +1,53 @@
+// Finding a field and its widgets in the editable model.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "edit/pdf-forms/error.h"
+#include "model/morsane/document.h"
+
+namespace tavorine_forms {
+
+using tavorine_morsane::Document;
+using tavorine_morsane::Lookup;
+using tavorine_morsane::ObjectId;
+
+// Bits of /Ff (ISO 32000-2, 12.7.4 and 12.7.5), by their numbers from 1.
+enum class FieldFlag : uint8_t {
+  ReadOnly = 1,
+  Multiline = 13,
+  Password = 14,
+  Radio = 16,
+  Pushbutton = 17,
+  Edit = 19,
+  MultiSelect = 22,
+  Comb = 25,
+};
+
+// Every identifier here leads to a dictionary.
+struct Located {
+  bool has(FieldFlag flag) const { return (flags >> (static_cast<int>(flag) - 1) & 1) != 0; }
+
+  // Borrowed from the caller of `locate_field`.
+  std::string_view name;
+  ObjectId object_id;
+  // Inherited.
+  int64_t flags = 0;
+  // What hangs below the field without a name of its own.
+  std::vector<ObjectId> kid_ids;
+  // The leaves among those, or else the field itself.
+  std::vector<ObjectId> widget_ids;
+};
+
+// Moves an /AcroForm that is written inside the catalog into an object of its own.
+void ensure_indirect_acroform(Document& document);
+Result<ObjectId> acroform_id(const Document& document);
+
+// The first field with this fully qualified name, where descendants come before their parent.
+Result<Located> locate_field(const Document& document, std::string_view name);
+
+// Whether it is a dictionary proper, and no stream.
+inline bool is_dictionary(const Lookup& value) { return value.dict() && !value.stream(); }
+
+}  // namespace tavorine_forms

@@ -1,0 +1,173 @@
+#include "edit/pdf-forms/parse.h"
+
+#include <unordered_map>
+
+#include "base/support/utf.h"
+#include "edit/pdf-forms/encoding.h"
+#include "edit/pdf-forms/field_walk.h"
+
+namespace tavorine_forms {
+namespace {
+
+using namespace pdf_syntax;
+
+using NodeIndex = std::unordered_map<ObjectIdentifier, size_t>;
+
+std::string name_text(const Name& name) {
+  return support::is_valid_utf8(name) ? name.to_string() : support::latin1_to_utf8(name.bytes());
+}
+
+// Of a string or a name.
+std::optional<std::string> text_of(const Object& object) {
+  if (const auto* string = object.get_if<String>()) return decode_pdf_text_bytes(string->bytes());
+  if (const auto* name = object.get_if<Name>()) return name_text(*name);
+  return std::nullopt;
+}
+
+std::optional<std::string> get_string_value(const Dict& dict, std::string_view key) {
+  return text_of(dict.get(key).value_or(Object()));
+}
+
+std::optional<FieldValue> parse_field_value(const Dict& dict, std::string_view key) {
+  const Object value = dict.get(key).value_or(Object());
+  const auto* array = value.get_if<Array>();
+  if (!array) return text_of(value);
+  std::vector<std::string> texts;
+  for (const Object& element : array->iter()) {
+    if (auto text = text_of(element)) texts.push_back(*std::move(text));
+  }
+  return texts;
+}
+
+std::optional<std::vector<float>> parse_color_array(const Dict& dict, std::string_view key) {
+  auto components = dict.get<std::vector<float>>(key);
+  if (components && components->empty()) return std::nullopt;
+  return components;
+}
+
+std::optional<Quadding> parse_quadding(const Dict& dict) {
+  const auto value = dict.get<uint32_t>("Q");
+  return value ? std::optional(quadding_from(*value)) : std::nullopt;
+}
+
+std::optional<FieldType> parse_field_type(const Dict& dict) {
+  const auto type = dict.get<Name>("FT");
+  if (type == "Tx") return FieldType::Text;
+  if (type == "Btn") return FieldType::Button;
+  if (type == "Ch") return FieldType::Choice;
+  if (type == "Sig") return FieldType::Signature;
+  return std::nullopt;
+}
+
+std::vector<ChoiceOption> parse_options(const Dict& dict) {
+  std::vector<ChoiceOption> options;
+  for (const Object& element : dict.get<Array>("Opt").value_or(Array()).iter()) {
+    if (element.is<String>()) {
+      const std::string text = *text_of(element);
+      options.push_back({text, text});
+    } else if (const auto* pair = element.get_if<Array>()) {
+      const auto value = pair->get(0);
+      const auto display = pair->get(1);
+      if (!value || !display) continue;
+      options.push_back({text_of(*value).value_or(""), text_of(*display).value_or("")});
+    }
+  }
+  return options;
+}
+
+std::optional<std::string> parse_on_state(const Dict& dict) {
+  // Read as an Object, since a stream would also pass for a Dict.
+  const Object normal = dict.get<Dict>("AP").value_or(Dict()).get("N").value_or(Object());
+  if (const auto* states = normal.get_if<Dict>()) {
+    for (const Name& state : states->keys()) {
+      if (state != "Off") return name_text(state);
+    }
+  }
+  return std::nullopt;
+}
+
+MkDict parse_mk(const Dict& mk) {
+  return {.border_color = parse_color_array(mk, "BC"),
+          .background_color = parse_color_array(mk, "BG"),
+          .normal_caption = get_string_value(mk, "CA"),
+          .rollover_caption = get_string_value(mk, "RC"),
+          .down_caption = get_string_value(mk, "AC"),
+          .text_position = mk.get<uint32_t>("TP"),
+          .rotation = mk.get<uint32_t>("R")};
+}
+
+BorderStyle parse_border_style(const Dict& dict) {
+  BorderStyle border;
+  border.width = dict.get<float>("W").value_or(border.width);
+  if (const auto style = dict.get<Name>("S"); style && style != "") border.style = style->view()[0];
+  return border;
+}
+
+FieldNode parse_node(const WalkedField& field) {
+  const Dict& dict = field.dict;
+  FieldNode node{.parent = field.parent,
+                 .partial_name = get_string_value(dict, "T").value_or(""),
+                 .field_type = parse_field_type(dict),
+                 .flags = dict.get<uint32_t>("Ff").value_or(0),
+                 .value = parse_field_value(dict, "V"),
+                 .default_value = parse_field_value(dict, "DV"),
+                 .alternate_name = get_string_value(dict, "TU"),
+                 .mapping_name = get_string_value(dict, "TM"),
+                 .default_appearance = get_string_value(dict, "DA"),
+                 .quadding = parse_quadding(dict),
+                 .max_len = dict.get<uint32_t>("MaxLen"),
+                 .top_index = dict.get<uint32_t>("TI"),
+                 .options = parse_options(dict),
+                 .on_state = parse_on_state(dict),
+                 .has_actions = dict.contains_key("AA"),
+                 .object_id = field.id};
+  if (const auto rect = dict.get<Rect>("Rect")) {
+    node.rect = {static_cast<float>(rect->x0), static_cast<float>(rect->y0),
+                 static_cast<float>(rect->x1), static_cast<float>(rect->y1)};
+  }
+  if (const auto state = dict.get<Name>("AS")) node.appearance_state = name_text(*state);
+  if (const auto mk = dict.get<Dict>("MK")) node.mk = parse_mk(*mk);
+  if (const auto border = dict.get<Dict>("BS")) node.border_style = parse_border_style(*border);
+  return node;
+}
+
+// The nodes that the array under `key` refers to. None of its objects needs to be read.
+std::vector<size_t> listed_nodes(const Dict& dict, std::string_view key, const NodeIndex& index) {
+  std::vector<size_t> nodes;
+  for (const auto& element : dict.get<Array>(key).value_or(Array()).raw_iter()) {
+    if (!element.is_ref()) continue;
+    if (const auto found = index.find(*element.ref()); found != index.end()) {
+      nodes.push_back(found->second);
+    }
+  }
+  return nodes;
+}
+
+}  // namespace
+
+std::optional<FieldTree> parse_acroform(const Pdf& pdf) {
+  const auto acroform = pdf.xref().catalog().get<Dict>("AcroForm");
+  if (!acroform) return std::nullopt;
+  FieldTree tree{.default_appearance = get_string_value(*acroform, "DA"),
+                 .sig_flags = acroform->get<uint32_t>("SigFlags").value_or(0),
+                 .need_appearances = acroform->get<bool>("NeedAppearances").value_or(false),
+                 .default_quadding = parse_quadding(*acroform)};
+
+  NodeIndex index;
+  walk_fields(pdf.xref(), *acroform, [&](const WalkedField& field) {
+    if (field.id) index.emplace(*field.id, tree.fields.size());
+    if (field.parent) tree.fields[*field.parent].kids.push_back(tree.fields.size());
+    tree.fields.push_back(parse_node(field));
+  });
+  if (index.empty()) return tree;
+
+  tree.calculation_order = listed_nodes(*acroform, "CO", index);
+  for (size_t page = 0; page < pdf.pages().size(); ++page) {
+    for (const size_t node : listed_nodes(pdf.pages()[page].dict(), "Annots", index)) {
+      tree.fields[node].page = page;
+    }
+  }
+  return tree;
+}
+
+}  // namespace tavorine_forms

@@ -1,0 +1,223 @@
+#include "edit/pdf-forms/writeback.h"
+
+#include <algorithm>
+#include <set>
+
+#include "base/support/utf.h"
+#include "edit/pdf-forms/appearance/widget.h"
+#include "edit/pdf-forms/encoding.h"
+#include "edit/pdf-forms/locate.h"
+#include "edit/pdf-forms/tree.h"
+#include "model/morsane/text_string.h"
+
+namespace tavorine_forms {
+namespace {
+
+using tavorine_morsane::Array;
+using tavorine_morsane::Dictionary;
+using tavorine_morsane::Name;
+using tavorine_morsane::Object;
+using tavorine_morsane::text_string;
+
+constexpr std::string_view kOff = "Off";
+// In the order of FieldInput's alternatives.
+constexpr std::string_view kValueKinds[] = {"text", "checkbox", "radio", "choice"};
+
+std::optional<size_t> find_option(std::span<const ChoiceOption> options, std::string_view value) {
+  for (size_t i = 0; i < options.size(); ++i) {
+    if (options[i].export_value == value || options[i].display == value) return i;
+  }
+  return std::nullopt;
+}
+
+// One field that may be written. Each `apply` checks its value before it changes anything.
+class FieldWriter {
+ public:
+  static Result<FieldWriter> create(Document& document, std::string_view name) {
+    ensure_indirect_acroform(document);
+    TRY_ASSIGN(Located field, locate_field(document, name));
+    if (field.has(FieldFlag::ReadOnly)) return fail(WritebackError::read_only(name));
+    return FieldWriter(document, std::move(field));
+  }
+
+  Result<WritebackOutcome> apply(const FieldInput& value) {
+    const std::string_view kind = kValueKinds[value.index()];
+    // The radio flag wins over the push-button flag, except in the message.
+    const bool is_radio = effective_field_type() == "Btn" && field_.has(FieldFlag::Radio);
+    if (kind != (is_radio ? "radio" : field_kind())) {
+      return fail(WritebackError::type_mismatch(field_.name, field_kind(), kind));
+    }
+    return std::visit([this](const auto& input) { return write(input); }, value);
+  }
+
+  Result<WritebackOutcome> apply(std::span<const std::string> values) {
+    if (const std::string_view type = effective_field_type();
+        type != "Ch" || !field_.has(FieldFlag::MultiSelect)) {
+      const char* kind = type == "Tx"    ? "text"
+                         : type == "Ch"  ? "single-select choice"
+                         : type == "Btn" ? "button"
+                                         : "unknown";
+      return fail(WritebackError::type_mismatch(field_.name, kind, "multi-select choice"));
+    }
+    const std::vector<ChoiceOption> options = choice_options();
+    Array selection;
+    std::set<size_t> indexes;
+    for (const std::string& value : values) {
+      if (const auto index = find_option(options, value)) {
+        indexes.insert(*index);
+      } else if (!field_.has(FieldFlag::Edit)) {
+        return fail(WritebackError::invalid_option(field_.name, value));
+      }
+      selection.push_back(text_string(value));
+    }
+    set_field_v(std::move(selection));
+    if (indexes.empty()) {
+      dict(field_.object_id).remove("I");
+    } else {
+      dict(field_.object_id).set("I", Array(indexes.begin(), indexes.end()));
+    }
+    set_need_appearances();
+    return WritebackOutcome{.appearances_deferred = true};
+  }
+
+ private:
+  FieldWriter(Document& document, Located field) : document_(document), field_(std::move(field)) {}
+
+  Result<WritebackOutcome> write(input::Text input) {
+    if (const auto max_len = inherited("MaxLen").integer(); max_len >= 0) {
+      input.text = support::first_code_points(input.text, *max_len);
+    }
+    set_field_v(text_string(input.text));
+    return show(input.text);
+  }
+
+  Result<WritebackOutcome> write(input::Choice input) {
+    const std::vector<ChoiceOption> options = choice_options();
+    if (!field_.has(FieldFlag::Edit) && !options.empty() && !find_option(options, input.value)) {
+      return fail(WritebackError::invalid_option(field_.name, input.value));
+    }
+    set_field_v(text_string(input.value));
+    dict(field_.object_id).remove("I");
+    const auto exported = std::ranges::find(options, input.value, &ChoiceOption::export_value);
+    return show(exported == options.end() ? input.value : exported->display);
+  }
+
+  Result<WritebackOutcome> write(input::Checkbox input) {
+    const Name state = input.ticked ? on_state() : Name(kOff);
+    return select(state, [&](ObjectId id) { return !states_of(id) || has_state(id, state); });
+  }
+
+  Result<WritebackOutcome> write(input::Radio input) {
+    const auto state = radio_state(input.state);
+    if (!state) return fail(WritebackError::invalid_option(field_.name, input.state));
+    return select(*state, [&](ObjectId id) { return has_state(id, *state); });
+  }
+
+  Lookup inherited(std::string_view key) const {
+    return document_.lookup(field_.object_id).inherited(key);
+  }
+  Dictionary& dict(ObjectId id) { return *document_.get_dictionary_mut(id).value(); }
+
+  std::string_view effective_field_type() const { return inherited("FT").name().value_or("Tx"); }
+
+  std::string_view field_kind() const {
+    const std::string_view type = effective_field_type();
+    if (type == "Tx") return "text";
+    if (type == "Ch") return "choice";
+    if (type == "Sig") return "signature";
+    if (type != "Btn") return "unknown";
+    if (field_.has(FieldFlag::Pushbutton)) return "push-button";
+    return field_.has(FieldFlag::Radio) ? "radio" : "checkbox";
+  }
+
+  std::vector<ChoiceOption> choice_options() const {
+    std::vector<ChoiceOption> options;
+    for (const Lookup& option : inherited("Opt").elements()) {
+      auto value = (option.array() ? option.at(0) : option).text();
+      auto display = option.array() ? option.at(1).text() : value;
+      if (value && display) options.push_back({*std::move(value), *std::move(display)});
+    }
+    return options;
+  }
+
+  // A button's normal appearances by state, or null.
+  const Dictionary* states_of(ObjectId widget) const {
+    const Lookup normal = document_.lookup(widget)["AP"]["N"];
+    return is_dictionary(normal) ? normal.dict() : nullptr;
+  }
+  bool has_state(ObjectId widget, std::string_view state) const {
+    const Dictionary* states = states_of(widget);
+    return states && states->has(state);
+  }
+
+  Name on_state() const {
+    for (const ObjectId widget : field_.widget_ids) {
+      const Dictionary* states = states_of(widget);
+      if (!states) continue;
+      for (const auto& entry : *states) {
+        if (entry.key != kOff) return entry.key;
+      }
+    }
+    return Name("Yes");
+  }
+
+  // Producers spell the names of states in UTF-8 or in WinAnsi.
+  std::optional<Name> radio_state(std::string_view value) const {
+    const auto& widgets = field_.widget_ids;
+    if (std::ranges::none_of(widgets, [&](ObjectId id) { return states_of(id) != nullptr; })) {
+      return Name(value);
+    }
+    const auto is_offered = [&](std::string_view state) {
+      return std::ranges::any_of(widgets, [&](ObjectId id) { return has_state(id, state); });
+    };
+    if (is_offered(value)) return Name(value);
+    if (const auto codes = encode_winansi(value); codes && is_offered(*codes)) return Name(*codes);
+    return std::nullopt;
+  }
+
+  // Viewers prefer a rich text or a widget's own value to the field's, so those must go.
+  void set_field_v(Object value) {
+    Dictionary& field = dict(field_.object_id);
+    field.set("V", std::move(value));
+    field.remove("RV");
+    for (const ObjectId kid : field_.kid_ids) dict(kid).remove("V");
+  }
+
+  void set_need_appearances() { dict(acroform_id(document_).value()).set("NeedAppearances", true); }
+
+  template <typename Predicate>
+  WritebackOutcome select(const Name& state, Predicate shows_state) {
+    set_field_v(state);
+    for (const ObjectId widget : field_.widget_ids) {
+      dict(widget).set("AS", shows_state(widget) ? state : Name(kOff));
+    }
+    return {.states_set = field_.widget_ids.size()};
+  }
+
+  WritebackOutcome show(std::string_view text) {
+    const std::vector<ObjectId> stale = generate_text_widget_appearances(document_, field_, text);
+    for (const ObjectId widget : stale) dict(widget).remove("AP");
+    if (!stale.empty()) set_need_appearances();
+    return {.appearances_generated = field_.widget_ids.size() - stale.size(),
+            .appearances_deferred = !stale.empty()};
+  }
+
+  Document& document_;
+  Located field_;
+};
+
+}  // namespace
+
+Result<WritebackOutcome> apply_field_value(Document& document, std::string_view name,
+                                           const FieldInput& value) {
+  TRY_ASSIGN(FieldWriter writer, FieldWriter::create(document, name));
+  return writer.apply(value);
+}
+
+Result<WritebackOutcome> apply_choice_multi(Document& document, std::string_view name,
+                                            std::span<const std::string> values) {
+  TRY_ASSIGN(FieldWriter writer, FieldWriter::create(document, name));
+  return writer.apply(values);
+}
+
+}  // namespace tavorine_forms

@@ -1,0 +1,54 @@
+// Setting the values of form fields in the editable model. A refused value changes no field.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <variant>
+
+#include "edit/pdf-forms/error.h"
+#include "model/morsane/document.h"
+
+namespace tavorine_forms {
+
+// Each fits one kind of field; any other refuses it with TypeMismatch.
+namespace input {
+// Cut to the field's /MaxLen.
+struct Text {
+  std::string_view text;
+};
+struct Checkbox {
+  bool ticked;
+};
+// The appearance state of the button to select.
+struct Radio {
+  std::string_view state;
+};
+// The export value or the display text of an option.
+struct Choice {
+  std::string_view value;
+};
+}  // namespace input
+
+using FieldInput = std::variant<input::Text, input::Checkbox, input::Radio, input::Choice>;
+
+struct WritebackOutcome {
+  // Both count widgets.
+  size_t appearances_generated = 0;
+  size_t states_set = 0;
+  // Whether /NeedAppearances was set, to have the viewer draw the value.
+  bool appearances_deferred = false;
+
+  friend bool operator==(const WritebackOutcome&, const WritebackOutcome&) = default;
+};
+
+// `name` is fully qualified.
+Result<WritebackOutcome> apply_field_value(tavorine_morsane::Document& document,
+                                           std::string_view name, const FieldInput& value);
+
+// The selection of a multi-select list box, which is always left to the viewer to draw.
+Result<WritebackOutcome> apply_choice_multi(tavorine_morsane::Document& document,
+                                            std::string_view name,
+                                            std::span<const std::string> values);
+
+}  // namespace tavorine_forms
