@@ -1,0 +1,100 @@
+#include "verify/pdf-sign/crypto.h"
+
+#include <fmt/core.h>
+#include <openssl/err.h>
+#include <openssl/evp.h>
+#include <openssl/rsa.h>
+#include <openssl/x509.h>
+
+#include <new>
+
+#include "base/support/functional.h"
+#include "base/support/handle.h"
+#include "verify/pdf-sign/algorithm.h"
+
+namespace tavorine_sign {
+namespace {
+
+using support::Bytes;
+using Key = support::Handle<EVP_PKEY, EVP_PKEY_free>;
+
+struct SchemeNames {
+  // These two are for messages.
+  std::string_view key;
+  std::string_view signature;
+  // OpenSSL's; empty for RSA.
+  std::string_view curve;
+};
+
+SchemeNames names_of(SignatureScheme scheme) {
+  constexpr SchemeNames kNames[] = {{"RSA", "RSA"},
+                                    {"RSA", "PSS"},
+                                    {"P-256", "ECDSA", SN_X9_62_prime256v1},
+                                    {"P-384", "ECDSA", SN_secp384r1}};
+  return kNames[static_cast<size_t>(scheme)];
+}
+
+const EVP_MD* method_of(DigestAlgorithm algorithm) {
+  if (algorithm == DigestAlgorithm::Sha1) return EVP_sha1();
+  if (algorithm == DigestAlgorithm::Sha256) return EVP_sha256();
+  return algorithm == DigestAlgorithm::Sha384 ? EVP_sha384() : EVP_sha512();
+}
+
+bool suits(const EVP_PKEY& key, SignatureScheme scheme) {
+  const int type = EVP_PKEY_get_base_id(&key);
+  const std::string_view curve = names_of(scheme).curve;
+  if (curve.empty()) {
+    return type == EVP_PKEY_RSA || (type == EVP_PKEY_RSA_PSS && scheme == SignatureScheme::RsaPss);
+  }
+  char group[64] = "";
+  return type == EVP_PKEY_EC && EVP_PKEY_get_group_name(&key, group, sizeof group, nullptr) == 1 &&
+         group == curve;
+}
+
+Result<Key> decode_key(Bytes public_key, SignatureScheme scheme) {
+  const uint8_t* cursor = public_key.data();
+  Key key(d2i_PUBKEY(nullptr, &cursor, static_cast<long>(public_key.size())));
+  if (key && suits(*key, scheme)) return key;
+  return fail(fmt::format("{} key parse: {}", names_of(scheme).key,
+                          key ? "the key is of another type or curve" : "malformed public key"));
+}
+
+bool is_well_formed(Bytes signature, SignatureScheme scheme) {
+  if (names_of(scheme).curve.empty()) return !signature.empty();
+  der::Reader numbers(der::Reader(signature).next_if(der::kSequence));
+  return numbers.next_if(der::kInteger) && numbers.next_if(der::kInteger) && numbers.rest().empty();
+}
+
+bool set_pss_parameters(EVP_PKEY_CTX* context, const SignatureAlgorithm& algorithm) {
+  return EVP_PKEY_CTX_set_rsa_padding(context, RSA_PKCS1_PSS_PADDING) > 0 &&
+         EVP_PKEY_CTX_set_rsa_mgf1_md(context, method_of(algorithm.mask_digest)) > 0 &&
+         EVP_PKEY_CTX_set_rsa_pss_saltlen(context, algorithm.salt_length) > 0;
+}
+
+}  // namespace
+
+Result<bool> verify_cms_signature(Bytes message, Bytes signature, Bytes public_key,
+                                  Bytes algorithm_id, Bytes algorithm_parameters) {
+  const auto algorithm = SignatureAlgorithm::from_sig_algorithm(algorithm_id, algorithm_parameters);
+  if (!algorithm) return fail("unknown signature algorithm OID");
+
+  // The thread's error queue is shared with whatever else in the process uses OpenSSL.
+  const support::ScopeExit clear_errors([] { ERR_clear_error(); });
+  TRY_ASSIGN(const Key key, decode_key(public_key, algorithm->scheme));
+  if (!is_well_formed(signature, algorithm->scheme)) {
+    return fail(fmt::format("{} signature parse: malformed signature value",
+                            names_of(algorithm->scheme).signature));
+  }
+
+  const support::Handle<EVP_MD_CTX, EVP_MD_CTX_free> context(EVP_MD_CTX_new());
+  if (!context) throw std::bad_alloc();
+  EVP_PKEY_CTX* key_context = nullptr;
+  return EVP_DigestVerifyInit(context.get(), &key_context, method_of(algorithm->digest), nullptr,
+                              key.get()) == 1 &&
+         (algorithm->scheme != SignatureScheme::RsaPss ||
+          set_pss_parameters(key_context, *algorithm)) &&
+         EVP_DigestVerify(context.get(), signature.data(), signature.size(), message.data(),
+                          message.size()) == 1;
+}
+
+}  // namespace tavorine_sign
