@@ -6,8 +6,11 @@
 #include "api/tavorine/classes/page.h"
 #include "api/tavorine/classes/rendered_image.h"
 #include "api/tavorine/classes/text.h"
+#include "api/tavorine/features/annotations.h"
 #include "api/tavorine/features/encryption.h"
+#include "api/tavorine/features/forms.h"
 #include "api/tavorine/features/merge.h"
+#include "api/tavorine/features/signatures.h"
 #include "api/tavorine/features/text_editor.h"
 
 namespace tavorine {
@@ -22,8 +25,8 @@ py::Object create_module() {
 
   py::add_exceptions(module);
   py::add_classes<PyDocument, PyPage, PyRenderedImage, PyTextBlock, PyTextSpan, PyDocumentInfo,
-                  PyBookmark, PyPageGeometry, PyComplianceIssue, PyComplianceReport, PyTextEditor>(
-      module);
+                  PyBookmark, PyPageGeometry, PyComplianceIssue, PyComplianceReport, PyFormField,
+                  PyAnnotation, PySignatureResult, PyTextEditor>(module);
   add_open_pdf(module);
   add_merge_pdfs(module);
   add_validate_pdfa(module);

@@ -6,7 +6,10 @@
 #include "api/tavorine/classes/page.h"
 #include "api/tavorine/classes/rendered_image.h"
 #include "api/tavorine/engine_errors.h"
+#include "api/tavorine/features/annotations.h"
 #include "api/tavorine/features/encryption.h"
+#include "api/tavorine/features/forms.h"
+#include "api/tavorine/features/signatures.h"
 #include "api/tavorine/files.h"
 
 namespace tavorine {
@@ -140,6 +143,9 @@ Returns a list of 0-based page indices containing the query.)");
 If the document has been mutated (form fill, annotations, redactions,
 …) the mutated state is written. Otherwise the original bytes are
 copied verbatim.)");
+  add_signature_methods(c);
+  add_form_methods(c);
+  add_annotation_methods(c);
   add_encryption_methods(c);
   c.indexing<page_count, page_at>();
   c.iterable<pages>();

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "api/tavorine/classes/document.h"
+
+namespace tavorine {
+
+// Python's `Annotation`.
+struct PyAnnotation {
+  static void describe(py::Class<PyAnnotation>& c);
+
+  size_t page;
+  std::string_view annot_type;
+  std::tuple<double, double, double, double> rect;
+  std::optional<std::string> contents;
+  std::optional<std::string> author;
+};
+
+// `get_annotations` and `add_annotation`
+void add_annotation_methods(py::Class<PyDocument>& c);
+
+}  // namespace tavorine

@@ -1,0 +1,154 @@
+#include "api/tavorine/features/forms.h"
+
+#include <fmt/ranges.h>
+
+#include "api/tavorine/repr.h"
+#include "edit/pdf-forms/parse.h"
+#include "edit/pdf-forms/writeback.h"
+
+namespace tavorine {
+namespace {
+
+using namespace tavorine_forms;
+using support::debug_quoted;
+
+std::string repr(const PyFormField& self) {
+  return fmt::format("FormField(name={}, type={}, value={})", debug_quoted(self.name),
+                     debug_quoted(self.field_type), debug_optional(self.value));
+}
+
+std::string_view type_name(std::optional<FieldType> type) {
+  constexpr std::string_view kNames[] = {"text", "button", "choice", "signature"};
+  return type ? kNames[static_cast<size_t>(*type)] : "unknown";
+}
+
+std::optional<std::string> value_text(const std::optional<FieldValue>& value) {
+  if (!value) return std::nullopt;
+  if (const auto* single = std::get_if<std::string>(&*value)) return *single;
+  return fmt::to_string(fmt::join(std::get<std::vector<std::string>>(*value), ", "));
+}
+
+std::vector<PyFormField> get_form_fields(const PyDocument& self) {
+  const FieldTree tree = parse_acroform(self.engine->pdf()).value_or(FieldTree());
+  std::vector<PyFormField> fields;
+  for (const size_t index : tree.terminal_fields()) {
+    fields.push_back({.name = tree.fully_qualified_name(index),
+                      .field_type = type_name(tree.inherited(index, &FieldNode::field_type)),
+                      .value = value_text(tree.inherited(index, &FieldNode::value)),
+                      .page = tree.fields[index].page});
+  }
+  return fields;
+}
+
+// The editable model answers at once, where the read side passes over all of /Fields each time.
+bool has_form(const PyDocument& self) {
+  const auto* model = self.editable->get();
+  return (model && model->lookup_catalog()["AcroForm"]) ||
+         self.engine->pdf().xref().catalog().get<pdf_syntax::Dict>("AcroForm");
+}
+
+bool was_set(const Result<WritebackOutcome>& result, std::string_view method,
+             std::string_view name) {
+  if (result || result.error() == WritebackError::NotFound) return result.has_value();
+  py::raise(py::Exception::Base,
+            fmt::format("{} '{}': {}", method, name, result.error().message()));
+}
+
+bool set_form_field(PyDocument& self, std::string_view name, std::string_view value) {
+  if (!has_form(self)) return false;
+  tavorine_morsane::Document& model = self.editable->for_change(*self.engine);
+
+  const bool is_off = value.empty() || value == "0" || value == "Off" || value == "false";
+  const FieldInput readings[] = {input::Text{value}, input::Radio{value}, input::Choice{value},
+                                 input::Checkbox{!is_off}};
+  Result<WritebackOutcome> result;
+  for (const FieldInput& reading : readings) {
+    result = apply_field_value(model, name, reading);
+    if (result || result.error() != WritebackError::TypeMismatch) break;
+  }
+  return was_set(result, "set_form_field", name);
+}
+
+bool set_multi_select(PyDocument& self, std::string_view name,
+                      const std::vector<std::string>& values) {
+  if (!has_form(self)) return false;
+  return was_set(apply_choice_multi(self.editable->for_change(*self.engine), name, values),
+                 "set_multi_select", name);
+}
+
+}  // namespace
+
+void PyFormField::describe(py::Class<PyFormField>& c) {
+  c.name("FormField", "An interactive form field (AcroForm widget).");
+  c.getter<&PyFormField::name>("name", "");
+  c.getter<&PyFormField::field_type>("field_type", "");
+  c.getter<&PyFormField::value>("value", "");
+  c.getter<&PyFormField::page>("page", "");
+  c.repr<repr>();
+}
+
+void add_form_methods(py::Class<PyDocument>& c) {
+  c.method<"get_form_fields($self)", get_form_fields>(
+      R"(Return all interactive form fields in the document.
+
+A field with several widgets, such as a radio group, is listed once for each.
+Values set through this ``Document`` show once it is saved and opened again.
+
+Returns
+-------
+list[FormField])");
+  c.method<"set_form_field($self, name, value)", set_form_field>(
+      R"(Set the value of a form field by its fully-qualified name.
+
+Text is cut to the field's maximum length and drawn in a standard font. Text
+outside Windows-1252 is stored, and left to the viewer to draw. The data of an
+XFA form are not updated.
+
+Parameters
+----------
+name : str
+    The partial names, joined with ``"."``.
+value : str
+    The text, the export name of a radio button, or an option of a choice. A
+    check box is cleared by ``""``, ``"0"``, ``"Off"`` and ``"false"``, spelled
+    exactly so, and ticked by anything else.
+
+Returns
+-------
+bool
+    False if the document has no such field.
+
+Raises
+------
+TavorineError
+    If the field is read-only or does not take the value, or if the document
+    cannot be edited. One that needed a password to open must go through
+    ``decrypt`` first.)");
+  c.method<"set_multi_select($self, name, values)", set_multi_select>(
+      R"(Set multiple selected values on a multi-select list box.
+
+Parameters
+----------
+name : str
+    The fully-qualified name.
+values : list[str]
+    Export or display values. An empty list clears the selection.
+
+Returns
+-------
+bool
+    False if the document has no such field.
+
+Raises
+------
+TavorineError
+    If the field is read-only or of another kind, if a value is none of its
+    options, or if the document cannot be edited.)");
+  c.method<"set_form_field_multi($self, name, values)", set_multi_select>(
+      R"(Deprecated alias for :meth:`set_multi_select`.
+
+.. deprecated::
+    It will be removed in version 1.0.0.)");
+}
+
+}  // namespace tavorine
