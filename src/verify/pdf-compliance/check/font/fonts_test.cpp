@@ -151,7 +151,8 @@ TEST(Fonts, JudgesCidSetByPart) {
        {A2b, "TrueType", "", kSubset, "", "<0003> Tj", ""},
        {A1b, "TrueType", "", kSubset, "/CIDSet @(\x10)@", "<0003> Tj", ""},
        {A2b, "TrueType", "", kSubset, "/CIDSet @(\x20)@", "", "CIDSet missing CID 3"},
-       {A2b, "CidCff", "", kSubset, "/CIDSet @(\x20)@", "", ""},
+       {A1b, "CidCff", "", kSubset, "/CIDSet @(\x20)@", "", ""},
+       {A2b, "CidCff", "", kSubset, "/CIDSet @(\x20)@", "", "missing CID 1 (glyph present"},
        {A2b, "CidCff", "", kSubset, "/CIDSet @(\x20)@", "<0022> Tj", "absent from CIDSet"}});
 }
 

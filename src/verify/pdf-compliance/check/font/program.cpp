@@ -78,7 +78,7 @@ std::optional<GlyphId> FontProgram::glyph_by_name(std::string_view name) const {
 
 std::optional<GlyphId> FontProgram::glyph_by_cid(uint32_t cid) const {
   if (cid == 0 || cid > 0xFFFF || type1_) return std::nullopt;
-  if (cff_ && cff_->is_cid_keyed()) return cff_layout_->glyph_index_by_cid(cid);
+  if (is_cid_keyed()) return cff_layout_->glyph_index_by_cid(cid);
   const uint16_t count = cff_ ? cff_->number_of_glyphs() : face_->number_of_glyphs();
   return cid < count ? std::optional<GlyphId>(cid) : std::nullopt;
 }
@@ -93,6 +93,12 @@ bool FontProgram::is_blank(GlyphId glyph) const {
 }
 
 std::optional<int32_t> FontProgram::width(GlyphId glyph) const {
+  const auto [entry, is_new] = widths_.try_emplace(glyph);
+  if (is_new) entry->second = measure(glyph);
+  return entry->second;
+}
+
+std::optional<int32_t> FontProgram::measure(GlyphId glyph) const {
   if (type1_) {
     return scaled(type1_->glyph_width(type1_->glyph_names()[glyph]), type1_->font_matrix()[0]);
   }

@@ -11,7 +11,7 @@ namespace pdf_compliance::check {
 using GlyphId = uint16_t;
 
 // An embedded font program of any format. Lookups never give .notdef: they find nothing instead.
-// Widths are rounded thousandths of an em.
+// Widths are rounded thousandths of an em. Belongs to one thread.
 class FontProgram {
  public:
   // An OpenType font counts as what its outlines are.
@@ -32,6 +32,7 @@ class FontProgram {
   std::optional<std::string_view> built_in_name(uint8_t code) const;
   std::optional<GlyphId> glyph_by_name(std::string_view name) const;
 
+  bool is_cid_keyed() const { return cff_ && cff_->is_cid_keyed(); }
   // Through the charset of a CID-keyed program. In any other, a CID is a glyph's index.
   std::optional<GlyphId> glyph_by_cid(uint32_t cid) const;
   // True for a TrueType glyph without data: a space, or one that subsetting has emptied.
@@ -43,12 +44,16 @@ class FontProgram {
   bool agrees(int32_t own, int32_t declared) const;
 
  private:
+  std::optional<int32_t> measure(GlyphId glyph) const;
+
   std::shared_ptr<const ByteVector> data_;
   std::optional<sfnt::Face> face_;
   std::optional<pdf_font::font::type1::Table> type1_;
   std::optional<cff_parser::cff::Table> cff_;
   // The same program again, for its CIDs and matrices. Set whenever `cff_` is.
   std::optional<pdf_font::font::cff::Table> cff_layout_;
+  // Measuring may mean running a charstring.
+  mutable std::unordered_map<GlyphId, std::optional<int32_t>> widths_;
 };
 
 // That of a simple font or a CIDFont, parsed once while memory allows. Null if there is none that

@@ -83,8 +83,7 @@ std::optional<GlyphId> SimpleFont::glyph(uint8_t code) const {
     const auto exact = program_->glyph_by_name(*glyph_name);
     return !exact || (plain && !encoding_.differences.contains(code)) ? plain : exact;
   }
-  const auto glyph = is_symbolic_ ? truetype_glyph_by_code(code) : std::nullopt;
-  return glyph ? glyph : truetype_glyph_by_name(code);
+  return is_symbolic_ ? symbolic_truetype_glyph(code) : truetype_glyph_by_name(code);
 }
 
 std::optional<GlyphId> SimpleFont::truetype_glyph_by_name(uint8_t code) const {
@@ -98,15 +97,15 @@ std::optional<GlyphId> SimpleFont::truetype_glyph_by_name(uint8_t code) const {
     if (!glyph && character) glyph = program_->face()->glyph_index(*character);
     if (glyph) return glyph;
   }
-  return look_up(3, 0, 0xF000 + code);
+  return std::nullopt;
 }
 
-std::optional<GlyphId> SimpleFont::truetype_glyph_by_code(uint8_t code) const {
+std::optional<GlyphId> SimpleFont::symbolic_truetype_glyph(uint8_t code) const {
   for (const uint32_t page : {0xF000, 0x0000, 0xF100, 0xF200}) {
     if (const auto glyph = look_up(3, 0, page + code)) return glyph;
   }
   // Without a symbol map, an encoding that names the glyph counts for more than the flag.
-  if (name(code) && truetype_glyph_by_name(code)) return std::nullopt;
+  if (const auto glyph = truetype_glyph_by_name(code)) return glyph;
   if (const auto glyph = look_up(1, 0, code)) return glyph;
   const auto glyph = program_->face()->glyph_index(code);
   return glyph ? glyph : program_->face()->glyph_index(0xF000 + code);

@@ -35,7 +35,7 @@ class SimpleFont {
 
  private:
   std::optional<GlyphId> truetype_glyph_by_name(uint8_t code) const;
-  std::optional<GlyphId> truetype_glyph_by_code(uint8_t code) const;
+  std::optional<GlyphId> symbolic_truetype_glyph(uint8_t code) const;
   std::optional<GlyphId> look_up(uint16_t platform, uint16_t encoding, uint32_t code) const;
 
   const SimpleEncoding& encoding_;

@@ -106,20 +106,28 @@ class CidSet {
   ByteVector bits_;
 };
 
-std::optional<uint16_t> unlisted_cid(Context& ctx, const Dict& cid_font, const CidSet& set) {
+struct AbsentCid {
+  uint32_t cid;
+  std::string_view detail;
+};
+
+std::optional<AbsentCid> unlisted_cid(Context& ctx, const Dict& cid_font, const CidSet& set) {
   const CidFont font(ctx, cid_font);
   if (!font.program()) return std::nullopt;
+  const auto is_unlisted = [&](uint32_t cid) {
+    const auto glyph = cid == 0 || set.contains(cid) ? std::nullopt : font.glyph(cid);
+    return glyph && !font.program()->is_blank(*glyph);
+  };
   for (const uint16_t cid : cid_widths(ctx, cid_font).listed) {
-    if (cid == 0 || set.contains(cid)) continue;
-    if (const auto glyph = font.glyph(cid); glyph && !font.program()->is_blank(*glyph)) return cid;
+    if (is_unlisted(cid)) return AbsentCid{cid, "individually declared in /W array"};
+  }
+  // Only a charset tells for certain which CIDs a program has (ISO 19005-2, 6.2.11.4.2).
+  if (ctx.part() == 1 || !font.program()->is_cid_keyed()) return std::nullopt;
+  for (uint32_t cid = 1; cid <= kMaxCid; ++cid) {
+    if (is_unlisted(cid)) return AbsentCid{cid, "glyph present in font program"};
   }
   return std::nullopt;
 }
-
-struct AbsentCid {
-  uint32_t cid;
-  std::string_view place;
-};
 
 std::optional<AbsentCid> absent_cid(Context& ctx, const Showing& showing) {
   if (!showing.is_visible || !has_subtype(showing.font, "Type0")) return std::nullopt;
@@ -164,10 +172,9 @@ void check_cid_set(Context& ctx, const FontVisit& visit, const Dict& cid_font) {
   if (set->empty()) {
     ctx.error_at("6.3.5", location, "Subset CIDFont {} has empty /CIDSet stream", name);
   }
-  if (const auto cid = ctx.memo(&*set, [&] { return unlisted_cid(ctx, cid_font, *set); })) {
-    ctx.error_at("6.2.11.4.2", location,
-                 "CIDFont {}: CIDSet missing CID {} (individually declared in /W array)", name,
-                 *cid);
+  if (const auto absent = ctx.memo(&*set, [&] { return unlisted_cid(ctx, cid_font, *set); })) {
+    ctx.error_at("6.2.11.4.2", location, "CIDFont {}: CIDSet missing CID {} ({})", name,
+                 absent->cid, absent->detail);
   }
 }
 
@@ -190,7 +197,7 @@ void check_cidset_content_coverage(Context& ctx) {
     if (!absent) continue;
     const auto report = [&](std::string_view rule) {
       ctx.error_at(rule, page.location, "CID 0x{:04X} used in content stream but absent from {}",
-                   absent->cid, absent->place);
+                   absent->cid, absent->detail);
     };
     report(ctx.part() == 1 ? "6.3.5" : "6.2.11.4.1");
     if (ctx.part() == 2 || ctx.part() == 3) report("6.2.11.8");
