@@ -1,8 +1,7 @@
 #include "base/raster/canvas.h"
 
-#include <sys/mman.h>
-
 #include "base/raster/kernels.h"
+#include "base/support/huge_pages.h"
 #include "base/support/parallel.h"
 
 namespace raster {
@@ -20,18 +19,6 @@ constexpr size_t kMostHeldBytes = size_t{64} << 20;
 
 Area confined_by(const Mask* mask, const Area& area) {
   return mask != nullptr && mask->outside == 0 ? area.intersect(mask->inside.area()) : area;
-}
-
-// Faulting in fresh memory page by page takes longer than drawing most pages on it.
-void prefer_huge_pages([[maybe_unused]] std::span<Pixel> pixels) {
-#ifdef MADV_HUGEPAGE
-  constexpr size_t kHugePage = size_t{2} << 20;
-  void* start = pixels.data();
-  size_t size = pixels.size_bytes();
-  if (std::align(kHugePage, kHugePage, start, size)) {
-    madvise(start, size / kHugePage * kHugePage, MADV_HUGEPAGE);
-  }
-#endif
 }
 
 }  // namespace
@@ -202,7 +189,7 @@ void Canvas::flush_if_heavy() {
 // The bands depend on the area alone, which is why the number of workers changes no pixel.
 void Canvas::make_bands() {
   target_ = Pixmap(area_, settings_.allocate);
-  prefer_huge_pages(target_.values());
+  support::prefer_huge_pages(std::as_bytes(target_.values()));
   band_height_ =
       std::clamp(kBandPixels / std::max(area_.width(), 1), kLeastBandHeight, kMostBandHeight);
   for (int y = area_.y0; y < area_.y1; y += band_height_) {

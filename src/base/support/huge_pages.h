@@ -1,0 +1,24 @@
+// Faulting in fresh memory page by page can take longer than the work that is done on it.
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <vector>
+
+namespace support {
+
+// Asks the system to back the memory with large pages, as far as they fit. Best done before the
+// memory is first touched.
+void prefer_huge_pages(std::span<const std::byte> memory);
+
+// As `values.resize(size)`, for a buffer that may hold a whole image.
+template <typename T>
+void resize_large(std::vector<T>& values, size_t size) {
+  if (size > values.capacity()) {
+    values.reserve(size);
+    prefer_huge_pages(std::as_bytes(std::span(values.data(), size)));
+  }
+  values.resize(size);
+}
+
+}  // namespace support
