@@ -5,7 +5,7 @@
 
 namespace tavorine_jpeg2000 {
 
-// One decoded plane, of the size of the output, row by row.
+// One decoded plane, of some area of the output, row by row.
 struct ComponentData {
   // The nominal range of samples starts at 0 and ends here. Lossy coding may overshoot it.
   float max_value() const { return static_cast<float>(UINT64_MAX >> (64 - bit_depth)); }

@@ -1,9 +1,9 @@
 #include "codecs/jpeg2000/image.h"
 
 #include "base/support/checked.h"
+#include "base/support/huge_pages.h"
 #include "codecs/jpeg2000/j2c/decode.h"
 #include "codecs/jpeg2000/j2c/tile_parts.h"
-#include "codecs/jpeg2000/output.h"
 
 namespace tavorine_jpeg2000 {
 namespace {
@@ -15,6 +15,8 @@ constexpr auto kCodestreamSignature = "\xFF\x4F\xFF\x51"sv;
 
 constexpr size_t kMaxOutputSize = size_t{512} << 20;
 constexpr size_t kMaxMemory = size_t{1536} << 20;
+// Bounds the time where most components never reach the output.
+constexpr size_t kMaxSamples = 2 * kMaxOutputSize;
 
 }  // namespace
 
@@ -52,23 +54,33 @@ uint8_t Image::bit_depth() const {
 }
 
 Result<ByteVector> Image::decode() const {
-  const size_t pixels = header_.output_rect().area();
-  const size_t planes =
-      header_.components.size() + (applies_palette() ? boxes_.component_mapping->size() : 0);
-  const size_t pixel_memory = planes * sizeof(float) + channels();
-  if (!support::product_fits(kMaxOutputSize, pixels, channels()) ||
-      !support::product_fits(kMaxMemory, pixels, pixel_memory)) {
+  const j2c::IntRect whole = header_.output_rect();
+  const size_t mapped_planes = applies_palette() ? boxes_.component_mapping->size() : 0;
+  if (!support::product_fits(kMaxOutputSize, whole.area(), channels()) ||
+      !support::product_fits(kMaxSamples, whole.area(),
+                             header_.components.size() + mapped_planes)) {
     return fail(DecodeError::ImageTooLarge);
   }
 
-  TRY_ASSIGN(auto decoded, j2c::decode(codestream_, header_, kMaxMemory - pixels * pixel_memory));
-  if (applies_palette()) {
-    TRY_ASSIGN(decoded, apply_palette(decoded, *boxes_.palette, *boxes_.component_mapping));
-  } else if (boxes_.palette) {
-    // The other boxes describe the colours of the palette, not its indices.
-    return assemble_pixels(std::move(decoded), {}, format_);
-  }
-  return assemble_pixels(std::move(decoded), boxes_, format_);
+  ByteVector pixels;
+  const size_t stride = whole.width() * channels(), size = stride * whole.height();
+  const auto write_area = [&](const j2c::IntRect& area, std::span<ComponentData> planes) {
+    // Not before the first tile has passed the checks on its size.
+    support::resize_large(pixels, size);
+    uint8_t* corner = &pixels[(area.y0 - whole.y0) * stride + (area.x0 - whole.x0) * channels()];
+    return assemble(planes, {corner, area.width(), area.height(), stride});
+  };
+  TRY(j2c::decode(codestream_, header_, kMaxMemory - size, mapped_planes, write_area));
+  pixels.resize(size);
+  return pixels;
+}
+
+Result<> Image::assemble(std::span<ComponentData> components, const PixelArea& target) const {
+  if (!boxes_.palette) return assemble_pixels(components, boxes_, format_, target);
+  // The other boxes describe the colours of the palette, not its indices.
+  if (!applies_palette()) return assemble_pixels(components, {}, format_, target);
+  TRY_ASSIGN(auto mapped, apply_palette(components, *boxes_.palette, *boxes_.component_mapping));
+  return assemble_pixels(mapped, boxes_, format_, target);
 }
 
 }  // namespace tavorine_jpeg2000

@@ -3,6 +3,7 @@
 
 #include "codecs/jpeg2000/color_space.h"
 #include "codecs/jpeg2000/j2c/header.h"
+#include "codecs/jpeg2000/output.h"
 
 namespace tavorine_jpeg2000 {
 
@@ -33,6 +34,7 @@ class Image {
   Image() = default;
 
   bool applies_palette() const { return boxes_.palette && settings_.resolve_palette_indices; }
+  Result<> assemble(std::span<ComponentData> components, const PixelArea& target) const;
 
   j2c::Header header_;
   ImageBoxes boxes_;

@@ -12,22 +12,19 @@ namespace {
 Result<ComponentData> look_up(const ComponentData& indices, const PaletteBox& palette,
                               size_t column) {
   if (column >= palette.columns()) return fail(DecodeError::InvalidPaletteMapping);
-  std::vector<float> values(palette.rows());
-  for (size_t row = 0; row < values.size(); ++row) {
-    values[row] = static_cast<float>(palette.entries[row * palette.columns() + column]);
-  }
+  const size_t rows = palette.rows(), columns = palette.columns();
   ComponentData channel{indices.samples, palette.column_bit_depths[column]};
   for (float& sample : channel.samples) {
     const auto index = support::saturate_cast<uint32_t>(sample + kernels::kJustUnderHalf);
-    if (sample <= -0.5F || index >= values.size()) return fail(DecodeError::InvalidPaletteMapping);
-    sample = values[index];
+    if (sample <= -0.5F || index >= rows) return fail(DecodeError::InvalidPaletteMapping);
+    sample = static_cast<float>(palette.entries[index * columns + column]);
   }
   return channel;
 }
 
 // Defined colours in their order, then channels without a definition, then opacity. Returns how
 // many are not opacity.
-size_t order_channels(std::vector<ComponentData>& channels,
+size_t order_channels(std::span<ComponentData> channels,
                       std::span<const ChannelDefinition> definitions) {
   constexpr uint32_t kWholeImage = UINT16_MAX, kUndefined = kWholeImage + 1,
                      kOpacity = kUndefined + 1;
@@ -42,7 +39,7 @@ size_t order_channels(std::vector<ComponentData>& channels,
 
   std::vector<ComponentData> ordered;
   for (const size_t channel : order) ordered.push_back(std::move(channels[channel]));
-  channels = std::move(ordered);
+  std::ranges::move(ordered, channels.begin());
   return std::ranges::count_if(order, [&](size_t channel) { return rank(channel) != kOpacity; });
 }
 
@@ -99,25 +96,22 @@ struct ByteSource {
   uint8_t constant = 0;
 };
 
-ByteVector interleave(std::span<const ByteSource> sources, size_t pixel_count) {
-  // Few enough pixels for their bytes to stay in the nearest cache.
-  constexpr size_t kBatch = 2048;
-  ByteVector pixels(pixel_count * sources.size());
-  ByteVector rows(kBatch * sources.size());
-  for (size_t start = 0; start < pixel_count; start += kBatch) {
-    const size_t count = std::min(kBatch, pixel_count - start);
+void interleave(std::span<const ByteSource> sources, const PixelArea& target) {
+  const size_t width = target.width;
+  ByteVector rows(width * sources.size());
+  for (size_t y = 0; y < target.height; ++y) {
     uint8_t* row = rows.data();
     for (const auto& [plane, constant] : sources) {
       if (plane != nullptr) {
-        kernels::to_bytes(std::span(plane->samples).subspan(start, count), plane->max_value(), row);
+        kernels::to_bytes({&plane->samples[y * width], width}, plane->max_value(), row);
       } else {
-        std::fill_n(row, count, constant);
+        std::fill_n(row, width, constant);
       }
-      row += count;
+      row += width;
     }
-    kernels::interleave_bytes(rows.data(), count, sources.size(), &pixels[start * sources.size()]);
+    kernels::interleave_bytes(rows.data(), width, sources.size(),
+                              target.corner + y * target.stride);
   }
-  return pixels;
 }
 
 }  // namespace
@@ -139,8 +133,8 @@ Result<std::vector<ComponentData>> apply_palette(std::span<const ComponentData> 
   return channels;
 }
 
-Result<ByteVector> assemble_pixels(std::vector<ComponentData> channels, const ImageBoxes& boxes,
-                                   const PixelFormat& format) {
+Result<> assemble_pixels(std::span<ComponentData> channels, const ImageBoxes& boxes,
+                         const PixelFormat& format, const PixelArea& target) {
   const size_t colors = order_channels(channels, boxes.channel_definitions);
   if (boxes.color_specification) TRY(convert_colors(channels, *boxes.color_specification));
 
@@ -150,7 +144,8 @@ Result<ByteVector> assemble_pixels(std::vector<ComponentData> channels, const Im
     const size_t alpha = format.alpha == Alpha::Guessed ? sources.size() : colors;
     sources.push_back({alpha < channels.size() ? &channels[alpha] : nullptr, 255});
   }
-  return interleave(sources, channels[0].samples.size());
+  interleave(sources, target);
+  return {};
 }
 
 }  // namespace tavorine_jpeg2000

@@ -1,5 +1,6 @@
 #include "codecs/jpeg2000/j2c/decode.h"
 
+#include "base/support/huge_pages.h"
 #include "codecs/jpeg2000/j2c/block_decoder.h"
 #include "codecs/jpeg2000/j2c/idwt.h"
 #include "codecs/jpeg2000/j2c/packets.h"
@@ -9,9 +10,10 @@
 namespace tavorine_jpeg2000::j2c {
 namespace {
 
-// For the loops that consume no data. Real files stay far below both.
+// For the loops that consume no data. Real files stay far below their allowance.
 constexpr uint64_t kBaseSteps = uint64_t{1} << 26;
 constexpr uint64_t kStepsPerByte = 256;
+constexpr uint64_t kStepsPerPlane = 32;
 
 // The sub-bands, the samples, and the quarter of them that the level before has.
 constexpr size_t kBytesPerTileSample = 2 * sizeof(float) + 1;
@@ -24,38 +26,45 @@ struct Placement {
 
 class TileDecoder {
  public:
-  TileDecoder(const Header& header, size_t data_size, size_t working_memory)
+  TileDecoder(const Header& header, size_t data_size, size_t memory, size_t sink_planes)
       : header_(header),
-        output_rect_(header.output_rect()),
-        memory_(working_memory),
-        steps_(kBaseSteps + kStepsPerByte * data_size) {
-    for (const ComponentInfo& info : header.components) planes_.push_back({{}, info.precision});
+        memory_(memory),
+        sink_planes_(sink_planes),
+        steps_(kBaseSteps + kStepsPerByte * data_size),
+        planes_(header.components.size()) {}
+
+  // Starts on planes that cover `area` of the output.
+  Result<> begin_area(const IntRect& area) {
+    area_ = area;
+    tile_memory_ = Budget(memory_);
+    TRY(tile_memory_.spend(area.area(), (planes_.size() + sink_planes_) * sizeof(float)));
+    for (size_t i = 0; i < planes_.size(); ++i)
+      planes_[i].bit_depth = header_.components[i].precision;
+    return steps_.spend(sink_planes_, kStepsPerPlane);
   }
 
   Result<> decode(const IntRect& rect, const TileData& data) {
-    Budget memory = memory_;
-    const Subsampling common = header_.common_subsampling;
-    TRY(memory.spend(rect.subsampled(common.x, common.y).reduced(header_.skipped_levels).area(),
-                     kBytesPerTileSample));
+    Budget memory = tile_memory_;
+    TRY(memory.spend(header_.output_rect(rect).area(), kBytesPerTileSample));
     TRY_ASSIGN(Tile tile, Tile::create(header_, data.parameters, rect, memory, steps_));
     const auto packets = read_packets(tile, header_, data.parameters, join(data.bodies));
     if (!packets && (header_.strict || packets.error() == DecodeError::ImageTooLarge)) {
       return packets;
     }
 
-    areas_.clear();
+    covered_.clear();
     for (size_t i = 0; i < tile.components.size(); ++i) {
       TRY(decode_bands(tile, tile.components[i]));
       idwt::apply(storage_, tile.components[i].style->reversible, samples_);
       const Placement placement = place(samples_.rect, header_.components[i].subsampling);
       store(placement, planes_[i].samples);
-      areas_.push_back(placement.area);
+      covered_.push_back(placement.area);
     }
     return finish_samples(header_.style(data.parameters).component_transform,
                           tile.components[0].style->reversible);
   }
 
-  DecodedCodestream take_planes() { return std::move(planes_); }
+  std::span<ComponentData> planes() { return planes_; }
 
  private:
   Bytes join(std::span<const Bytes> bodies) {
@@ -70,7 +79,8 @@ class TileDecoder {
     const auto resolutions = std::span(tile.resolutions)
                                  .subspan(component.first_resolution,
                                           component.style->levels + 1 - header_.skipped_levels);
-    storage_.band_coefficients.assign(resolutions.back().rect.area(), 0);
+    storage_.band_coefficients.clear();
+    support::resize_large(storage_.band_coefficients, resolutions.back().rect.area());
     storage_.decompositions.clear();
     float* unused = storage_.band_coefficients.data();
     for (const Resolution& resolution : resolutions) {
@@ -118,26 +128,26 @@ class TileDecoder {
     const size_t dx = subsampling.x / header_.common_subsampling.x;
     const size_t dy = subsampling.y / header_.common_subsampling.y;
     // The first samples of the image also cover what lies before them.
-    const IntRect whole = output_rect_.subsampled(dx, dy);
+    const IntRect whole = area_.subsampled(dx, dy);
     return {dx, dy,
-            output_rect_.clipped(samples.x0 == whole.x0 ? 0 : samples.x0 * dx,
-                                 samples.y0 == whole.y0 ? 0 : samples.y0 * dy, samples.x1 * dx,
-                                 samples.y1 * dy)};
+            area_.clipped(samples.x0 == whole.x0 ? 0 : samples.x0 * dx,
+                          samples.y0 == whole.y0 ? 0 : samples.y0 * dy, samples.x1 * dx,
+                          samples.y1 * dy)};
   }
 
   std::span<float> plane_row(std::vector<float>& plane, const IntRect& area, uint32_t y) const {
-    const size_t row_start = size_t{y - output_rect_.y0} * output_rect_.width();
-    return std::span(plane).subspan(row_start + (area.x0 - output_rect_.x0), area.width());
+    const size_t row_start = size_t{y - area_.y0} * area_.width();
+    return std::span(plane).subspan(row_start + (area.x0 - area_.x0), area.width());
   }
 
   // Moves the result of the wavelet transform into its plane.
   void store(const Placement& placement, std::vector<float>& plane) {
     const auto& [repeat_x, repeat_y, area] = placement;
     const IntRect& rect = samples_.rect;
-    if (rect == output_rect_ && repeat_x == 1 && repeat_y == 1) {
+    if (rect == area_ && repeat_x == 1 && repeat_y == 1) {
       return plane.swap(samples_.coefficients);
     }
-    plane.resize(output_rect_.area());
+    support::resize_large(plane, area_.area());
     for (uint32_t y = area.y0; y < area.y1; ++y) {
       const size_t source_y = std::max<size_t>(y / repeat_y, rect.y0) - rect.y0;
       const float* source = &samples_.coefficients[source_y * rect.width()];
@@ -155,9 +165,9 @@ class TileDecoder {
 
   // Annex G. Both steps work sample by sample, so they can follow the expansion into the planes.
   Result<> finish_samples(bool component_transform, bool reversible) {
-    if (component_transform && areas_.size() >= 3 && areas_[0] == areas_[1] &&
-        areas_[0] == areas_[2]) {
-      const IntRect& area = areas_[0];
+    if (component_transform && covered_.size() >= 3 && covered_[0] == covered_[1] &&
+        covered_[0] == covered_[2]) {
+      const IntRect& area = covered_[0];
       for (uint32_t y = area.y0; y < area.y1; ++y) {
         kernels::ThreeRows rows;
         for (size_t i = 0; i < 3; ++i) rows[i] = plane_row(planes_[i].samples, area, y).data();
@@ -167,8 +177,8 @@ class TileDecoder {
       return fail(DecodeError(DecodeError::InvalidMarker, "COD"));
     }
     for (size_t i = 0; i < planes_.size(); ++i) {
-      for (uint32_t y = areas_[i].y0; y < areas_[i].y1; ++y) {
-        kernels::scale_and_offset(plane_row(planes_[i].samples, areas_[i], y), 1,
+      for (uint32_t y = covered_[i].y0; y < covered_[i].y1; ++y) {
+        kernels::scale_and_offset(plane_row(planes_[i].samples, covered_[i], y), 1,
                                   planes_[i].mid_value());
       }
     }
@@ -176,26 +186,44 @@ class TileDecoder {
   }
 
   const Header& header_;
-  const IntRect output_rect_;
-  const Budget memory_;  // each tile starts with all of it
+  const size_t memory_;
+  const size_t sink_planes_;
   Budget steps_;
-  DecodedCodestream planes_;
+  Budget tile_memory_{0};  // what the planes leave; each tile starts with all of it
+  IntRect area_;
+  std::vector<ComponentData> planes_;
 
   // Reused from tile to tile.
   ByteVector joined_;
   BlockDecoder blocks_;
   DecompositionStorage storage_;
   IdwtOutput samples_;
-  std::vector<IntRect> areas_;
+  std::vector<IntRect> covered_;
 };
 
 }  // namespace
 
-Result<DecodedCodestream> decode(Bytes codestream, const Header& header, size_t working_memory) {
+Result<> decode(Bytes codestream, const Header& header, size_t memory, size_t sink_planes,
+                AreaSink sink) {
   TRY_ASSIGN(const auto tiles, read_tile_parts(codestream, header));
-  TileDecoder decoder(header, codestream.size(), working_memory);
-  for (const auto& [index, data] : tiles) TRY(decoder.decode(header.tile_rect(index), data));
-  return decoder.take_planes();
+  TileDecoder decoder(header, codestream.size(), memory, sink_planes);
+  const auto is_repeated = [&](const ComponentInfo& component) {
+    return component.subsampling != header.common_subsampling;
+  };
+  if (std::ranges::any_of(header.components, is_repeated)) {
+    // A repeated sample can reach into the next tile.
+    TRY(decoder.begin_area(header.output_rect()));
+    for (const auto& [index, data] : tiles) TRY(decoder.decode(header.tile_rect(index), data));
+    return sink(header.output_rect(), decoder.planes());
+  }
+  for (const auto& [index, data] : tiles) {
+    const IntRect rect = header.tile_rect(index), area = header.output_rect(rect);
+    if (area.empty()) continue;
+    TRY(decoder.begin_area(area));
+    TRY(decoder.decode(rect, data));
+    TRY(sink(area, decoder.planes()));
+  }
+  return {};
 }
 
 }  // namespace tavorine_jpeg2000::j2c

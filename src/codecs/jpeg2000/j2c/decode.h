@@ -1,15 +1,19 @@
 #pragma once
 
+#include "base/support/functional.h"
 #include "codecs/jpeg2000/component_data.h"
 #include "codecs/jpeg2000/j2c/header.h"
 
 namespace tavorine_jpeg2000::j2c {
 
-// A plane for each component, of the size of the header's output; a missing tile is left at 0.
-using DecodedCodestream = std::vector<ComponentData>;
+// Takes a part of the header's output rectangle, with a plane of that size for each component. It
+// may change and reorder the planes, but not their number.
+using AreaSink = support::FunctionRef<Result<>(const IntRect&, std::span<ComponentData>)>;
 
-// `codestream` starts after the main header. `working_memory` bounds, in bytes, what is allocated
-// for a tile; the caller answers for the size of the planes.
-Result<DecodedCodestream> decode(Bytes codestream, const Header& header, size_t working_memory);
+// Delivers the image tile by tile, leaving out those that are missing; or all at once, if its
+// components differ in sub-sampling. `codestream` starts after the main header. `memory` bounds the
+// bytes in use at a time, counting `sink_planes` further planes that the sink makes.
+Result<> decode(Bytes codestream, const Header& header, size_t memory, size_t sink_planes,
+                AreaSink sink);
 
 }  // namespace tavorine_jpeg2000::j2c

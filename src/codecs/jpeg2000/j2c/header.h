@@ -106,8 +106,9 @@ struct ComponentInfo {
 // The main header.
 struct Header {
   // Where the output lies, on the grid of the common sub-sampling without the skipped levels.
-  IntRect output_rect() const {
-    return image.subsampled(common_subsampling.x, common_subsampling.y).reduced(skipped_levels);
+  IntRect output_rect() const { return output_rect(image); }
+  IntRect output_rect(const IntRect& part) const {
+    return part.subsampled(common_subsampling.x, common_subsampling.y).reduced(skipped_levels);
   }
   size_t tile_count() const { return size_t{tile_columns} * tile_rows; }
   IntRect tile_rect(size_t index) const;

@@ -1,5 +1,7 @@
 #include "codecs/jpeg2000/j2c/idwt.h"
 
+#include "base/support/huge_pages.h"
+
 #define HWY_DISABLED_TARGETS (HWY_AVX3 | HWY_AVX3_DL | HWY_SSSE3)
 #undef HWY_TARGET_INCLUDE
 #define HWY_TARGET_INCLUDE "codecs/jpeg2000/j2c/idwt.cpp"
@@ -153,9 +155,9 @@ void apply(const DecompositionStorage& storage, bool reversible, IdwtOutput& out
   }
 
   output.rect = levels.back().rect;
-  output.coefficients.resize(output.rect.area());
+  support::resize_large(output.coefficients, output.rect.area());
   output.line.resize(output.rect.width() + kMirroredSamples);
-  output.scratch.resize(output.rect.reduced(1).area());
+  support::resize_large(output.scratch, output.rect.reduced(1).area());
   for (size_t i = 0; i < levels.size(); ++i) {
     // The buffers alternate so that the last level ends in the output.
     float* target = ((levels.size() - i) % 2 == 1 ? output.coefficients : output.scratch).data();
