@@ -38,6 +38,10 @@ Result<DataDom> DataDom::from_xml(std::string_view text) {
   TRY_ASSIGN(dom.document_, xml::Document::parse(text));
   dom.build_from_xml_node(dom.document_->root(), std::nullopt);
   dom.data_root_ = dom.find_data_root();
+  for (const DataNode& node : dom.nodes_) {
+    for (const DataNodeId child : node.children)
+      dom.by_name_[dom.nodes_[child].name].push_back(child);
+  }
   return dom;
 }
 
@@ -85,13 +89,27 @@ Result<std::string_view> DataDom::value(DataNodeId id) const {
   return node.value;
 }
 
-std::vector<DataNodeId> DataDom::children_by_name(DataNodeId id, std::string_view name) const {
-  std::vector<DataNodeId> matches;
-  if (id >= nodes_.size()) return matches;
-  for (const DataNodeId child : nodes_[id].children) {
-    if (nodes_[child].name == name) matches.push_back(child);
-  }
-  return matches;
+std::span<const DataNodeId> DataDom::children_by_name(DataNodeId id, std::string_view name) const {
+  return with_parent_in(id, id + 1, name);
+}
+
+std::span<const DataNodeId> DataDom::descendants_by_name(DataNodeId id,
+                                                         std::string_view name) const {
+  return with_parent_in(id, id < nodes_.size() ? subtree_end(id) : id, name);
+}
+
+DataNodeId DataDom::subtree_end(DataNodeId id) const {
+  while (!nodes_[id].children.empty()) id = nodes_[id].children.back();
+  return id + 1;
+}
+
+std::span<const DataNodeId> DataDom::with_parent_in(DataNodeId first, DataNodeId end,
+                                                    std::string_view name) const {
+  const auto found = by_name_.find(name);
+  if (found == by_name_.end() || end <= first) return {};
+  const auto parent = [&](DataNodeId id) { return *nodes_[id].parent; };
+  return {std::ranges::lower_bound(found->second, first, {}, parent),
+          std::ranges::lower_bound(found->second, end, {}, parent)};
 }
 
 }  // namespace xfa_dom_resolver::data_dom

@@ -7,6 +7,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "xfa/xfa-dom-resolver/error.h"
@@ -52,16 +53,23 @@ class DataDom {
 
   // Fails for a group and for an id outside the DOM.
   Result<std::string_view> value(DataNodeId id) const;
-  // None for a value and for an id outside the DOM. Linear in the number of children.
-  std::vector<DataNodeId> children_by_name(DataNodeId id, std::string_view name) const;
+  // None for a value and for an id outside the DOM.
+  std::span<const DataNodeId> children_by_name(DataNodeId id, std::string_view name) const;
+  // In the order of a search that looks at a group's own children before it enters any of them.
+  std::span<const DataNodeId> descendants_by_name(DataNodeId id, std::string_view name) const;
+  // The id after that of the last descendant of `id`, which is in the DOM.
+  DataNodeId subtree_end(DataNodeId id) const;
 
  private:
   DataNodeId build_from_xml_node(const xml::Node& element, std::optional<DataNodeId> parent);
   DataNodeId find_data_root() const;
+  std::span<const DataNodeId> with_parent_in(DataNodeId first, DataNodeId end,
+                                             std::string_view name) const;
 
   std::optional<xml::Document> document_;
   std::optional<DataNodeId> data_root_;
   std::vector<DataNode> nodes_;
+  std::unordered_map<std::string_view, std::vector<DataNodeId>> by_name_;  // sorted by parent
 };
 
 }  // namespace xfa_dom_resolver::data_dom

@@ -118,19 +118,13 @@ void select_children(const DataDom& dom, DataNodeId parent, const SomSegment& se
                      std::vector<DataNodeId>& matches) {
   if (parent >= dom.nodes().size()) return;
   const auto& [selector, index] = segment;
-  const bool takes_all =
-      selector.kind == SomSelector::Kind::AllChildren || index.kind == SomIndex::Kind::All;
-  size_t position = 0;
-  for (const DataNodeId child : dom.nodes()[parent].children) {
-    if (selector.kind == SomSelector::Kind::Name && dom.nodes()[child].name != selector.text) {
-      continue;
-    }
-    if (takes_all) {
-      matches.push_back(child);
-    } else if (position++ == index.position) {
-      matches.push_back(child);
-      return;
-    }
+  const std::span<const DataNodeId> children = selector.kind == SomSelector::Kind::Name
+                                                   ? dom.children_by_name(parent, selector.text)
+                                                   : std::span(dom.nodes()[parent].children);
+  if (selector.kind == SomSelector::Kind::AllChildren || index.kind == SomIndex::Kind::All) {
+    matches.insert(matches.end(), children.begin(), children.end());
+  } else if (index.position < children.size()) {
+    matches.push_back(children[index.position]);
   }
 }
 

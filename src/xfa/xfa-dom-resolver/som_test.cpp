@@ -34,7 +34,7 @@ std::string resolve(const DataDom& dom, std::string_view path, std::optional<siz
 
 TEST(Som, ResolvesPathsOverTheData) {
   const DataDom dom = order();
-  const size_t context = dom.children_by_name(*dom.data_root(), "order").at(0);
+  const size_t context = dom.children_by_name(*dom.data_root(), "order")[0];
   const std::pair<std::string_view, std::string_view> cases[] = {
       {"$data", "data"},
       {"$", "order"},
