@@ -57,6 +57,19 @@ Occur Occur::repeating(uint32_t min, std::optional<uint32_t> max, uint32_t initi
   return {min, max, std::min(initial, max.value_or(initial))};
 }
 
+std::string_view presence_name(Presence presence) {
+  static constexpr std::string_view kNames[] = {"visible", "hidden", "invisible", "inactive"};
+  return kNames[static_cast<size_t>(presence)];
+}
+
+std::optional<Presence> parse_presence(std::string_view name) {
+  using enum Presence;
+  for (const Presence presence : {Visible, Hidden, Invisible, Inactive}) {
+    if (name == presence_name(presence)) return presence;
+  }
+  return std::nullopt;
+}
+
 Access parse_access(std::string_view text) {
   text = support::trim(text);
   if (text == "readOnly") return Access::ReadOnly;

@@ -122,6 +122,10 @@ struct FormNode {
 // Only what is Visible is laid out.
 enum class Presence : uint8_t { Visible, Hidden, Invisible, Inactive };
 
+// "visible", "hidden", "invisible" and "inactive".
+std::string_view presence_name(Presence presence);
+std::optional<Presence> parse_presence(std::string_view name);
+
 enum class Access : uint8_t { Open, ReadOnly, Protected, NonInteractive };
 
 // Open for an unknown text.
@@ -169,6 +173,7 @@ struct FormNodeMeta {
   Presence presence = Presence::Visible;
   std::optional<Access> access;
   AnchorType anchor_type = AnchorType::TopLeft;
+  bool is_area = false;  // a subform made from an area, whose name a script may leave out
   std::vector<EventScript> event_scripts;  // in document order
 
   // Pagination.
