@@ -23,7 +23,7 @@ using EmbeddedImages =
 
 // Instance counts come from the file and multiply with nesting, so a merge is held to these.
 inline constexpr size_t kMaxNodes = 200'000;
-inline constexpr size_t kMaxContentBytes = 256 << 20;  // of text and images
+inline constexpr size_t kMaxContentBytes = 256 << 20;  // of copied text; images are shared
 
 // It borrows nothing. All uses of one image share their bytes, so `Image::data` identifies it.
 struct MergedForm {

@@ -1,0 +1,170 @@
+#include "xfa/pdf-xfa/merger/read/style.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/support/ascii.h"
+#include "base/support/unicode.h"
+#include "xfa/pdf-xfa/merger/read/color.h"
+#include "xfa/pdf-xfa/merger/read/draw.h"
+#include "xfa/pdf-xfa/merger/read/text.h"
+
+namespace pdf_xfa::merger {
+namespace {
+
+using form::Edges;
+using form::FormNodeStyle;
+
+constexpr double kDefaultThickness = 0.5;
+
+void read_check_button(Element element, FormNodeStyle& style) {
+  const Element button = element["ui"]["checkButton"];
+  if (!button) return;
+
+  const Element items = element["items"] ? element["items"] : button["items"];
+  const auto values = items.children();
+  auto value = values.begin();
+  for (auto* state : {&style.check_on_value, &style.check_off_value, &style.check_neutral_value}) {
+    if (value != values.end()) *state = Element(*value++).text();
+  }
+
+  const std::string mark = support::to_ascii_lower(button.attr("mark").value_or(""));
+  for (const char* known : {"check", "circle", "cross", "diamond", "square", "star"}) {
+    if (mark == known) style.check_mark = mark;
+  }
+}
+
+bool has_stroke(Element edge) { return edge.attr("stroke") != "none"; }
+bool is_drawn(Element edge) { return !edge.is_hidden() && has_stroke(edge); }
+
+// One edge serves all sides; a missing bottom is like the top, and a missing left like the right.
+Edges<Element> spread_over_sides(const std::vector<Element>& edges) {
+  const auto edge_or = [&](size_t i, Element other) { return i < edges.size() ? edges[i] : other; };
+  const Element right = edge_or(1, edges[0]);
+  return {edges[0], right, edge_or(2, edges[0]), edge_or(3, right)};
+}
+
+template <typename T>
+std::optional<Edges<T>> unless_uniform(const Edges<T>& sides) {
+  if (std::ranges::count(sides, sides[0]) == 4) return std::nullopt;
+  return sides;
+}
+
+void read_edges(Element border, FormNodeStyle& style) {
+  std::vector<Element> edges;
+  for (const Element child : border.children()) {
+    if (child.tag() == "edge") edges.push_back(child);
+  }
+  if (edges.empty()) return;
+
+  const auto drawn = std::ranges::find_if(edges, is_drawn);
+  const Element primary = drawn != edges.end() ? *drawn : edges[0];
+  const double thickness = primary.length("thickness").value_or(kDefaultThickness);
+  if (has_stroke(primary) && thickness > 0) style.border_thickness = thickness;
+  style.border_color = parse_xfa_color(primary["color"]);
+  if (has_stroke(edges[0])) style.border_stroke = edges[0].attr("stroke");
+
+  const Edges<Element> sides = spread_over_sides(edges);
+  Edges<form::Rgb> colors;
+  Edges<double> thicknesses;
+  for (size_t i = 0; i < sides.size(); ++i) {
+    style.edge_visible[i] = is_drawn(sides[i]);
+    colors[i] =
+        parse_xfa_color(sides[i]["color"]).value_or(style.border_color.value_or(form::Rgb{}));
+    thicknesses[i] =
+        sides[i].length("thickness").value_or(style.border_thickness.value_or(kDefaultThickness));
+  }
+  style.edge_colors = unless_uniform(colors);
+  style.edge_thicknesses = unless_uniform(thicknesses);
+}
+
+// The first fill that is read wins.
+void read_fill(Element owner, FormNodeStyle& style) {
+  const Element fill = owner["fill"];
+  if (!style.fill_color && !fill.is_hidden()) style.fill_color = parse_fill_color(fill);
+}
+
+void read_outline(Element border_or_shape, FormNodeStyle& style) {
+  read_edges(border_or_shape, style);
+  read_fill(border_or_shape, style);
+  style.corner_radius = border_or_shape["corner"].length("radius");
+}
+
+Element widget_border(Element element) {
+  for (const Element widget : element["ui"].children()) {
+    if (widget.tag() != "border" && widget["border"]) return widget["border"];
+  }
+  return {};
+}
+
+void read_border(Element element, FormNodeStyle& style) {
+  const auto is_shown = [](Element border) { return border && !border.is_hidden(); };
+  read_fill(element, style);
+  if (const Element own = element["border"]; is_shown(own)) {
+    read_outline(own, style);
+  } else if (const Element inner = widget_border(element); is_shown(inner)) {
+    read_outline(inner, style);
+    style.border_from_widget = true;
+  }
+}
+
+// The number of a text like "80%".
+std::optional<double> number_before(std::string_view unit, std::string_view text) {
+  if (!text.ends_with(unit)) return std::nullopt;
+  text.remove_suffix(unit.size());
+  return parse_finite(support::trim(text));
+}
+
+std::optional<double> parse_letter_spacing(std::string_view text, double font_size) {
+  if (!text.ends_with("em")) return parse_dim(text);
+  const auto ems = number_before("em", text);
+  if (!ems || !std::isfinite(*ems * font_size)) return std::nullopt;
+  return *ems * font_size;
+}
+
+void read_font(Element font, FormNodeStyle& style) {
+  if (!font) return;
+  const auto trimmed = [&](std::string_view name) {
+    return support::trim(font.attr(name).value_or(""));
+  };
+  style.typeface = font.attr("typeface");
+  style.generic_family = font.attr("genericFamily");
+  style.font_weight = font.attr("weight");
+  style.font_posture = font.attr("posture");
+  style.font_size = font.length("size");
+  style.font_color = parse_xfa_color(font["fill"]["color"]);
+  if (!style.font_color) style.font_color = parse_plain_color(trimmed("color"));
+  if (const auto percent = number_before("%", trimmed("fontHorizontalScale"))) {
+    style.font_horizontal_scale = *percent / 100;
+  }
+  style.letter_spacing =
+      parse_letter_spacing(trimmed("letterSpacing"), style.font_size.value_or(10));
+  style.underline = font.attr("underline") == "1" || font.attr("underline") == "2";
+  style.line_through = font.attr("lineThrough") == "1";
+}
+
+void read_paragraph(Element para, FormNodeStyle& style) {
+  style.space_above = para.length("spaceAbove");
+  style.space_below = para.length("spaceBelow");
+  style.margin_left = para.length("marginLeft");
+  style.margin_right = para.length("marginRight");
+  style.v_align = parse_vertical_align(para);
+}
+
+}  // namespace
+
+FormNodeStyle parse_node_style(Element element) {
+  FormNodeStyle style;
+  read_check_button(element, style);
+  if (const Element shape = element.tag() == "draw" ? find_shape(element) : Element()) {
+    read_outline(shape, style);
+    if (!shape["edge"]) style.border_thickness = kDefaultThickness;
+  } else {
+    read_border(element, style);
+  }
+  read_font(element["font"], style);
+  read_paragraph(element["para"], style);
+  return style;
+}
+
+}  // namespace pdf_xfa::merger

@@ -1,0 +1,104 @@
+#include "xfa/pdf-xfa/merger/read/text.h"
+
+#include <algorithm>
+
+#include "base/support/unicode.h"
+#include "xfa/pdf-xfa/merger/read/css.h"
+
+namespace pdf_xfa::merger {
+namespace {
+
+bool starts_line(std::string_view tag) {
+  static constexpr std::string_view kTags[] = {"p",  "div", "br", "li", "tr", "h1",
+                                               "h2", "h3",  "h4", "h5", "h6"};
+  return std::ranges::find(kTags, tag) != std::end(kTags);
+}
+
+std::string flatten_rich_text(Element ex_data) {
+  std::string plain;
+  for (const xml::Node& node : ex_data->subtree()) {
+    if (!plain.empty() && starts_line(node.name())) plain += '\n';
+    const std::string_view words = node.is_text() ? support::trim(*node.text()) : "";
+    if (words.empty()) continue;
+    if (!plain.empty() && plain.back() != '\n') plain += ' ';
+    plain += words;
+  }
+  plain.resize(support::trim_end(plain).size());
+  return plain;
+}
+
+// Here a bare number is in points.
+std::optional<double> parse_font_size(Element font) {
+  const auto points = parse_finite(support::trim(font.attr("size").value_or("")));
+  if (!points) return font.length("size");
+  return *points > 0 ? points : std::nullopt;
+}
+
+std::optional<types::TextAlign> parse_text_align(OptionalText word) {
+  using enum types::TextAlign;
+  static constexpr std::pair<std::string_view, types::TextAlign> kAlignments[] = {
+      {"center", Center}, {"right", Right}, {"justify", Justify}};
+  if (!word) return std::nullopt;
+  return look_up(kAlignments, word).value_or(Left);
+}
+
+}  // namespace
+
+std::string extract_value_text(Element element) {
+  const Element value = element["value"];
+  for (const char* kind : {"text", "float", "integer", "date", "dateTime", "decimal"}) {
+    if (const std::string_view text = value[kind].text(); !text.empty()) return std::string(text);
+  }
+  const Element ex_data = value["exData"];
+  return ex_data ? flatten_rich_text(ex_data) : "";
+}
+
+std::optional<types::Caption> parse_caption(Element element) {
+  using enum types::CaptionPlacement;
+  static constexpr std::pair<std::string_view, types::CaptionPlacement> kPlacements[] = {
+      {"top", Top}, {"right", Right}, {"bottom", Bottom}, {"inline", Inline}};
+
+  const Element source = element["caption"];
+  types::Caption caption;
+  caption.text = extract_value_text(source);
+  if (source.is_hidden() || caption.text.empty()) return std::nullopt;
+
+  caption.placement = look_up(kPlacements, source.attr("placement")).value_or(Left);
+  caption.reserve = source.length("reserve");
+  const Element font = source["font"];
+  caption.font_size = parse_font_size(font);
+  caption.typeface = font.copy_attr("typeface");
+  caption.font_weight = font.copy_attr("weight");
+  caption.font_posture = font.copy_attr("posture");
+  caption.h_align = parse_text_align(source["para"].attr("hAlign"));
+  caption.v_align = parse_vertical_align(source["para"]);
+  return caption;
+}
+
+xfa_layout_engine::text::FontMetrics parse_font_metrics(Element element) {
+  std::optional<double> size;
+  std::optional<types::TextAlign> alignment;
+  for (const auto& [property, value] : leading_declarations(element["value"]["exData"])) {
+    if (!size && property == "font-size") size = parse_css_font_size(value);
+    if (!alignment && property == "text-align") alignment = parse_text_align(value);
+  }
+
+  const Element font = element["font"];
+  if (!size) size = parse_font_size(font);
+  if (!alignment) alignment = parse_text_align(element["para"].attr("hAlign"));
+
+  xfa_layout_engine::text::FontMetrics metrics;
+  if (size) metrics.font_size = *size;
+  if (alignment) metrics.h_align = *alignment;
+  metrics.family = xfa_layout_engine::text::from_typeface(font.attr("typeface").value_or(""));
+  return metrics;
+}
+
+std::optional<types::VerticalAlign> parse_vertical_align(Element para) {
+  const OptionalText word = para.attr("vAlign");
+  if (!word) return std::nullopt;
+  if (word == "middle") return types::VerticalAlign::Middle;
+  return word == "bottom" ? types::VerticalAlign::Bottom : types::VerticalAlign::Top;
+}
+
+}  // namespace pdf_xfa::merger
