@@ -1,0 +1,157 @@
+#include "xfa/pdf-xfa/dynamic/formcalc.h"
+
+#include <fmt/core.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <unordered_map>
+
+#include "xfa/formcalc-interpreter/interpreter.h"
+#include "xfa/formcalc-interpreter/parser.h"
+#include "xfa/pdf-xfa/dynamic/resolver.h"
+#include "xfa/pdf-xfa/dynamic/switches.h"
+
+namespace pdf_xfa::dynamic {
+namespace {
+
+namespace formcalc = formcalc_interpreter;
+using formcalc::FormCalcError;
+using xfa_layout_engine::form::EventScript;
+using xfa_layout_engine::form::ScriptLanguage;
+
+struct Phase {
+  std::string_view activity;
+  int max_passes;
+  bool stores_result;
+};
+
+constexpr Phase kInitialize{"initialize", 1, false};
+constexpr Phase kCalculate{"calculate", 3, true};
+
+using Program = formcalc::Result<formcalc::ast::Block>;
+
+struct Job {
+  FormNodeId node;
+  const Program* program;
+};
+
+Program compile(std::string_view source) {
+  TRY_ASSIGN(auto tokens, formcalc::lexer::tokenize(source));
+  return formcalc::parser::parse(std::move(tokens));
+}
+
+// Compiles each distinct text once: the rows of a table all carry the same scripts.
+class Programs {
+ public:
+  std::vector<Job> jobs(const FormTree& tree, const Phase& phase) {
+    std::vector<Job> jobs;
+    for (FormNodeId id = 0; id < tree.metas.size(); ++id) {
+      for (const EventScript& script : tree.metas[id].event_scripts) {
+        if (script.language != ScriptLanguage::FormCalc || script.activity != phase.activity)
+          continue;
+        const auto [entry, is_new] = by_source_.try_emplace(script.script);
+        if (is_new) entry->second = compile(script.script);
+        jobs.push_back({id, &entry->second});
+      }
+    }
+    return jobs;
+  }
+
+ private:
+  std::unordered_map<std::string_view, Program> by_source_;
+};
+
+void formcalc_debug_emit(std::string_view stage, const Phase& phase, const FormCalcError& error) {
+  if (!is_switched_on("XFA_FORMCALC_DEBUG")) return;
+  std::string message = error.message();
+  std::ranges::replace_if(
+      message, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+  const std::string line =
+      fmt::format("XFA_FORMCALC_DEBUG stage={} activity=\"{}\" message=\"{}\"\n", stage,
+                  phase.activity, message);
+  std::fputs(line.c_str(), stderr);
+}
+
+class Runner {
+ public:
+  Runner(FormTree& tree, FormNodeId root, DynamicScriptOutcome& outcome)
+      : form_(tree, root), outcome_(outcome) {
+    if (runtime_diag_enabled()) form_.presence_log = &outcome.presence_mutations;
+  }
+
+  void run_phase(const Phase& phase, const std::vector<Job>& jobs) {
+    for (int pass = 0; pass < phase.max_passes; ++pass) {
+      const uint64_t writes_before = writes_;
+      // Decided once for all the scripts of a node.
+      bool is_skipped = false;
+      for (size_t i = 0; i < jobs.size(); ++i) {
+        if (i == 0 || jobs[i].node != jobs[i - 1].node) is_skipped = lies_in_hidden(jobs[i].node);
+        if (!is_skipped) run(phase, jobs[i]);
+      }
+      if (writes_ == writes_before) break;
+    }
+  }
+
+  uint64_t writes() const { return writes_; }
+
+ private:
+  bool lies_in_hidden(FormNodeId id) const {
+    for (auto node = form_.index.parent(id); node; node = form_.index.parent(*node)) {
+      if (form_.tree.metas[*node].presence != Presence::Visible) return true;
+    }
+    return false;
+  }
+
+  void run(const Phase& phase, const Job& job) {
+    ++outcome_.formcalc_run;
+    const Program& program = *job.program;
+    if (!program) {
+      const bool in_lexer = program.error().kind() == FormCalcError::Kind::Lexer;
+      report(in_lexer ? "lexer" : "parser", phase, program.error());
+    } else if (const auto done = execute(phase, job.node, *program); !done) {
+      report("interpreter", phase, done.error());
+    }
+  }
+
+  formcalc::Result<> execute(const Phase& phase, FormNodeId node,
+                             const formcalc::ast::Block& script) {
+    ScriptBudget& budget = form_.budget;
+    if (budget.is_exhausted()) return formcalc::Budget::instruction_limit();
+
+    FormTreeSomResolver resolver(form_, node);
+    formcalc::interpreter::Interpreter interpreter(budget.steps_left());
+    const auto result = interpreter.exec_with_resolver(script, resolver);
+    budget.charge_steps(interpreter.work_spent());
+    if (result && phase.stores_result) resolver.write_raw_value(node, *result);
+    writes_ += resolver.writes();
+
+    if (!result) return support::fail(result.error());
+    if (budget.is_exhausted()) return formcalc::Budget::instruction_limit();
+    return {};
+  }
+
+  void report(std::string_view stage, const Phase& phase, const FormCalcError& error) {
+    ++outcome_.formcalc_errors;
+    formcalc_debug_emit(stage, phase, error);
+  }
+
+  ScriptedForm form_;
+  DynamicScriptOutcome& outcome_;
+  uint64_t writes_ = 0;
+};
+
+}  // namespace
+
+uint64_t run_formcalc(FormTree& tree, FormNodeId root, DynamicScriptOutcome& outcome) {
+  Programs programs;
+  const std::vector<Job> initializations = programs.jobs(tree, kInitialize);
+  const std::vector<Job> calculations = programs.jobs(tree, kCalculate);
+  if (initializations.empty() && calculations.empty()) return 0;
+
+  Runner runner(tree, root, outcome);
+  runner.run_phase(kInitialize, initializations);
+  runner.run_phase(kCalculate, calculations);
+  return runner.writes();
+}
+
+}  // namespace pdf_xfa::dynamic
