@@ -1,0 +1,123 @@
+#include "xfa/pdf-xfa/render/images.h"
+
+#include <fmt/core.h>
+#include <stb/stb_image.h>
+
+#include "base/support/binary_reader.h"
+#include "base/support/checked.h"
+#include "base/support/handle.h"
+
+namespace pdf_xfa::render {
+namespace {
+
+using support::Bytes;
+using support::ByteVector;
+using tavorine_morsane::Array;
+using tavorine_morsane::Dictionary;
+using tavorine_morsane::Document;
+using tavorine_morsane::Stream;
+
+constexpr size_t kMostPixels = 64'000'000;
+
+bool is_acceptable_size(int width, int height) {
+  return width > 0 && height > 0 && support::product_fits(kMostPixels, width, height);
+}
+
+Dictionary image_dictionary(int width, int height, const char* color_space) {
+  return {{"Type", "XObject"}, {"Subtype", "Image"},        {"Width", width},
+          {"Height", height},  {"ColorSpace", color_space}, {"BitsPerComponent", 8}};
+}
+
+// The file stays as it is; only its frame header is read (ITU-T T.81, B.2.2).
+std::optional<Stream> jpeg_object(Bytes file) {
+  support::BinaryReader reader(file.subspan(2));
+  bool is_inverted = false;
+  for (;;) {
+    const uint16_t marker = reader.read<uint16_t>().value_or(0);
+    const auto segment = reader.read_bytes(reader.read<uint16_t>().value_or(0) - uint64_t{2});
+    if (marker < 0xFFC0 || !segment) return std::nullopt;
+    is_inverted |= marker == 0xFFEE && support::as_text(*segment).starts_with("Adobe");
+    if (marker > 0xFFC2) continue;
+
+    if (segment->size() < 6) return std::nullopt;
+    const int height = support::load_big_endian<uint16_t>(&(*segment)[1]);
+    const int width = support::load_big_endian<uint16_t>(&(*segment)[3]);
+    const int components = (*segment)[5];
+    const char* space = components == 1   ? "DeviceGray"
+                        : components == 3 ? "DeviceRGB"
+                                          : "DeviceCMYK";
+    if (!is_acceptable_size(width, height) || components == 2 || components > 4)
+      return std::nullopt;
+
+    Dictionary dict = image_dictionary(width, height, space);
+    dict.set("Filter", "DCTDecode");
+    if (components == 4 && is_inverted) dict.set("Decode", Array{1, 0, 1, 0, 1, 0, 1, 0});
+    return Stream(std::move(dict), support::to_vector(file));
+  }
+}
+
+Stream compressed(Dictionary dict, ByteVector samples) {
+  Stream stream(std::move(dict), std::move(samples));
+  stream.compress_with_level(1);
+  return stream;
+}
+
+std::optional<Stream> decoded_object(Bytes file, Document& document) {
+  const auto size = support::saturate_cast<int>(file.size());
+  int width = 0;
+  int height = 0;
+  int channels = 0;
+  if (stbi_info_from_memory(file.data(), size, &width, &height, &channels) == 0 ||
+      !is_acceptable_size(width, height)) {
+    return std::nullopt;
+  }
+  const support::Handle<stbi_uc, stbi_image_free> rgba(
+      stbi_load_from_memory(file.data(), size, &width, &height, &channels, 4));
+  if (!rgba) return std::nullopt;
+
+  ByteVector alpha(size_t{1} * width * height);
+  ByteVector rgb(3 * alpha.size());
+  uint8_t least_alpha = 0xFF;
+  for (size_t i = 0; i < alpha.size(); ++i) {
+    std::copy_n(rgba.get() + 4 * i, 3, &rgb[3 * i]);
+    least_alpha &= alpha[i] = rgba.get()[4 * i + 3];
+  }
+  Dictionary dict = image_dictionary(width, height, "DeviceRGB");
+  if (least_alpha != 0xFF) {
+    dict.set("SMask", document.add_object(compressed(image_dictionary(width, height, "DeviceGray"),
+                                                     std::move(alpha))));
+  }
+  return compressed(std::move(dict), std::move(rgb));
+}
+
+std::optional<Stream> image_object(Bytes file, Document& document) {
+  const std::string_view start = support::as_text(file);
+  if (start.starts_with("\xFF\xD8")) return jpeg_object(file);
+  if (start.starts_with("\x89PNG") || start.starts_with("GIF8")) {
+    return decoded_object(file, document);
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+const std::optional<ImageResources::Image>& ImageResources::add(Bytes file) {
+  const auto [entry, is_new] = by_content_.try_emplace(support::hash128(file));
+  if (auto object = is_new ? image_object(file, document_) : std::nullopt) {
+    const auto side = [&](const char* key) { return static_cast<int>(*object->dict.integer(key)); };
+    const Image& image =
+        entry->second.emplace(fmt::format("I{}", objects_.size()), side("Width"), side("Height"));
+    const bool was_decoded = object->dict.name("Filter") != "DCTDecode";
+    bytes_spent_ += was_decoded ? size_t{3} * image.width * image.height : file.size();
+    objects_.set(image.name, document_.add_object(*std::move(object)));
+  }
+  return entry->second;
+}
+
+const std::optional<ImageResources::Image>& ImageResources::add_lasting(Bytes file) {
+  const std::optional<Image>*& known = by_address_[file.data()];
+  if (known == nullptr) known = &add(file);
+  return *known;
+}
+
+}  // namespace pdf_xfa::render

@@ -1,0 +1,106 @@
+#include "xfa/pdf-xfa/render/text.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace pdf_xfa::render {
+namespace {
+
+using font_data::StandardFont;
+using geometry::Point;
+using geometry::Rect;
+using xfa_layout_engine::text::FontFamily;
+using xfa_layout_engine::types::TextAlign;
+using xfa_layout_engine::types::VerticalAlign;
+
+constexpr double kNarrowest = 0.75;
+
+// How much of the spare room goes before the text.
+double share_before(TextAlign align) {
+  return align == TextAlign::Center ? 0.5 : align == TextAlign::Right ? 1 : 0;
+}
+double share_before(VerticalAlign align) {
+  return align == VerticalAlign::Middle ? 0.5 : align == VerticalAlign::Bottom ? 1 : 0;
+}
+
+// From the top of a line, in which the glyphs are centred.
+double baseline_offset(const TextStyle& style) {
+  const auto metrics = font_data::canonical_metrics(style.face());
+  return (style.line_height + (metrics.ascent + metrics.descent) / 1000 * style.font.font_size) / 2;
+}
+
+void draw_rule(Canvas& canvas, Point baseline_start, double width, double ems_above,
+               const TextStyle& style) {
+  const double y = baseline_start.y - ems_above * style.font.font_size;
+  const Rect rule{baseline_start.x, y, baseline_start.x + width, y + style.font.font_size / 20};
+  canvas.fill(geometry::Path::from_rect(rule), style.color);
+}
+
+}  // namespace
+
+TextStyle TextStyle::of_node(const xfa_layout_engine::form::FormNode& node,
+                             const xfa_layout_engine::form::FormNodeStyle& style) {
+  return {.font = node.font_metrics,
+          .v_align = style.v_align.value_or(VerticalAlign::Top),
+          .bold = style.font_weight == "bold",
+          .italic = style.font_posture == "italic",
+          .underline = style.underline,
+          .line_through = style.line_through,
+          .color = style.font_color.value_or(Rgb()),
+          .line_height = style.line_height.value_or(node.font_metrics.line_height()),
+          .first_line_indent = style.text_indent.value_or(0)};
+}
+
+TextStyle TextStyle::of_caption(const xfa_layout_engine::types::Caption& caption, TextStyle field) {
+  if (caption.typeface)
+    field.font.family = xfa_layout_engine::text::from_typeface(*caption.typeface);
+  if (caption.font_weight) field.bold = caption.font_weight == "bold";
+  if (caption.font_posture) field.italic = caption.font_posture == "italic";
+  field.font.font_size = caption.font_size.value_or(field.font.font_size);
+  // A caption with a paragraph of its own starts at the left unless that says otherwise.
+  field.font.h_align =
+      caption.h_align.value_or(caption.v_align ? TextAlign::Left : field.font.h_align);
+  field.v_align = caption.v_align.value_or(field.v_align);
+  field.line_height = field.font.line_height();
+  field.first_line_indent = 0;
+  return field;
+}
+
+StandardFont TextStyle::face() const {
+  const StandardFont family = font.family == FontFamily::Serif       ? StandardFont::TimesRoman
+                              : font.family == FontFamily::Monospace ? StandardFont::Courier
+                                                                     : StandardFont::Helvetica;
+  return font_data::with_style(family, bold, italic);
+}
+
+void draw_lines(Canvas& canvas, FontResources& fonts, Lines lines, const TextStyle& style,
+                const Rect& area, Overflow overflow) {
+  const double spare_height = area.height() - style.line_height * std::ssize(lines.texts);
+  // A single line that is a little too high stays centred; more lines keep their start in view.
+  const double lead = lines.texts.size() == 1 ? spare_height : std::fmax(spare_height, 0);
+  double baseline = area.y0 + lead * share_before(style.v_align) + baseline_offset(style);
+
+  for (size_t i = 0; i < lines.texts.size(); ++i, baseline += style.line_height) {
+    const EncodedText text = encode(lines.texts[i], style.face());
+    if (text.runs.empty()) continue;
+    const double indent = lines.starts_paragraph[i] ? style.first_line_indent : 0;
+    const double room = area.width() - indent;
+    const double natural = text.width * style.font.font_size;
+    const bool condenses = overflow == Overflow::Condense && natural > room && natural > 0;
+    const double scale = condenses ? std::fmax(room / natural, kNarrowest) : 1;
+    const double width = natural * scale;
+    const Point start{area.x0 + indent + (room - width) * share_before(style.font.h_align),
+                      baseline};
+
+    canvas.begin_text(start, style.color, scale);
+    for (const EncodedText::Run& run : text.runs) {
+      canvas.show(fonts.name_of(style.face(), run.beyond_win_ansi), style.font.font_size,
+                  run.codes);
+    }
+    canvas.end_text();
+    if (style.underline) draw_rule(canvas, start, width, -0.1, style);
+    if (style.line_through) draw_rule(canvas, start, width, 0.3, style);
+  }
+}
+
+}  // namespace pdf_xfa::render
