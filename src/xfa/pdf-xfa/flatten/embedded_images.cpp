@@ -1,0 +1,43 @@
+#include "xfa/pdf-xfa/flatten/embedded_images.h"
+
+#include <unordered_set>
+
+#include "base/support/utf.h"
+
+namespace pdf_xfa {
+namespace {
+
+using namespace pdf_syntax;
+
+std::string name_of(const String& key) {
+  if (!key.view().starts_with("\xFE\xFF")) return key.to_string();
+  return support::utf16_to_utf8(support::utf16be_units(key.bytes().subspan(2)));
+}
+
+}  // namespace
+
+merger::EmbeddedImages embedded_images(const Pdf& pdf) {
+  const Dict names = pdf.xref().catalog().get<Dict>("Names").value_or(Dict());
+  std::vector<Dict> pending{names.get<Dict>("XFAImages").value_or(Dict())};
+  std::unordered_set<const uint8_t*> visited;
+  merger::EmbeddedImages images;
+  size_t total = 0;
+
+  while (!pending.empty()) {
+    const Dict node = std::move(pending.back());
+    pending.pop_back();
+    for (Dict& kid : node.get<std::vector<Dict>>("Kids").value_or(std::vector<Dict>())) {
+      if (visited.insert(kid.raw_text().data()).second) pending.push_back(std::move(kid));
+    }
+    using Entries = std::vector<std::pair<String, Stream>>;
+    for (const auto& [key, stream] : node.get<Entries>("Names").value_or(Entries())) {
+      auto file = stream.decoded();
+      if (!file) continue;
+      if ((total += file->size()) > merger::kMaxContentBytes) return images;
+      images.emplace(name_of(key), std::make_shared<const support::ByteVector>(*std::move(file)));
+    }
+  }
+  return images;
+}
+
+}  // namespace pdf_xfa

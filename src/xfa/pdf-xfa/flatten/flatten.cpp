@@ -1,0 +1,134 @@
+#include "xfa/pdf-xfa/flatten/flatten.h"
+
+#include <algorithm>
+
+#include "base/support/parallel.h"
+#include "base/support/unicode.h"
+#include "model/morsane/document.h"
+#include "model/pdf-syntax/pdf.h"
+#include "xfa/pdf-xfa/dynamic/script_phase.h"
+#include "xfa/pdf-xfa/extract/extract.h"
+#include "xfa/pdf-xfa/flatten/embedded_images.h"
+#include "xfa/pdf-xfa/merger/merger.h"
+#include "xfa/pdf-xfa/render/pages.h"
+#include "xfa/xfa-dom-resolver/xml.h"
+#include "xfa/xfa-layout-engine/layout.h"
+
+namespace pdf_xfa {
+namespace {
+
+using pdf_syntax::Dict;
+using pdf_syntax::Pdf;
+using support::ByteVector;
+using tavorine_morsane::Document;
+using xfa_dom_resolver::data_dom::DataDom;
+using Kind = XfaError::Kind;
+namespace form = xfa_layout_engine::form;
+
+// Templates, layouts and scripts are bounded in depth, but not so tightly that every caller's stack
+// would do.
+constexpr size_t kStackBytes = 64 << 20;
+
+auto as(Kind kind) {
+  return [kind](const auto& cause) { return XfaError{kind, cause.message()}; };
+}
+
+bool requires_dynamic_rendering(std::string_view config) {
+  const auto document = xfa_dom_resolver::xml::Document::parse(config);
+  return document && std::ranges::any_of(document->root().subtree(), [](const auto& node) {
+           return node.name() == "dynamicRender" && support::trim(node.all_text()) == "required";
+         });
+}
+
+bool is_dynamic(const Pdf& pdf, const extract::XfaPackets& packets) {
+  const Dict& catalog = pdf.xref().catalog();
+  if (catalog.get<bool>("NeedsRendering") == true) return true;
+  const auto fields =
+      catalog.get<Dict>("AcroForm").value_or(Dict()).get<pdf_syntax::Array>("Fields");
+  const bool has_fields = fields && fields->iter<Dict>().next();
+  return !has_fields && requires_dynamic_rendering(packets.find("config").value_or(""));
+}
+
+Result<Document> without_xfa(const Pdf& pdf) {
+  TRY_ASSIGN(Document document, Document::load_mem(pdf.data()).map_error(as(Kind::LoadFailed)));
+  if (pdf.xref().is_repaired() || document.page_ids().size() != pdf.pages().size()) {
+    return fail(Kind::FlattenFailed, "the file is damaged");
+  }
+  TRY_ASSIGN(auto* catalog, document.catalog_mut().map_error(as(Kind::LoadFailed)));
+  if (auto* acro_form = document.find_mut<tavorine_morsane::Dictionary>(*catalog, "AcroForm")) {
+    acro_form->remove("XFA");
+  }
+  return document;
+}
+
+// CR LF, CR and the paragraph separator become LF, the only line end that layout knows.
+void normalise_line_ends(std::string& text) {
+  std::string out;
+  for (std::string_view rest = text; !rest.empty();) {
+    const size_t length = rest.starts_with("\r\n")     ? 2
+                          : rest.starts_with("\u2029") ? 3
+                          : rest.starts_with('\r')     ? 1
+                                                       : 0;
+    out += length != 0 ? '\n' : rest.front();
+    rest.remove_prefix(std::max<size_t>(length, 1));
+  }
+  text = std::move(out);
+}
+
+void normalise_line_ends(form::FormTree& tree) {
+  for (form::FormNode& node : tree.nodes) {
+    if (node.box_model.caption) normalise_line_ends(node.box_model.caption->text);
+    if (auto* field = node.as<form::Field>()) normalise_line_ends(field->value);
+    auto* draw = node.as<form::Draw>();
+    if (auto* text = draw ? std::get_if<form::Text>(&draw->content) : nullptr) {
+      normalise_line_ends(text->text);
+    }
+  }
+}
+
+Result<Document> drawn_anew(const Pdf& pdf, const extract::XfaPackets& packets) {
+  DataDom data;
+  if (const auto datasets = packets.datasets()) {
+    TRY_ASSIGN(data, DataDom::from_xml(*datasets).map_error(as(Kind::XmlParse)));
+  }
+  TRY_ASSIGN(auto form, merger::merge(*packets.template_xml(), data, embedded_images(pdf)));
+  js_runtime::NullRuntime host;
+  TRY(dynamic::apply_dynamic_scripts_with_runtime(form.tree, form.root,
+                                                  dynamic::ExecutionMode::BestEffort, host));
+  normalise_line_ends(form.tree);
+
+  const xfa_layout_engine::layout::LayoutEngine engine(form.tree);
+  TRY_ASSIGN(const auto layout, engine.layout(form.root).map_error(as(Kind::LayoutFailed)));
+  if (layout.pages.empty()) return fail(Kind::LayoutFailed, "the form has no page");
+  return render::draw_pages(layout, form.tree);
+}
+
+Result<ByteVector> flatten(const pdf_syntax::PdfData& file) {
+  const auto pdf = extract::open_for_extraction(file);
+  if (!pdf && pdf.error().kind == pdf_syntax::LoadPdfError::Kind::Decryption) {
+    return fail(Kind::Encrypted, "PDF is encrypted and requires a password");
+  }
+  if (!pdf) return fail(Kind::LoadFailed, pdf.error().message());
+  TRY_ASSIGN(const auto packets, extract::extract_xfa(*pdf));
+  if (!packets.template_xml()) return fail(Kind::PacketNotFound, "template");
+
+  TRY_ASSIGN(const Document document,
+             is_dynamic(*pdf, packets) ? drawn_anew(*pdf, packets) : without_xfa(*pdf));
+  ByteVector bytes;
+  TRY(document.save_internal(bytes).map_error(as(Kind::Io)));
+  return bytes;
+}
+
+}  // namespace
+
+Result<ByteVector> flatten_xfa_to_pdf(const pdf_syntax::PdfData& file) {
+  try {
+    Result<ByteVector> result;
+    support::run_with_stack(kStackBytes, [&] { result = flatten(file); });
+    return result;
+  } catch (const std::exception& fault) {
+    return fail(Kind::FlattenFailed, fault.what());
+  }
+}
+
+}  // namespace pdf_xfa

@@ -1,0 +1,115 @@
+#include "xfa/pdf-xfa/flatten/flatten.h"
+
+#include <fmt/core.h>
+#include <gmock/gmock.h>
+
+#include "base/fixtures/workspace.h"
+#include "xfa/pdf-xfa/testing/form_file.h"
+
+namespace pdf_xfa {
+namespace {
+
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+Result<std::string> flatten(std::string_view file) {
+  TRY_ASSIGN(const auto bytes, flatten_xfa_to_pdf(pdf_syntax::PdfData(support::to_vector(file))));
+  return std::string(support::as_text(bytes));
+}
+
+// Other tools' view of a flattened form.
+class Flattened : public ::testing::Test {
+ protected:
+  void open(std::string_view file) {
+    folder.write("out.pdf", flatten(file).value());
+    folder.run("qpdf --check out.pdf");
+  }
+  std::string words() const { return folder.run("pdftotext -raw out.pdf - | tr '\\n\\f' '  '"); }
+  // "r g b" for each point of a page, in a row.
+  std::string colors(int page, std::string_view points) const {
+    return folder.run_python(fmt::format(R"(
+import fitz
+document = fitz.open("out.pdf")
+picture = document[{}].get_pixmap()
+print(*(picture.pixel(x, y) for x, y in [{}]), end=""))",
+                                         page, points));
+  }
+
+  fixtures::Workspace folder;
+};
+
+TEST_F(Flattened, AnInvoiceHasEveryRowOnceAndItsTotal) {
+  const std::string file = form_file(invoice_xdp(200, "", R"(
+    <draw><value><text>Zoë Łukasiewicz 中</text></value></draw>
+    <field w="90pt" h="16pt"><ui><passwordEdit/></ui><value><text>hunter2</text></value></field>)"));
+  open(file);
+
+  std::string expected;
+  for (int row = 1; row <= 200; ++row) expected += fmt::format("item {0} {0} ", row);
+  std::string shown = words();
+  for (size_t at; (at = shown.find("  ")) != std::string::npos;) shown.erase(at, 1);
+  EXPECT_EQ(shown, expected + "Total 20100 Zoë Łukasiewicz ? ******* ");
+  EXPECT_THAT(folder.run("pdfinfo out.pdf"), HasSubstr("400 x 300 pts"));
+  EXPECT_EQ(flatten(file).value(), folder.read("out.pdf"));
+}
+
+TEST_F(Flattened, MasterPageImagesAndShapesAppearOnEveryPage) {
+  const auto image = [&](std::string_view arguments, std::string_view format) {
+    return folder.run_python(fmt::format(R"(
+import base64, io
+from PIL import Image
+file = io.BytesIO()
+Image.new({}).save(file, "{}")
+print(base64.encodebytes(file.getvalue()).decode()))",
+                                         arguments, format));
+  };
+  open(form_file(invoice_xdp(20, fmt::format(R"(
+    <draw w="40pt" h="40pt"><value><image>{}</image></value></draw>
+    <field x="50pt" w="40pt" h="40pt"><ui><imageEdit/></ui><value><image>{}</image></value></field>
+    <draw x="100pt" w="40pt" h="40pt"><value>
+      <arc sweepAngle="180"><fill><color value="0,255,0"/></fill></arc></value></draw>)",
+                                             image("'RGBA', (8, 4), (0, 0, 255, 51)", "PNG"),
+                                             image("'L', (8, 8), 128", "JPEG")))));
+  EXPECT_EQ(colors(1, "(20, 10), (20, 30), (70, 30), (120, 10), (120, 30)"),
+            "(204, 204, 255) (255, 255, 255) (128, 128, 128) (0, 255, 0) (255, 255, 255)");
+  EXPECT_EQ(folder.run("grep -ao /DCTDecode out.pdf"), "/DCTDecode\n");
+}
+
+TEST_F(Flattened, OnlyAButtonThatIsOnCarriesItsMark) {
+  const auto button = [](int x, std::string_view value) {
+    return fmt::format(R"(<field x="{}pt" w="20pt" h="20pt"><ui><checkButton mark="square"/></ui>
+      <items><text>yes</text></items><value><text>{}</text></value></field>)",
+                       x, value);
+  };
+  open(form_file(invoice_xdp(1, button(0, "yes") + button(30, "no"))));
+  EXPECT_EQ(colors(0, "(5, 10), (35, 10)"), "(0, 0, 0) (255, 255, 255)");
+  EXPECT_THAT(words(), Not(HasSubstr("yes")));
+}
+
+TEST_F(Flattened, AStaticFormKeepsItsPages) {
+  open(form_file(invoice_xdp(1), false));
+  EXPECT_THAT(words(), HasSubstr("Please wait"));
+  EXPECT_THAT(folder.read("out.pdf"), Not(HasSubstr("/XFA")));
+}
+
+TEST_F(Flattened, WhatCannotBeShownIsAnError) {
+  const auto changed = [](std::string_view from, std::string_view to) {
+    std::string xdp = invoice_xdp(1);
+    return form_file(xdp.replace(xdp.find(from), from.size(), to));
+  };
+  folder.write("plain.pdf", form_file(invoice_xdp(1)));
+  const std::pair<std::string, XfaError::Kind> cases[] = {
+      {"junk", XfaError::Kind::LoadFailed},
+      {form_file("<xdp/>"), XfaError::Kind::PacketNotFound},
+      {changed("400pt", "1000in"), XfaError::Kind::RenderFailed},
+      {changed("</what>", "</which>"), XfaError::Kind::XmlParse},
+      {folder.run("qpdf --encrypt user owner 256 -- plain.pdf -"), XfaError::Kind::Encrypted}};
+  for (const auto& [file, kind] : cases) {
+    const auto result = flatten(file);
+    ASSERT_FALSE(result);
+    EXPECT_EQ(result.error().kind, kind) << result.error().message();
+  }
+}
+
+}  // namespace
+}  // namespace pdf_xfa
