@@ -7,11 +7,14 @@
 #include "api/pdf-engine/text/extraction_device.h"
 #include "base/support/ascii.h"
 #include "base/support/checked.h"
+#include "base/support/once.h"
 #include "base/support/unicode.h"
 #include "draw/pdf-interpret/cache.h"
 #include "draw/pdf-interpret/settings.h"
 #include "draw/pdf-render/render.h"
 #include "model/pdf-syntax/pdf.h"
+#include "xfa/pdf-xfa/extract/extract.h"
+#include "xfa/pdf-xfa/flatten/flatten.h"
 
 namespace pdf_engine {
 namespace {
@@ -111,8 +114,16 @@ class PdfDocument::Opened {
     return *std::move(pixels);
   }
 
-  InterpreterSettings render_settings(const RenderOptions& options) const {
+  // The file whose pages show this one best: its XFA form flattened if that works, or else itself.
+  const Opened& for_display() const {
+    const auto& flattened = flattened_.get_or_init([&] { return open_flattened_xfa_for_render(); });
+    return flattened ? *flattened : *this;
+  }
+
+  // For drawing `shown`, which must have a cache of its own.
+  InterpreterSettings render_settings(const Opened& shown, const RenderOptions& options) const {
     InterpreterSettings copy = settings;
+    copy.cache = shown.settings.cache;
     copy.render_annotations = options.draw_annotations;
     return copy;
   }
@@ -128,7 +139,16 @@ class PdfDocument::Opened {
   InterpreterSettings settings;  // its cache borrows from `pdf`
 
  private:
+  std::unique_ptr<Opened> open_flattened_xfa_for_render() const {
+    const auto packets = pdf_xfa::extract::extract_xfa_from_acroform(pdf);
+    if (!packets || !packets->template_xml()) return nullptr;
+    auto bytes = pdf_xfa::flatten_xfa_to_pdf(pdf.data());
+    if (!bytes) return nullptr;
+    return open(pdf_syntax::PdfData(*std::move(bytes)), "", pdf.xref().limits()).value_or(nullptr);
+  }
+
   mutable pdf_render::RenderCache render_cache_;
+  support::Once<std::unique_ptr<Opened>> flattened_;
 };
 
 Result<PdfDocument> PdfDocument::open(pdf_syntax::PdfData data) {
@@ -172,17 +192,17 @@ Result<PageBoxes> PdfDocument::page_geometry(size_t index) const {
 }
 
 Result<RenderedPage> PdfDocument::render_page(size_t index, const RenderOptions& options) const {
-  const Opened& shown = *opened_;
+  const Opened& shown = opened_->for_display();
   TRY_ASSIGN(const Page* page, shown.page(index));
   TRY(check_size(*page));
   return with_limit_collector<RenderedPage>(
-      shown.render_settings(options), [&](const InterpreterSettings& settings) {
+      opened_->render_settings(shown, options), [&](const InterpreterSettings& settings) {
         return shown.render(*page, settings, request_for(*page, options));
       });
 }
 
 Result<std::vector<RenderedPage>> PdfDocument::render_all(const RenderOptions& options) const {
-  const InterpreterSettings settings = opened_->render_settings(options);
+  const InterpreterSettings settings = opened_->render_settings(*opened_, options);
   std::vector<RenderedPage> pages;
   for (const Page& page : pdf().pages()) {
     TRY_ASSIGN(pages.emplace_back(), opened_->render(page, settings, request_for(page, options)));
