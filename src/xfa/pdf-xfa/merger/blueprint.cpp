@@ -57,7 +57,9 @@ bool becomes_node(Element element) {
 }
 
 void read_field(Element field, FormNode& node) {
-  node.node_type = form::Field{extract_value_text(field)};
+  // The value of an image field is its picture in base64, in the template as in the data.
+  const Element image = field["value"]["image"];
+  node.node_type = form::Field{image ? std::string(image.text()) : extract_value_text(field)};
   node.font_metrics = parse_font_metrics(field);
   if (!field.is_hidden()) node.box_model.caption = parse_caption(field);
 }
