@@ -1,0 +1,169 @@
+#include "edit/pdf-forms/writeback.h"
+
+#include <gmock/gmock.h>
+
+#include "base/fixtures/pdf_builder.h"
+#include "edit/pdf-forms/appearance/metrics.h"
+#include "model/morsane/testing/values.h"
+
+namespace tavorine_forms {
+namespace {
+
+using tavorine_morsane::Document;
+using tavorine_morsane::Lookup;
+using tavorine_morsane::ObjectId;
+using tavorine_morsane::parse;
+using testing::HasSubstr;
+
+// A form with the one field "f", which is object 3. `others` are the objects from 4 on.
+struct Form {
+  explicit Form(const std::string& field, std::vector<std::string> others = {},
+                const std::string& form = "") {
+    fixtures::PdfBuilder pdf;
+    pdf.add("<< /T (f) " + field + " >>");
+    for (std::string& object : others) pdf.add(std::move(object));
+    pdf.catalog_entries = "/AcroForm << /Fields [null 3 0 R] " + form + " >>";
+    document = tavorine_morsane::load(pdf.build());
+  }
+
+  Result<WritebackOutcome> set(const FieldInput& value, std::string_view name = "f") {
+    return apply_field_value(document, name, value);
+  }
+  Lookup operator[](uint32_t number) const { return document.lookup(ObjectId{number}); }
+  bool needs_appearances() const {
+    return document.lookup_catalog()["AcroForm"]["NeedAppearances"].boolean() == true;
+  }
+
+  Document document;
+};
+
+std::string button(const std::string& state) {
+  return "<< /AP << /N << /Off 1 /" + state + " 1 >> >> >>";
+}
+
+TEST(Writeback, LaysOutText) {
+  const struct {
+    std::string field;
+    std::string_view value, content;
+  } cases[] = {
+      {"/DA (/Helv 12 Tf 0 g) /Q 0", "ABC",
+       "/Tx BMC\nq\n2 2 96 16 re W n\nBT\n0 g\n/Helv 12 Tf\n2 6.64 Td\n(ABC) Tj\nET\nQ\nEMC\n"},
+      {"/DA (/Helv\\n12\\tTf)", "ABC", "\n37.664 6.64 Td\n"},
+      {"/DA (/Cour 10 Tf) /Q 2", "(é)", "\n80 7.2 Td\n(\\(\xE9\\)) Tj\n"},
+      {"/DA (/A#20B inf Tf 1 0 0 rg nan g)", "ABC", "\n1 0 0 rg\n/A#20B 11.851851 Tf\n"},
+      {"/DA (/Cour 0 Tf) /Ff 8192", "twenty characters ..",
+       " 8 Tf\n2 7.76 Td\n(********************)"},
+      {"/DA (/Cour 10 Tf) /Ff 4096", "sixteen letters. next\r\r\nb",
+       "\n12 TL\n2 8 Td\n(sixteen letters.) Tj\nT*\n(next) Tj\nT*\n() Tj\nT*\n(b) Tj\nET"},
+      {"/DA (/Cour 10 Tf) /Ff 16777216 /MaxLen 2", "123",
+       "\n22 7.2 Td\n(1) Tj\n50 0 Td\n(2) Tj\nET"},
+      {"/DA (/Cour 10 Tf) /Ff 16777216 /MaxLen 4294967295", "1", "\n-3 7.2 Td\n(1) Tj\n"},
+      {"/MK << /R -90 >>", "A", "\n2 2 16 96 re W n\n"},
+  };
+  for (const auto& c : cases) {
+    Form form("/Rect [110 30 10 10] " + c.field, {}, "/Q 1");
+    ASSERT_EQ(form.set(input::Text{c.value}), WritebackOutcome{.appearances_generated = 1});
+    EXPECT_THAT(plain_text(*form[3]["AP"]["N"].stream()), HasSubstr(c.content)) << c.field;
+  }
+}
+
+TEST(StandardFace, MeasuresWithThePublishedWidths) {
+  const struct {
+    std::string_view font;
+    uint8_t code;
+    int width;
+  } cases[] = {{"Helv", 0x80, 556}, {"Arial,Bold", 'i', 278},        {"TiIt", 'W', 833},
+               {"TiBo", 0xA0, 250}, {"Times-BoldItalic", 0x81, 350}, {"Helv", 0xAD, 333},
+               {"Helv", '\t', 0},   {"DejaVuSansMono", '\t', 600}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(StandardFace::from_font_name(c.font).glyph_width(c.code), c.width) << c.font;
+  }
+}
+
+TEST(Writeback, LeavesNoTraceOfTheOldValue) {
+  Form form("/RV (old) /MaxLen 3 /Kids [4 0 R 3 0 R 6 0 R]",
+            {"<< /V (old) /Kids [5 0 R 4 0 R] >>", "<< /V (old) /Rect [0 0 9 9] >>",
+             "<< /Rect [0 0 9] /AP << >> >>"});
+  EXPECT_EQ(form.set(input::Text{"ééééé"}),
+            (WritebackOutcome{.appearances_generated = 1, .appearances_deferred = true}));
+  EXPECT_EQ(form[3]["V"].text(), "ééé");
+  EXPECT_FALSE(form[3]["RV"] || form[4]["V"] || form[5]["V"] || form[6]["AP"]);
+  EXPECT_TRUE(form[5]["AP"] && form.needs_appearances());
+
+  ASSERT_TRUE(form.set(input::Text{"ł"}));
+  EXPECT_FALSE(form[5]["AP"]);
+}
+
+TEST(Writeback, FindsFieldsByTheirWholeName) {
+  Form form("/Kids 4 0 R", {"[5 0 R 7 0 R 8 0 R]", "<< /Kids [6 0 R] >>", "<< /T <FEFF0142> >>",
+                            "<< /T 9 0 R >>", "<< /T (a.b) >>", "(a.b)"});
+  for (const char* name : {"", "f.", "f.a", "fa.b", "a.b", "f.łx"}) {
+    EXPECT_EQ(form.set(input::Text{"x"}, name).error(), WritebackError::NotFound) << name;
+  }
+  for (const char* name : {"f.ł", "f.a.b", "f"}) EXPECT_TRUE(form.set(input::Text{name}, name));
+  EXPECT_EQ(form[3]["V"].text(), "f");
+  EXPECT_EQ(form[6]["V"].text(), "f.ł");
+  EXPECT_EQ(form[7]["V"].text(), "f.a.b");
+  EXPECT_FALSE(form[8]["V"]);
+}
+
+TEST(Writeback, SetsTheStatesOfButtons) {
+  const struct {
+    std::string flags;
+    std::vector<std::string> widgets;
+    FieldInput value;
+    std::string_view field, first, second;
+  } cases[] = {
+      {"0", {button("A"), button("B")}, input::Checkbox{true}, "A", "A", "Off"},
+      {"0", {button("A"), button("B")}, input::Checkbox{false}, "Off", "Off", "Off"},
+      {"0", {"<< >>", "<< >>"}, input::Checkbox{true}, "Yes", "Yes", "Yes"},
+      {"32768", {button("A"), button("#E9")}, input::Radio{"é"}, "\xE9", "Off", "\xE9"},
+      {"98304", {"<< >>", "<< >>"}, input::Radio{"any"}, "any", "Off", "Off"},
+  };
+  for (const auto& c : cases) {
+    Form form("/FT /Btn /Kids [4 0 R 5 0 R] /Ff " + c.flags, c.widgets);
+    EXPECT_EQ(form.set(c.value), WritebackOutcome{.states_set = 2});
+    EXPECT_EQ(form[3]["V"].name(), c.field);
+    EXPECT_EQ(form[4]["AS"].name(), c.first);
+    EXPECT_EQ(form[5]["AS"].name(), c.second);
+  }
+}
+
+TEST(Writeback, KeepsTheIndexesOfAChoiceInStep) {
+  Form form("/FT /Ch /Ff 2097152 /Rect [0 0 99 20] /Opt [(a) [(b) (Second)] (c)]");
+  const std::string values[] = {"c", "a", "c"};
+  ASSERT_TRUE(apply_choice_multi(form.document, "f", values));
+  EXPECT_EQ(*form[3]["V"].object(), parse("[(c) (a) (c)]"));
+  EXPECT_EQ(*form[3]["I"].object(), parse("[0 2]"));
+  EXPECT_TRUE(form.needs_appearances());
+
+  ASSERT_TRUE(form.set(input::Choice{"b"}));
+  EXPECT_FALSE(form[3]["I"]);
+  EXPECT_THAT(plain_text(*form[3]["AP"]["N"].stream()), HasSubstr("(Second) Tj"));
+}
+
+TEST(Writeback, ARefusedValueChangesNoField) {
+  const struct {
+    std::string field, other;
+    FieldInput value;
+    std::string_view message;
+  } cases[] = {
+      {"/Parent 4 0 R", "<< /Ff 1 >>", input::Text{"x"}, "form field 'f' is read-only"},
+      {"/Ff 4 0 R", "1", input::Text{"x"}, "form field 'f' is read-only"},
+      {"/FT 4 0 R /Ff 65536", "/Btn", input::Checkbox{true},
+       "form field 'f' is a push-button field; cannot apply a checkbox value"},
+      {"/FT /Ch /Opt 4 0 R", "[(a)]", input::Choice{"x"},
+       "value 'x' is not a valid option for field 'f'"},
+      {"/FT /Btn /Ff 32768 /Kids [4 0 R]", button("A"), input::Radio{"x"},
+       "value 'x' is not a valid option for field 'f'"},
+  };
+  for (const auto& c : cases) {
+    Form form("/RV (old) " + c.field, {c.other});
+    const tavorine_morsane::Object before = *form[3].object();
+    EXPECT_EQ(form.set(c.value).error().message(), c.message);
+    EXPECT_EQ(*form[3].object(), before);
+  }
+}
+
+}  // namespace
+}  // namespace tavorine_forms

@@ -1,0 +1,104 @@
+import json
+import pathlib
+
+import fitz
+import pytest
+import tavorine
+from pdfs import Builder, run, with_text
+
+
+def form():
+    """One field of each kind, with whatever may be indirect made so."""
+    pdf = Builder()
+    blank = pdf.add_stream("", "/Subtype /Form /BBox [0 0 10 10]")
+    widgets = []
+
+    def widget(entries, rect="0 0 10 10"):
+        rect = pdf.add(f"[{rect}]")
+        widgets.append(pdf.add(f"<< /Type /Annot /Subtype /Widget /F 4 /Rect {rect} {entries} >>"))
+        return widgets[-1]
+
+    def states(name):
+        return f"/AP << /N << /Off {blank} /{name} {blank} >> >>"
+
+    def group(entries, *kids):
+        parent = pdf.next_reference(ahead=2 * len(kids) + 1)
+        array = pdf.add(f"[{' '.join(widget(f'/Parent {parent} {k}', r) for k, r in kids)}]")
+        return pdf.add(f"<< {entries} /Kids {array} >>")
+
+    options = pdf.add("[[(a) (Apple)] (b) (c)]")
+    fields = [
+        group("/T (who) /FT /Tx /V (old)", ("/T (name)", "40 170 190 190")),
+        widget(f"/T (notes) /FT /Tx /Ff {pdf.add('4096')}", "40 110 190 160"),
+        widget("/T (side) /FT /Tx /MK << /R 90 >>", "10 60 30 190"),
+        widget(f"/T (fruit) /FT /Ch /Ff 131072 /Opt {options}", "40 80 190 100"),
+        widget(f"/T (list) /FT /Ch /Ff 2097152 /Opt {options} /V [(a) (c)]"),
+        widget(f"/T (agree) /FT /Btn {states('On')}"),
+        group("/T (size) /FT /Btn /Ff 32768", (states("S"), "0 0 9 9"), (states("L"), "9 0 18 9")),
+        pdf.add("<< /T (seal) /FT /Sig >>"),
+    ]
+    pdf.add_page(entries=f"/Annots [{' '.join(widgets)}]")
+    pdf.catalog = f"/AcroForm << /DA (/Helv 12 Tf 0 g) /Fields [{' '.join(fields)}] >>"
+    return pdf.build()
+
+
+def stored_values(path):
+    fields = json.loads(run("qpdf", "--json", "--json-key=acroform", path).encode("latin-1"))
+    return {field["fullname"]: field["value"] for field in fields["acroform"]["fields"]}
+
+
+def test_listing():
+    fields = tavorine.Document(form()).get_form_fields()
+    assert repr(fields[0]) == 'FormField(name="who.name", type="text", value=Some("old"))'
+    assert [(f.name, f.field_type, f.value, f.page) for f in fields[4:]] == [
+        ("list", "choice", "a, c", 0),
+        ("agree", "button", None, 0),
+        ("size", "button", None, 0),
+        ("size", "button", None, 0),
+        ("seal", "signature", None, None),
+    ]
+
+
+def test_filled_values_are_stored_and_drawn(out):
+    document = tavorine.Document(form())
+    values = {"who.name": "Zoë", "notes": "One\nTwo €", "side": "Upwards", "fruit": "a"}
+    for name, value in (values | {"agree": "off", "size": "L"}).items():
+        assert document.set_form_field(name, value)
+    document.save(out)
+
+    run("qpdf", "--check", out)
+    expected = {name: f"u:{value}" for name, value in values.items()}
+    assert (expected | {"agree": "/On", "size": "/L"}).items() <= stored_values(out).items()
+    saved = fitz.open(out)
+    lines = [line for block in saved[0].get_text("dict")["blocks"] for line in block["lines"]]
+    drawn = {line["spans"][0]["text"]: line["dir"] for line in lines}
+    assert drawn == dict.fromkeys(["Zoë", "One", "Two €", "Apple"], (1, 0)) | {"Upwards": (0, -1)}
+
+
+def test_what_cannot_be_drawn_is_left_to_the_viewer(out):
+    document = tavorine.Document(form())
+    assert document.set_form_field("who.name", "Łucja")
+    assert document.set_form_field_multi("list", ["b", "Apple"])
+    document.save(out)
+    assert b"/NeedAppearances true" in pathlib.Path(out).read_bytes()
+    values = stored_values(out)
+    assert (values["who.name"], values["list"]) == ("u:Łucja", ["u:b", "u:Apple"])
+
+
+def test_refusals(out):
+    document = tavorine.Document(form())
+    assert not document.set_form_field("name", "x") and not document.set_multi_select("name", [])
+    with pytest.raises(tavorine.TavorineError, match="^set_form_field 'seal': .* a checkbox value$"):
+        document.set_form_field("seal", "x")
+    with pytest.raises(tavorine.TavorineError, match="^set_multi_select 'fruit': .* single-select"):
+        document.set_form_field_multi("fruit", ["a"])
+    document.encrypt(out, "secret")
+    with pytest.raises(tavorine.TavorineError, match="already encrypted"):
+        document.set_form_field("notes", "x")
+
+
+def test_a_document_without_a_form_is_not_touched(out):
+    document = tavorine.Document(with_text("Hello"))
+    assert document.get_form_fields() == [] and not document.set_form_field("name", "x")
+    document.save(out)
+    assert pathlib.Path(out).read_bytes() == with_text("Hello")
