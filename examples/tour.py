@@ -23,6 +23,21 @@ def render_and_read(path):
             print(page.extract_text())
 
 
+def fill_and_annotate(path):
+    print("Fill the form and annotate")
+    document = tavorine.Document(path)
+    document.set_form_field("approver", "Zoë Marsh")
+    document.add_annotation(0, "highlight", (26, 82, 130, 97), "Mind the date")
+    document.add_annotation(0, "freetext", (290, 22, 392, 58), "Paid in full\n€ 1046")
+    approved = out("approved.pdf")
+    document.save(approved)
+
+    saved = tavorine.Document(approved)
+    for item in saved.get_form_fields() + saved.get_annotations(0):
+        print(f"  {item}")
+    print(f"  signatures: {saved.validate_signatures()}")
+
+
 def replace_text(path):
     print("Replace text in place")
     editor = tavorine.TextEditor(path)
@@ -61,6 +76,7 @@ def main():
     invoice = OUT / "invoice.pdf"
     invoice.write_bytes(sample.invoice())
     render_and_read(str(invoice))
+    fill_and_annotate(str(invoice))
     replace_text(str(invoice))
     validate(str(invoice))
     merge(str(invoice))
