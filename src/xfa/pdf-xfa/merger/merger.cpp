@@ -159,7 +159,11 @@ Result<MergedForm> merge(std::string_view template_xml, const DataDom& data,
   if (!element) return fail(XfaError::Kind::PacketNotFound, "no <template> element found");
   TRY_ASSIGN(const Blueprint blueprint, read_blueprint(element, embedded_images));
 
+  // Nodes are large, and moving them as the tree grows would take longer than all the rest.
+  const size_t expected = std::min(kMaxNodes, element->subtree().size() + 4 * data.nodes().size());
   MergedForm form;
+  form.tree.nodes.reserve(expected);
+  form.tree.metas.reserve(expected);
   TRY(collect_variables(element["subform"], form.tree));
   std::vector<FormNodeId> roots;
   TRY(FormMerger(data, form.tree).merge(blueprint, {}, roots));
