@@ -60,7 +60,7 @@ TEST(Extract, ReplacesStubDataByTheDatasetsElementOfAnotherStream) {
 }
 
 TEST(Extract, SearchesTheFileWhenTheEntryIsADecompressionBomb) {
-  const auto once = support::deflate(support::ByteVector(257 << 20, ' '), 1);
+  const auto once = support::deflate(support::as_bytes(std::string(257 << 20, ' ')), 1);
   PdfBuilder pdf;
   pdf.add_stream("", "<xdp:xdp><template/></xdp:xdp>");
   const int bomb = pdf.add_stream("/Filter /FlateDecode", support::as_text(once));
