@@ -31,20 +31,6 @@ std::optional<ByteVector> join_streams(const Array& streams, size_t limit) {
   return content;
 }
 
-std::optional<ByteVector> decode_content(const Dict& page, const LoadLimits& limits) {
-  const Object contents = page.get("Contents").value_or(Object());
-  if (const auto* stream = contents.get_if<Stream>()) {
-    auto content = stream->decoded();
-    return content ? std::optional(*std::move(content)) : std::nullopt;
-  }
-  if (const auto* streams = contents.get_if<Array>()) {
-    return join_streams(*streams,
-                        std::min<size_t>(limits.max_stream_bytes, filter::kMaxDecodedSize));
-  }
-  LOG_WARN("contents entry of page was neither stream nor array of streams");
-  return std::nullopt;
-}
-
 }  // namespace
 
 void InheritedAttributes::override_with(const Dict& node) {
@@ -60,7 +46,6 @@ struct Page::Lazy {
   Resources inherited;
   std::shared_ptr<const ResourceCache> cache;
   support::Once<Resources> resources;
-  support::Once<std::optional<ByteVector>> content;
 };
 
 Page::Page(Dict dict, InheritedAttributes inherited, std::shared_ptr<const ResourceCache> cache)
@@ -98,14 +83,18 @@ std::vector<Dict> Page::annots() const {
   return dict_.get<Array>("Annots").value_or(Array()).filter<Dict>().collect();
 }
 
-std::optional<Bytes> Page::page_stream() const {
-  const auto& content =
-      lazy_->content.get_or_init([&] { return decode_content(dict_, xref_->limits()); });
-  return content ? std::optional<Bytes>(*content) : std::nullopt;
-}
-
-content::TypedIter Page::typed_operations() const {
-  return content::TypedIter(page_stream().value_or(Bytes()));
+std::optional<ByteVector> Page::page_stream() const {
+  const Object contents = dict_.get("Contents").value_or(Object());
+  if (const auto* stream = contents.get_if<Stream>()) {
+    auto content = stream->decoded();
+    return content ? std::optional(*std::move(content)) : std::nullopt;
+  }
+  if (const auto* streams = contents.get_if<Array>()) {
+    return join_streams(
+        *streams, std::min<size_t>(xref_->limits().max_stream_bytes, filter::kMaxDecodedSize));
+  }
+  LOG_WARN("contents entry of page was neither stream nor array of streams");
+  return std::nullopt;
 }
 
 }  // namespace pdf_syntax

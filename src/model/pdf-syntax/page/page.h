@@ -4,7 +4,6 @@
 #include <optional>
 #include <vector>
 
-#include "model/pdf-syntax/content/typed_iter.h"
 #include "model/pdf-syntax/object/object.h"
 #include "model/pdf-syntax/page/resources.h"
 
@@ -63,10 +62,9 @@ class Page {
   // The dictionaries of Annots, in order.
   std::vector<Dict> annots() const;
 
-  // The content, decoded on first use and kept as long as the page. Each stream of an array is
-  // followed by a space, and one that cannot be decoded is left out.
-  std::optional<support::Bytes> page_stream() const;
-  content::TypedIter typed_operations() const;
+  // The content, decoded anew at each call, so that a page that has been read holds no memory for
+  // it. Each stream of an array is followed by a space, and one that cannot be decoded is left out.
+  std::optional<support::ByteVector> page_stream() const;
 
  private:
   struct Lazy;
