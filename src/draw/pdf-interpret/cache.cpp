@@ -40,9 +40,8 @@ CacheKey cache_key(const pdf_syntax::Object& object) {
   });
 }
 
-// In the order of Store.
-Cache::Cache()
-    : shelves_{Shelf(64 * kMiB), Shelf(256 * kMiB), Shelf(128 * kMiB), Shelf(32 * kMiB)} {}
+// In the order of Store. Together they bound what reading a long document from end to end holds.
+Cache::Cache() : shelves_{Shelf(32 * kMiB), Shelf(96 * kMiB), Shelf(96 * kMiB), Shelf(32 * kMiB)} {}
 
 Cache::Value Cache::find_or_make(Store store, CacheKey key, const WarningSink& sink,
                                  support::FunctionRef<Value(const WarningSink&, size_t&)> make) {
