@@ -68,11 +68,7 @@ class WordGapRule {
       if (gap <= kShareOfMedian * smallest_) return false;
       if (gap > kShareOfMedian * largest_) return true;
     }
-    if (count != median_count_) {
-      const std::span counted = std::span(samples_).first(median_count_ = count);
-      std::ranges::nth_element(counted, counted.begin() + std::ssize(counted) / 2, ascending);
-      median_ = counted[count / 2];
-    }
+    if (count != median_count_) update_median(count);
     return gap > (median_ > 0 ? kShareOfMedian * median_ : 0.15 * font_size);
   }
 
@@ -81,11 +77,30 @@ class WordGapRule {
   static constexpr size_t kStep = 32;
   static constexpr double kShareOfMedian = 0.3;
 
+  // A page has few different advances, so more samples seldom move the median.
+  void update_median(size_t count) {
+    const std::span counted = std::span(samples_).first(count);
+    tally(counted.subspan(std::exchange(median_count_, count)));
+    if (below_ <= count / 2 && count / 2 < below_ + equal_) return;
+    std::ranges::nth_element(counted, counted.begin() + std::ssize(counted) / 2, ascending);
+    median_ = counted[count / 2];
+    below_ = equal_ = 0;
+    tally(counted);
+  }
+
+  void tally(std::span<const double> advances) {
+    below_ += std::ranges::count_if(advances, [&](double advance) { return advance < median_; });
+    equal_ += std::ranges::count(advances, median_);
+  }
+
   std::vector<double> samples_;
   double smallest_ = INFINITY;
   double largest_ = 0;
   double median_ = 0;
+  // The samples that the median is of, and how many of them lie below it and on it.
   size_t median_count_ = 0;
+  size_t below_ = 0;
+  size_t equal_ = 0;
 };
 
 void describe_font(const font::Font& font, SpanAppearance& appearance) {

@@ -53,8 +53,8 @@ struct Extent {
 Extent horizontal_extent(Fragments fragments);
 size_t count_characters(Fragments fragments);
 
-// Strict orderings that put NaN last.
-inline bool ascending(double a, double b) { return a < b || (std::isnan(b) && !std::isnan(a)); }
-inline bool descending(double a, double b) { return ascending(-a, -b); }
+// Strict orderings that put NaN last. As objects, unlike functions, they are inlined into a sort.
+inline constexpr auto ascending = [](double a, double b) { return !(a >= b) && !std::isnan(a); };
+inline constexpr auto descending = [](double a, double b) { return ascending(-a, -b); };
 
 }  // namespace pdf_engine::text
