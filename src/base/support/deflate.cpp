@@ -10,6 +10,7 @@
 
 #include "base/support/checked.h"
 #include "base/support/handle.h"
+#include "base/support/huge_pages.h"
 
 namespace support {
 namespace {
@@ -58,14 +59,26 @@ std::optional<Inflated> inflate_intact(Bytes input, size_t limit, DeflateFormat 
       format == DeflateFormat::Zlib ? libdeflate_zlib_decompress : libdeflate_deflate_decompress;
 
   const size_t ceiling = std::min(limit, input.size() * kLargestRatio);
+  size_t size = 0;
+  const auto decompress_into = [&](uint8_t* buffer, size_t capacity) {
+    return decompress(decompressor.get(), input.data(), input.size(), buffer, capacity, &size);
+  };
+  if (expected_size != 0 && expected_size <= ceiling) {
+    ByteVector data = zeroed_bytes(expected_size);
+    const auto result = decompress_into(data.data(), data.size());
+    if (result == LIBDEFLATE_SUCCESS) {
+      data.resize(size);
+      if (size < expected_size / 2) data.shrink_to_fit();
+      return Inflated{std::move(data), InflateStatus::Complete};
+    }
+    if (result != LIBDEFLATE_INSUFFICIENT_SPACE) return std::nullopt;
+  }
   // A wrong guess costs a second pass, an untouched page nothing: guess high.
-  size_t capacity = expected_size != 0 ? expected_size : input.size() * 16 + 4096;
-  for (;; capacity *= 8) {
+  for (size_t capacity = std::max(input.size() * 16 + 4096, 8 * std::min(expected_size, ceiling));;
+       capacity *= 8) {
     capacity = std::min(capacity, ceiling);
     const auto buffer = std::make_unique_for_overwrite<uint8_t[]>(capacity);
-    size_t size = 0;
-    const auto result =
-        decompress(decompressor.get(), input.data(), input.size(), buffer.get(), capacity, &size);
+    const auto result = decompress_into(buffer.get(), capacity);
     if (result == LIBDEFLATE_SUCCESS) {
       return Inflated{to_vector(Bytes(buffer.get(), size)), InflateStatus::Complete};
     }

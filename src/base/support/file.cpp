@@ -14,6 +14,8 @@
 #include <filesystem>
 #include <system_error>
 
+#include "base/support/huge_pages.h"
+
 namespace support {
 namespace {
 
@@ -124,7 +126,7 @@ Result<ByteVector, IoError> read_file(std::string_view path) {
   TRY_ASSIGN(const File file, File::open(path, O_RDONLY));
   TRY_ASSIGN(const auto status, file.status());
   // The size is only a hint. One spare byte lets the read that finds the end fit.
-  ByteVector content(S_ISREG(status.st_mode) ? status.st_size + 1 : 0);
+  ByteVector content = zeroed_bytes(S_ISREG(status.st_mode) ? status.st_size + 1 : 0);
   size_t size = 0;
   for (;;) {
     if (size == content.size()) content.resize(2 * size + 4096);

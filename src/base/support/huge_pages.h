@@ -5,6 +5,8 @@
 #include <span>
 #include <vector>
 
+#include "base/support/bytes.h"
+
 namespace support {
 
 // Asks the system to back the memory with large pages, as far as they fit. Best done before the
@@ -19,6 +21,12 @@ void resize_large(std::vector<T>& values, size_t size) {
     prefer_huge_pages(std::as_bytes(std::span(values.data(), size)));
   }
   values.resize(size);
+}
+
+inline ByteVector zeroed_bytes(size_t size) {
+  ByteVector bytes;
+  resize_large(bytes, size);
+  return bytes;
 }
 
 }  // namespace support

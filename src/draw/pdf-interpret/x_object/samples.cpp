@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/support/huge_pages.h"
 #include "model/pdf-syntax/bit_reader.h"
 
 namespace pdf_interpret {
@@ -82,7 +83,7 @@ Samples to_bytes(Samples samples, std::span<const ByteVector> tables) {
   const size_t size = width * kept * samples.height;
   // A row is unpacked before its result is written, which reaches no further than the row did.
   const bool in_place = width * kept <= samples.stride();
-  ByteVector grown(in_place ? 0 : size);
+  ByteVector grown = support::zeroed_bytes(in_place ? 0 : size);
   uint8_t* out = in_place ? samples.data.data() : grown.data();
   std::vector<uint16_t> row(width * stored);
   for (size_t y = 0; y < samples.height; ++y, out += width * kept) {
@@ -126,7 +127,7 @@ ImagePlane palette_plane(Samples samples, Bytes palette) {
   if (3 * grays.size() == palette.size()) return gray_plane(std::move(samples), std::move(grays));
 
   const size_t row_size = 3 * size_t{samples.width};
-  ByteVector rgb(row_size * samples.height);
+  ByteVector rgb = support::zeroed_bytes(row_size * samples.height);
   for (size_t y = 0; y < samples.height; ++y) {
     for_each_sample(samples, y,
                     [out = &rgb[y * row_size], colors = palette.data()](size_t x, unsigned sample) {
@@ -150,7 +151,7 @@ ImagePlane convert_in_place(Samples samples, const ColorSpace& space) {
 }
 
 ImagePlane convert(const Samples& samples, const ColorSpace& space) {
-  ByteVector rgb(3 * size_t{samples.width} * samples.height);
+  ByteVector rgb = support::zeroed_bytes(3 * size_t{samples.width} * samples.height);
   space.convert_u8(samples.data, rgb);
   return make_plane(samples, Format::Rgb8, std::move(rgb));
 }

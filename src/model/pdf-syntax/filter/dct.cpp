@@ -7,6 +7,8 @@
 // Needs FILE and size_t before it.
 #include <jpeglib.h>
 
+#include "base/support/huge_pages.h"
+
 namespace pdf_syntax::filter::dct {
 namespace {
 
@@ -128,7 +130,7 @@ DecodeResult<FilterResult> decode(Bytes input, std::optional<uint8_t> color_tran
   TRY(check_image_size(info.image_width, info.image_height, components * 8, limits));
 
   const size_t row_size = size_t{info.image_width} * components;
-  support::ByteVector samples(row_size * info.image_height);
+  support::ByteVector samples = support::zeroed_bytes(row_size * info.image_height);
   if (!decompressor.read_rows(samples, row_size)) return failure;
   return FilterResult{std::move(samples), ImageData{.width = info.image_width,
                                                     .height = info.image_height,
