@@ -191,6 +191,23 @@ Result<ByteVector> apply(Filter filter, Bytes input, const Dictionary& params) {
   return support::to_vector(input);
 }
 
+// A missing end marker or a wrong checksum loses nothing.
+bool reads_to_end(Filter filter, Bytes input, const Dictionary& params) {
+  constexpr size_t kZlibHeaderSize = 2;
+  switch (filter) {
+    case Filter::Flate:
+      return codec::flate::decode(input).status == DecodeStatus::Complete ||
+             input.size() <= kZlibHeaderSize ||
+             support::inflate_intact(input.subspan(kZlibHeaderSize), codec::kMaxDecodedSize,
+                                     support::DeflateFormat::Raw);
+    case Filter::Lzw:
+      return codec::lzw::decode(input, params.integer("EarlyChange") != 0).status !=
+             DecodeStatus::Damaged;
+    case Filter::Ascii85: return codec::ascii_85::decode(input).status != DecodeStatus::Damaged;
+    default: return true;
+  }
+}
+
 }  // namespace
 
 Result<std::vector<std::string_view>> Stream::filters() const {
@@ -223,6 +240,25 @@ Result<ByteVector> Stream::get_plain_content() const {
   const Object* filter = dict.find("Filter");
   if (!filter || filter->is<Null>()) return support::to_vector(content());
   return decompressed_content();
+}
+
+Result<> Stream::check_complete() const {
+  if (const Object* filter = dict.find("Filter"); !filter || filter->is<Null>()) return {};
+  TRY_ASSIGN(const auto names, filters());
+  const Dictionary defaults;
+  ByteVector data;
+  for (size_t i = 0; i < names.size(); ++i) {
+    TRY_ASSIGN(const Filter filter, filter_named(names[i]));
+    const Dictionary* given = parameters_of(dict, i);
+    const Dictionary& params = given ? *given : defaults;
+    const Bytes input = i == 0 ? content() : Bytes(data);
+    if (!reads_to_end(filter, input, params)) {
+      return fail(Error(Error::InvalidStream, "the data are damaged or end early"));
+    }
+    if (i + 1 == names.size()) break;
+    TRY_ASSIGN(data, apply(filter, input, params));
+  }
+  return {};
 }
 
 Result<> Stream::decompress() {

@@ -299,6 +299,8 @@ class Stream {
   Result<ByteVector> get_plain_content() const;
   // The same, but DictKey without a /Filter.
   Result<ByteVector> decompressed_content() const;
+  // Fails where those two would pass over damage and give only a part of the data.
+  Result<> check_complete() const;
   // Stores the decoded data. DictKey without a /Filter; JPEG data are refused.
   Result<> decompress();
   // Deflates a stream without /Filter, if that makes the file smaller.
