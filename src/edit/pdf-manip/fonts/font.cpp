@@ -34,7 +34,7 @@ std::string spell_out_ligatures(std::string_view text) {
 }
 
 Font::Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup& dict)
-    : reader_(std::move(reader)), id_(dict.id()), is_usable_(reader_ != nullptr) {
+    : reader_(std::move(reader)), dict_(dict), is_usable_(reader_ != nullptr) {
   if (!reader_) reader_ = pdf_interpret::font::load_fallback_font({});
   is_vertical_ = reader_->is_vertical();
   em_ = reader_->em_size();

@@ -48,8 +48,9 @@ class Font {
   const Code* code_for(char32_t character) const;
   bool has_glyph(const Code& code) const;
 
+  const Lookup& dict() const { return dict_; }
   // Nothing for a direct dictionary.
-  std::optional<ObjectId> id() const { return id_; }
+  std::optional<ObjectId> id() const { return dict_.id(); }
   bool is_usable() const { return is_usable_; }
   bool is_vertical() const { return is_vertical_; }
   // One em in text space at a font size of 1. Other than 1 only in some Type 3 fonts.
@@ -69,7 +70,7 @@ class Font {
   std::shared_ptr<const pdf_interpret::font::Font> reader_;
   mutable std::unordered_map<uint64_t, Code> codes_;  // by length and value
   mutable std::optional<std::unordered_map<char32_t, Candidates>> by_character_;
-  std::optional<ObjectId> id_;
+  Lookup dict_;
   bool is_usable_ = false;
   bool is_vertical_ = false;
   double em_ = 1;

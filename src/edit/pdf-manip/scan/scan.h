@@ -118,6 +118,8 @@ struct Scan {
   std::vector<Show> shows;
   std::vector<Glyph> glyphs;
   std::vector<Image> images;
+  // Operations, array elements and bytes of text together: what the scan cost.
+  size_t work = 0;
 };
 
 }  // namespace pdf_manip::text_run

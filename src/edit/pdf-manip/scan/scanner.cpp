@@ -57,6 +57,11 @@ ManipError too_complex(std::string_view reason) {
 
 }  // namespace
 
+bool is_form(const Lookup& x_object) {
+  const auto subtype = x_object["Subtype"].name();
+  return x_object.stream() && (subtype ? subtype == "Form" : static_cast<bool>(x_object["BBox"]));
+}
+
 class Scanner::Walk {
  public:
   explicit Walk(Scanner& scanner) : scanner_(scanner), document_(scanner.fonts_->document()) {}
@@ -65,6 +70,7 @@ class Scanner::Walk {
     state_.ctm = ctm;
     state_.text.font = &scanner_.fonts_->get({});
     TRY(run_container(std::move(root)));
+    scan_.work = work_;
     return std::move(scan_);
   }
 
@@ -125,10 +131,8 @@ class Scanner::Walk {
     const Lookup x_object = container().fonts.resource("XObject", name);
     if (!x_object.stream() || !x_object.id()) return {};
     const ObjectId id = *x_object.id();
-    const auto subtype = x_object["Subtype"].name();
-    if (subtype == "Image") add_image(id);
-    const bool is_form = subtype ? subtype == "Form" : static_cast<bool>(x_object["BBox"]);
-    if (!is_form || std::ranges::count(running_, id) != 0) return {};
+    if (x_object["Subtype"].name() == "Image") add_image(id);
+    if (!is_form(x_object) || std::ranges::count(running_, id) != 0) return {};
     if (running_.size() > kMaxFormDepth) return fail(too_complex("forms nested too deep"));
 
     const auto& content = scanner_.form_content(id);

@@ -6,6 +6,9 @@
 
 namespace pdf_manip::text_run {
 
+// Whether `Do` runs the object as a content stream.
+bool is_form(const Lookup& x_object);
+
 // Follows content streams as a viewer would (ISO 32000-1, 8.3.4 and 9.4.4), into forms where they
 // are drawn. Fonts and forms are read once for all its scans, so it holds only while the document
 // is not changed. Not for several threads at once.
