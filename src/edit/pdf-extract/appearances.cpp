@@ -1,0 +1,39 @@
+#include "edit/pdf-extract/appearances.h"
+
+namespace tavorine_extract {
+
+using geometry::Affine;
+
+std::optional<ShownAppearance> shown_appearance(const Lookup& annotation) {
+  constexpr int64_t kHiddenFlag = 2;
+  if ((annotation["F"].integer().value_or(0) & kHiddenFlag) != 0) return std::nullopt;
+
+  const Lookup normal = annotation["AP"]["N"];
+  const Lookup form = normal.stream() ? normal : normal[annotation["AS"].name().value_or("")];
+  const auto rect = annotation["Rect"].rect();
+  const auto bbox = form["BBox"].rect();
+  if (!form.stream() || !form.id() || !rect || !bbox) return std::nullopt;
+
+  const geometry::Rect box = form["Matrix"].matrix().value_or(Affine()).map_bounds(*bbox);
+  if (box.is_empty() || rect->is_empty()) return std::nullopt;
+  return ShownAppearance{
+      *form.id(), Affine::translate(rect->x0, rect->y0) *
+                      Affine::scale(rect->width() / box.width(), rect->height() / box.height()) *
+                      Affine::translate(-box.x0, -box.y0)};
+}
+
+std::vector<ObjectId> appearance_streams(const Lookup& annotation) {
+  std::vector<ObjectId> streams;
+  const auto add = [&](const Lookup& form) {
+    if (form.stream() && form.id()) streams.push_back(*form.id());
+  };
+  for (const std::string_view key : {"N", "R", "D"}) {
+    const Lookup entry = annotation["AP"][key];
+    add(entry);
+    if (entry.stream() || !entry.dict()) continue;
+    for (const auto& state : *entry.dict()) add(entry[state.key]);
+  }
+  return streams;
+}
+
+}  // namespace tavorine_extract

@@ -1,0 +1,27 @@
+// The appearance streams of annotations (ISO 32000-1, 12.5.5).
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "edit/pdf-manip/model.h"
+
+namespace tavorine_extract {
+
+using pdf_manip::Document;
+using pdf_manip::Lookup;
+using pdf_manip::ObjectId;
+
+struct ShownAppearance {
+  ObjectId stream;
+  // Onto the page, after the stream's own /Matrix.
+  geometry::Affine placement;
+};
+
+// What a viewer draws for the annotation at rest. Nothing if it is hidden or has no place.
+std::optional<ShownAppearance> shown_appearance(const Lookup& annotation);
+
+// Those of every state, under /N, /R and /D.
+std::vector<ObjectId> appearance_streams(const Lookup& annotation);
+
+}  // namespace tavorine_extract

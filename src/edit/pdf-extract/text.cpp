@@ -1,0 +1,145 @@
+#include "edit/pdf-extract/text.h"
+
+namespace tavorine_extract::text {
+namespace {
+
+using pdf_manip::Object;
+using pdf_manip::text_run::Font;
+using pdf_manip::text_run::FontCache;
+using pdf_manip::text_run::FontMap;
+using pdf_manip::text_run::Glyph;
+using pdf_manip::text_run::Show;
+using pdf_manip::text_run::TextState;
+
+constexpr double kWordGapInEm = 0.15;
+// In the units of Scan::work. What a page merely names is not held at once, and can be the forms
+// of a whole book.
+constexpr size_t kMaxShownWork = 12'000'000;
+constexpr size_t kMaxNamedWork = 100'000'000;
+
+// Some producers put the map of a composite font into its descendant.
+std::optional<Object> map_of_descendant(const Lookup& font) {
+  if (font["ToUnicode"].stream()) return std::nullopt;
+  for (const Lookup& descendant : font["DescendantFonts"].elements()) {
+    if (const auto* map = descendant["ToUnicode"].stream()) return *map;
+  }
+  return std::nullopt;
+}
+
+// The cell of the letter at `index` among the `count` that a glyph stands for.
+geometry::Rect letter_cell(const Scan& scan, const Glyph& glyph, size_t index, size_t count) {
+  if (count == 1) return scan.cell(glyph);
+  pdf_manip::text_run::Code share = {.width = glyph.code->width / count};
+  const TextState& state = scan.show_of(glyph).state;
+  const double offset = share.width * state.font_size * state.scaling() * index;
+  return scan.cell({&share, glyph.show, glyph.pen + offset});
+}
+
+}  // namespace
+
+Extractor::Extractor(const Document& document, FontCache::ToUnicodeOverride to_unicode)
+    : document_(document),
+      scanner_(std::make_shared<FontCache>(
+          document, [this, to_unicode = std::move(to_unicode)](const Lookup& font) {
+            auto map = to_unicode ? to_unicode(font) : std::nullopt;
+            if (map && map->is<pdf_manip::Null>()) fonts_with_lost_map_.insert(font.dict());
+            return map ? map : map_of_descendant(font);
+          })) {}
+
+Result<std::vector<Layer>> Extractor::scan_page(const Page& page) {
+  if (document_.is_encrypted()) {
+    return fail(ExtractError::unreadable(page.number, "the document is encrypted"));
+  }
+  work_by_page_[page.number] = 0;
+  std::vector<Layer> layers(1);
+  TRY_ASSIGN(layers[0].scan, checked(page, scanner_.scan_page(page.id), kMaxShownWork));
+
+  const Lookup annotations = document_.lookup(page.id)["Annots"];
+  for (size_t i = 0; i < annotations.size(); ++i) {
+    const auto shown = shown_appearance(annotations.at(i));
+    if (!shown) continue;
+    auto scan = scanner_.scan_form(shown->stream, scanner_.fonts_of(page.id), shown->placement);
+    layers.push_back({i, {}});
+    TRY_ASSIGN(layers.back().scan, checked(page, std::move(scan), kMaxShownWork));
+  }
+  return layers;
+}
+
+Result<Scan> Extractor::scan_stream(const Page& page, ObjectId stream,
+                                    std::optional<ObjectId> owner) {
+  FontMap outer = scanner_.fonts_of(page.id);
+  if (owner) outer = FontMap::from_xobject_stream(document_, *owner, std::move(outer));
+  return checked(page, scanner_.scan_form(stream, outer), kMaxNamedWork);
+}
+
+Result<Scan> Extractor::checked(const Page& page, pdf_manip::Result<Scan> scan, size_t work_limit) {
+  const auto unreadable = [&](std::string_view reason) {
+    return fail(ExtractError::unreadable(page.number, reason));
+  };
+  if (!scan) return unreadable(scan.error().message());
+  if ((work_by_page_[page.number] += scan->work) > work_limit) {
+    return unreadable("too many glyphs or operations");
+  }
+
+  std::vector<ObjectId> streams = document_.get_page_contents(scan->containers[0].id);
+  for (const auto& container : scan->containers) streams.push_back(container.id);
+  for (const ObjectId id : streams) {
+    const auto* stream = complete_streams_.contains(id) ? nullptr : document_.lookup(id).stream();
+    if (!stream) continue;
+    if (const auto whole = stream->check_complete(); !whole) {
+      return unreadable(whole.error().message());
+    }
+    complete_streams_.insert(id);
+  }
+  return *std::move(scan);
+}
+
+FontInfo& Extractor::info_of(const Font& font) {
+  return fonts_.try_emplace(&font, font.dict(), fonts_with_lost_map_.contains(font.dict().dict()))
+      .first->second;
+}
+
+Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, const Scan& scan) {
+  std::vector<PositionedChar> characters;
+  characters.reserve(scan.glyphs.size());
+  // Carried over glyphs that have no text.
+  Separation separation = Separation::NewLine;
+  for (const Show& show : scan.shows) {
+    FontInfo& font = info_of(*show.state.font);
+    for (uint32_t i = show.first_glyph; i < show.first_glyph + show.glyph_count; ++i) {
+      const Glyph& glyph = scan.glyphs[i];
+      const auto& letters = font.characters(*glyph.code);
+      if (!letters) {
+        return fail(ExtractError::unreadable(
+            page.number, "an earlier redaction removed the /ToUnicode map of one of its fonts"));
+      }
+      if (i > 0) {
+        separation = std::max(separation, scan.separation(scan.glyphs[i - 1], glyph, kWordGapInEm));
+      }
+      for (size_t k = 0; k < letters->size(); ++k) {
+        characters.push_back({letter_cell(scan, glyph, k, letters->size()), page.number,
+                              (*letters)[k], i, std::exchange(separation, Separation::None)});
+      }
+    }
+  }
+  return characters;
+}
+
+Result<std::vector<PositionedChar>> extract_positioned_chars(const Document& document,
+                                                             uint32_t page_number) {
+  const std::vector<ObjectId> pages = document.page_ids();
+  if (page_number == 0 || page_number > pages.size()) {
+    return fail(ExtractError::page_out_of_range(page_number, pages.size()));
+  }
+  const Page page{pages[page_number - 1], page_number};
+  Extractor extractor(document);
+  TRY_ASSIGN(const auto layers, extractor.scan_page(page));
+  std::vector<PositionedChar> all;
+  for (const Layer& layer : layers) {
+    TRY_ASSIGN(const auto characters, extractor.characters(page, layer.scan));
+    all.insert(all.end(), characters.begin(), characters.end());
+  }
+  return all;
+}
+
+}  // namespace tavorine_extract::text

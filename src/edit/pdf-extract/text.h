@@ -1,0 +1,79 @@
+// The characters that a page of the editable document shows, each with its place.
+#pragma once
+
+#include <optional>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "edit/pdf-extract/appearances.h"
+#include "edit/pdf-extract/error.h"
+#include "edit/pdf-extract/font_info.h"
+#include "edit/pdf-manip/scan/scanner.h"
+
+namespace tavorine_extract::text {
+
+using pdf_manip::text_run::Scan;
+using pdf_manip::text_run::Separation;
+
+struct PositionedChar {
+  // In page space, around the glyph's cell; the letters of a ligature each get a part of it. A
+  // hostile file can make it infinite or NaN.
+  geometry::Rect box;
+  uint32_t page_number = 0;
+  char32_t ch = 0;
+  // Into the scan that it came from, which tells its stream and operation.
+  uint32_t glyph = 0;
+  // From the character before it.
+  Separation separation = Separation::None;
+};
+
+struct Page {
+  ObjectId id;
+  uint32_t number = 0;  // from 1
+};
+
+// The content of a page with the forms it draws, or the appearance of one of its annotations.
+struct Layer {
+  std::optional<size_t> annotation;  // its place in /Annots
+  Scan scan;
+};
+
+// Reads text for callers that must not overlook any: where a viewer would show what it can of a
+// damaged stream, this fails. Borrows the document, which must not change meanwhile. Not for
+// several threads at once.
+class Extractor {
+ public:
+  // A font for which `to_unicode` gives Null has lost its map, and a code of it that the encoding
+  // does not explain is an error.
+  explicit Extractor(const Document& document,
+                     pdf_manip::text_run::FontCache::ToUnicodeOverride to_unicode = {});
+  Extractor(const Extractor&) = delete;
+  Extractor& operator=(const Extractor&) = delete;
+
+  // In painting order, so the page's content comes first.
+  Result<std::vector<Layer>> scan_page(const Page& page);
+  // A stream with no place on the page. Resources that it lacks are sought in those of `owner`, a
+  // form that names it, and then in the page's.
+  Result<Scan> scan_stream(const Page& page, ObjectId stream, std::optional<ObjectId> owner);
+
+  // In content order. `scan` is one of this extractor's.
+  Result<std::vector<PositionedChar>> characters(const Page& page, const Scan& scan);
+
+ private:
+  Result<Scan> checked(const Page& page, pdf_manip::Result<Scan> scan, size_t work_limit);
+  FontInfo& info_of(const pdf_manip::text_run::Font& font);
+
+  const Document& document_;
+  pdf_manip::text_run::Scanner scanner_;
+  std::unordered_set<const pdf_manip::Dictionary*> fonts_with_lost_map_;
+  std::unordered_map<const pdf_manip::text_run::Font*, FontInfo> fonts_;
+  std::unordered_set<ObjectId> complete_streams_;
+  std::unordered_map<uint32_t, size_t> work_by_page_;
+};
+
+// Those of all layers of one page, counted from 1.
+Result<std::vector<PositionedChar>> extract_positioned_chars(const Document& document,
+                                                             uint32_t page_number);
+
+}  // namespace tavorine_extract::text
