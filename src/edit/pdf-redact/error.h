@@ -1,0 +1,54 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "base/support/file.h"
+#include "edit/pdf-extract/error.h"
+#include "model/morsane/error.h"
+
+namespace pdf_redact::error {
+
+class RedactError {
+ public:
+  enum Kind : uint8_t {
+    Pdf,
+    Io,
+    PageOutOfRange,
+    NoAreas,
+    UnsupportedImageFilter,
+    UnsupportedToUnicode,
+    Other,
+  };
+
+  RedactError(const tavorine_morsane::Error& cause);
+  RedactError(support::IoError cause);
+  RedactError(const tavorine_extract::ExtractError& cause);
+
+  static RedactError page_out_of_range(uint64_t page, size_t page_count);
+  static RedactError no_areas();
+  static RedactError unsupported_image_filter(std::string_view filter);
+  // `font` is a resource name.
+  static RedactError unsupported_to_unicode(std::string_view font, std::string_view reason);
+  static RedactError other(std::string message) { return {Other, std::move(message)}; }
+
+  Kind kind() const { return kind_; }
+  const std::string& message() const { return message_; }
+
+ private:
+  RedactError(Kind kind, std::string message) : kind_(kind), message_(std::move(message)) {}
+
+  Kind kind_;
+  std::string message_;
+};
+
+}  // namespace pdf_redact::error
+
+namespace pdf_redact {
+
+using error::RedactError;
+template <typename T = void>
+using Result = support::Result<T, RedactError>;
+using support::fail;
+
+}  // namespace pdf_redact

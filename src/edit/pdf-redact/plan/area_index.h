@@ -1,0 +1,33 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "base/geometry/rect.h"
+
+namespace pdf_redact {
+
+// Tells quickly whether any of a page's areas touches a box. A common letter makes thousands of
+// them, and every glyph is tested.
+class AreaIndex {
+ public:
+  explicit AreaIndex(std::span<const geometry::Rect> areas);
+
+  // Edges count. `box` is normalised, and touches nothing if it holds a NaN.
+  bool touches(const geometry::Rect& box) const { return touches(nodes_, box); }
+  bool contains(geometry::Point p) const { return touches({p.x, p.y, p.x, p.y}); }
+
+ private:
+  // A range of nodes is a tree whose root is the middle one.
+  struct Node {
+    geometry::Rect area;
+    geometry::Rect bounds;  // of its whole tree
+  };
+
+  static void arrange(std::span<Node> tree);
+  static bool touches(std::span<const Node> tree, const geometry::Rect& box);
+
+  std::vector<Node> nodes_;
+};
+
+}  // namespace pdf_redact

@@ -1,0 +1,43 @@
+// All that a redaction will change, worked out before the first change is made. Borrows from the
+// document.
+#pragma once
+
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "edit/pdf-redact/area.h"
+#include "edit/pdf-redact/plan/removal.h"
+#include "edit/pdf-redact/plan/resource_graph.h"
+
+namespace pdf_redact {
+
+struct AnnotationPlan {
+  std::optional<ResourceGraph::Index> appearances;
+  // What takes the place of the appearance that is shown.
+  std::optional<ResourceGraph::Index> shown;
+  bool is_covered = false;
+  // In any of its appearances.
+  bool has_match = false;
+};
+
+struct PagePlan {
+  ObjectId id;
+  std::vector<RedactArea> areas;
+  // The new content, if there is any, and the operators that close what it leaves open.
+  std::optional<Stream> content;
+  std::string closing;
+  std::optional<ResourceGraph::Index> resources;
+  std::vector<AnnotationPlan> annotations;  // in step with /Annots
+};
+
+struct Plan {
+  std::vector<PagePlan> pages;
+  ResourceGraph graph;
+  std::set<ObjectId> images;  // to be blanked
+  Descriptions descriptions;
+  size_t text_ops_removed = 0;
+};
+
+}  // namespace pdf_redact

@@ -1,0 +1,254 @@
+#include "edit/pdf-redact/plan/planner.h"
+
+#include <algorithm>
+
+#include "edit/pdf-manip/object_graph.h"
+#include "edit/pdf-redact/plan/overlay.h"
+#include "edit/pdf-redact/stubs.h"
+
+namespace pdf_redact {
+namespace {
+
+using search_redact::Match;
+using tavorine_extract::text::Separation;
+using Role = ResourceGraph::Role;
+
+constexpr double kPadding = 1;
+constexpr std::string_view kVariantPrefix = "Redacted";
+// Beyond this, a box could not be written as reals.
+constexpr Rect kPaintable = {-1e37, -1e37, 1e37, 1e37};
+
+std::vector<bool> shows_in(const Scan& scan, std::span<const PositionedChar> characters,
+                           std::span<const Match> matches) {
+  std::vector<bool> chosen(scan.shows.size());
+  for (const auto [start, end] : matches) {
+    for (size_t i = start; i < end; ++i) chosen[scan.glyphs[characters[i].glyph].show] = true;
+  }
+  return chosen;
+}
+
+void add_box_of_each_line(std::span<const PositionedChar> match, std::vector<Rect>& boxes) {
+  bool is_new_line = true;
+  for (const PositionedChar& character : match) {
+    is_new_line |= character.separation == Separation::NewLine;
+    if (!kPaintable.contains(character.box)) continue;
+    if (std::exchange(is_new_line, false)) boxes.push_back(character.box);
+    boxes.back() = boxes.back().unite(character.box);
+  }
+}
+
+void choose_covered_shows(const Scan& scan, const AreaIndex& areas, std::vector<bool>& chosen) {
+  for (const auto& glyph : scan.glyphs) {
+    if (!chosen[glyph.show] && areas.contains(scan.cell(glyph).center())) chosen[glyph.show] = true;
+  }
+}
+
+// The /XObject dictionary in which a container finds this name.
+Lookup x_objects_naming(const Document& document, const Page& page, const Scan& scan,
+                        uint32_t container, std::string_view name) {
+  for (std::optional i = container; i; i = scan.containers[*i].parent) {
+    const Lookup own = document.lookup(scan.containers[*i].id)["Resources"]["XObject"];
+    if (own[name]) return own;
+  }
+  return document.lookup(page.id).inherited("Resources")["XObject"];
+}
+
+}  // namespace
+
+Planner::Planner(const Document& document, const ReplacedMaps& replaced_maps,
+                 const search_redact::TextMatcher* matcher)
+    : document_(document),
+      matcher_(matcher),
+      extractor_(document, [&replaced_maps](const Lookup& font) {
+        return map_behind_stub(font, replaced_maps);
+      }) {}
+
+Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
+  TRY_ASSIGN(const auto layers, extractor_.scan_page(page));
+  Findings findings;
+  std::vector<Choice> chosen;
+  std::vector<Rect> cores;
+  for (const Layer& layer : layers) {
+    TRY_ASSIGN(const auto characters, extractor_.characters(page, layer.scan));
+    const std::vector<Match> matches = matcher_->find_among(characters);
+    findings.matches += matches.size();
+    chosen.push_back(shows_in(layer.scan, characters, matches));
+    for (const auto [start, end] : matches) {
+      add_box_of_each_line(std::span(characters).subspan(start, end - start), cores);
+    }
+  }
+
+  std::vector<RedactArea> areas;
+  for (const Rect& core : cores) {
+    findings.areas.push_back(core.inflated(kPadding, kPadding));
+    areas.push_back({page.number, findings.areas.back(), style.color, style.label});
+  }
+  plan_page(page, layers, std::move(chosen), cores, std::move(areas));
+  return findings;
+}
+
+Result<> Planner::cover(const Page& page, std::vector<RedactArea> areas) {
+  TRY_ASSIGN(const auto layers, extractor_.scan_page(page));
+  std::vector<Choice> chosen;
+  for (const Layer& layer : layers) chosen.emplace_back(layer.scan.shows.size());
+  std::vector<Rect> cores;
+  for (const RedactArea& area : areas) cores.push_back(area.rect);
+  plan_page(page, layers, std::move(chosen), cores, std::move(areas));
+  return {};
+}
+
+void Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
+                        std::vector<Choice> chosen, std::span<const Rect> cores,
+                        std::vector<RedactArea> areas) {
+  std::vector<Rect> painted;
+  for (const RedactArea& area : areas) painted.push_back(area.rect);
+  const AreaIndex core_index(cores);
+  const AreaIndex area_index(painted);
+
+  const Lookup dict = document_.lookup(page.id);
+  PagePlan& planned = plan_.pages.emplace_back(PagePlan{.id = page.id, .areas = std::move(areas)});
+  planned.resources = plan_.graph.add(dict.inherited("Resources"), Role::Resources, page);
+  for (const Lookup& annotation : dict["Annots"].elements()) {
+    const auto rect = annotation["Rect"].rect();
+    planned.annotations.push_back(
+        {.appearances = plan_.graph.add(annotation["AP"], Role::Appearances, page),
+         .is_covered = rect && area_index.touches(*rect)});
+  }
+
+  for (size_t i = 0; i < layers.size(); ++i) {
+    const auto& [annotation, scan] = layers[i];
+    for (const auto& container : scan.containers) shown_streams_.insert(container.id);
+    if (!cores.empty()) choose_covered_shows(scan, core_index, chosen[i]);
+    Editors editors = edit_layer(page, scan, chosen[i], area_index);
+    if (editors.empty() && (annotation || planned.areas.empty())) continue;
+
+    ContentEditor& root = editors.try_emplace(0, scan.containers[0].content).first->second;
+    if (annotation) {
+      planned.annotations[*annotation].shown =
+          variant_of(page, scan.containers[0].id, Role::Drawing, root);
+    } else if (!root.operations().empty()) {
+      planned.closing = balance(root);
+      planned.content = pdf_manip::content_editor::compressed_stream({}, root.encode());
+    }
+  }
+}
+
+Planner::Editors Planner::edit_layer(const Page& page, const Scan& scan, const Choice& chosen,
+                                     const AreaIndex& areas) {
+  Editors editors;
+  const auto editor_of = [&](uint32_t container) -> ContentEditor& {
+    return editors.try_emplace(container, scan.containers[container].content).first->second;
+  };
+  plan_.text_ops_removed += std::ranges::count(chosen, true);
+  remove_shows(scan, chosen, editor_of);
+  remove_descriptions(document_, page, scan, chosen, editor_of, plan_.descriptions);
+  for (const auto& image : scan.images) {
+    if (!areas.touches(image.matrix.map_bounds({0, 0, 1, 1}))) continue;
+    if (image.id) {
+      plan_.images.insert(*image.id);
+    } else {
+      editor_of(image.container).replace(image.op_index, {});
+    }
+  }
+  draw_variants(page, scan, editors);
+  return editors;
+}
+
+// A form may be drawn elsewhere too, on this page or another, where nothing covers it. So the
+// changed one is a new form under a new name, which in turn changes the container that draws it.
+void Planner::draw_variants(const Page& page, const Scan& scan, Editors& editors) {
+  while (!editors.empty() && editors.rbegin()->first != 0) {
+    const auto changed = editors.extract(std::prev(editors.end()));
+    const auto& form = scan.containers[changed.key()];
+    const auto& parent = scan.containers[*form.parent];
+    const Operation& drawing = parent.content.operations()[form.parent_op_index];
+    const Lookup x_objects =
+        x_objects_naming(document_, page, scan, *form.parent,
+                         drawing.operands.back().as_name().value_or(std::string_view()));
+
+    const auto variant = variant_of(page, form.id, Role::Form, changed.mapped());
+    const std::string& name = name_of_variant(variant);
+    plan_.graph.link(plan_.graph.add(x_objects, Role::XObjects, page).value(), name, variant);
+    editors.try_emplace(*form.parent, parent.content)
+        .first->second.replace(form.parent_op_index, {{"Do", {Name(name)}}});
+  }
+}
+
+ResourceGraph::Index Planner::variant_of(const Page& page, ObjectId stream, Role role,
+                                         const ContentEditor& content) {
+  const Lookup original = document_.lookup(stream);
+  plan_.descriptions.items.insert(ContentItem::whole(original));
+  return plan_.graph.add_variant(plan_.graph.add(original, role, page).value(), content.encode());
+}
+
+// One name serves wherever the variant is drawn, so it must be new to the whole document.
+const std::string& Planner::name_of_variant(ResourceGraph::Index variant) {
+  if (!names_in_use_) {
+    names_in_use_.emplace();
+    pdf_manip::for_each_dictionary(document_, [&](const Dictionary& dict) {
+      for (const auto& [key, value] : dict) {
+        if (key.view().starts_with(kVariantPrefix)) names_in_use_->emplace(key.view());
+      }
+    });
+  }
+  std::string& name = variant_names_[variant];
+  while (name.empty() || names_in_use_->contains(name)) {
+    name = std::string(kVariantPrefix) + std::to_string(++last_name_);
+  }
+  return name;
+}
+
+// These have no place, so their changes hold wherever the pages name them. Appearances are read
+// here even if they are shown, since the same stream can serve other states.
+Result<> Planner::clean_unshown_streams() {
+  const auto& nodes = plan_.graph.nodes();
+  std::unordered_map<ObjectId, ContentEditor> editors;
+  for (const auto& node : nodes) {
+    if (!node.is_content() || node.is_variant) continue;
+    const ObjectId id = *node.object.id();
+    const bool is_shown = shown_streams_.contains(id);
+    if (is_shown && node.role == Role::Form) continue;
+
+    TRY_ASSIGN(const Scan scan, extractor_.scan_stream(node.page, id, node.owner));
+    if (!matcher_) continue;
+    TRY_ASSIGN(const auto characters, extractor_.characters(node.page, scan));
+    const Choice chosen = shows_in(scan, characters, matcher_->find_among(characters));
+    const size_t count = std::ranges::count(chosen, true);
+    if (count == 0) continue;
+
+    if (streams_with_match_.insert(id).second && !is_shown) plan_.text_ops_removed += count;
+    const auto editor_of = [&](uint32_t index) -> ContentEditor& {
+      const auto& container = scan.containers[index];
+      return editors.try_emplace(container.id, container.content).first->second;
+    };
+    remove_shows(scan, chosen, editor_of);
+    remove_descriptions(document_, node.page, scan, chosen, editor_of, plan_.descriptions);
+  }
+
+  for (size_t i = 0; i < nodes.size(); ++i) {
+    if (!nodes[i].is_content() || nodes[i].is_variant) continue;
+    const auto editor = editors.find(*nodes[i].object.id());
+    if (editor != editors.end()) plan_.graph.set_content(i, editor->second.encode());
+  }
+  return {};
+}
+
+Result<Plan> Planner::finish() && {
+  TRY(clean_unshown_streams());
+  for (PagePlan& page : plan_.pages) {
+    const Lookup annotations = document_.lookup(page.id)["Annots"];
+    for (size_t i = 0; i < page.annotations.size(); ++i) {
+      AnnotationPlan& annotation = page.annotations[i];
+      annotation.has_match =
+          !streams_with_match_.empty() &&
+          std::ranges::any_of(tavorine_extract::appearance_streams(annotations.at(i)),
+                              [&](ObjectId id) { return streams_with_match_.contains(id); });
+      if (annotation.is_covered || annotation.has_match) {
+        plan_.descriptions.items.insert(ContentItem::whole(annotations.at(i)));
+      }
+    }
+  }
+  return std::move(plan_);
+}
+
+}  // namespace pdf_redact

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <map>
+#include <set>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "edit/pdf-redact/matcher.h"
+#include "edit/pdf-redact/plan/area_index.h"
+#include "edit/pdf-redact/plan/plan.h"
+#include "edit/pdf-redact/replaced_maps.h"
+
+namespace pdf_redact {
+
+struct Findings {
+  size_t matches = 0;
+  std::vector<Rect> areas;
+};
+
+// Makes a Plan, page by page, holding the scan of one page at a time. Each page is given once.
+// Borrows its arguments, and only reads them.
+class Planner {
+ public:
+  Planner(const Document& document, const ReplacedMaps& replaced_maps,
+          const search_redact::TextMatcher* matcher = nullptr);
+
+  // Redacts the matches, with areas that look like `style`. Needs the matcher.
+  Result<Findings> search(const Page& page, const RedactArea& style);
+  Result<> cover(const Page& page, std::vector<RedactArea> areas);
+
+  // Goes on to the streams that those pages name but do not show.
+  Result<Plan> finish() &&;
+
+ private:
+  using Layer = tavorine_extract::text::Layer;
+  // Which of a scan's shows are to go.
+  using Choice = std::vector<bool>;
+  // The changed containers of a scan, by index.
+  using Editors = std::map<uint32_t, ContentEditor>;
+
+  // Text goes by `cores`, the areas without their padding.
+  void plan_page(const Page& page, const std::vector<Layer>& layers, std::vector<Choice> chosen,
+                 std::span<const Rect> cores, std::vector<RedactArea> areas);
+  Editors edit_layer(const Page& page, const Scan& scan, const Choice& chosen,
+                     const AreaIndex& areas);
+  void draw_variants(const Page& page, const Scan& scan, Editors& editors);
+  ResourceGraph::Index variant_of(const Page& page, ObjectId stream, ResourceGraph::Role role,
+                                  const ContentEditor& content);
+  const std::string& name_of_variant(ResourceGraph::Index variant);
+  Result<> clean_unshown_streams();
+
+  const Document& document_;
+  const search_redact::TextMatcher* matcher_;
+  tavorine_extract::text::Extractor extractor_;
+  Plan plan_;
+
+  std::unordered_set<ObjectId> shown_streams_;
+  std::unordered_set<ObjectId> streams_with_match_;
+  std::unordered_map<ResourceGraph::Index, std::string> variant_names_;
+  std::optional<std::set<std::string, std::less<>>> names_in_use_;
+  size_t last_name_ = 0;
+};
+
+}  // namespace pdf_redact

@@ -1,0 +1,48 @@
+// Taking text operations out of content streams without moving the text that stays.
+#pragma once
+
+#include <set>
+#include <vector>
+
+#include "base/support/functional.h"
+#include "edit/pdf-redact/model.h"
+
+namespace pdf_redact {
+
+// The entries that repeat, in words, the content they describe (ISO 32000-1, 14.9).
+inline constexpr std::string_view kDescriptionKeys[] = {"ActualText", "Alt", "E"};
+
+// What a structure element can own (14.7.4).
+struct ContentItem {
+  // A marked-content sequence of a page or a form.
+  static ContentItem sequence(const Lookup& container, int64_t mcid);
+  // An annotation or an XObject.
+  static ContentItem whole(const Lookup& object);
+
+  friend auto operator<=>(const ContentItem&, const ContentItem&) = default;
+
+  // A stream is known by its key in the parent tree if it has one. Unlike the object's number,
+  // that is the same in the copies which an earlier redaction made of it.
+  bool is_by_key = false;
+  int64_t number = 0;
+  std::optional<int64_t> mcid;
+};
+
+// Where removed text may be repeated outside the content streams. Borrows from the document.
+struct Descriptions {
+  std::set<const Dictionary*> property_lists;
+  std::set<ContentItem> items;
+};
+
+// Gives the editor that collects the changes to a container of a scan.
+using EditorOf = support::FunctionRef<ContentEditor&(uint32_t container)>;
+
+// Removes the chosen ones of `scan.shows`.
+void remove_shows(const Scan& scan, const std::vector<bool>& chosen, EditorOf editor_of);
+
+// Drops the descriptions that the content itself gives around those shows, and notes the others.
+void remove_descriptions(const Document& document, const Page& page, const Scan& scan,
+                         const std::vector<bool>& chosen, EditorOf editor_of,
+                         Descriptions& elsewhere);
+
+}  // namespace pdf_redact

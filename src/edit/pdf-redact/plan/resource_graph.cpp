@@ -1,0 +1,96 @@
+#include "edit/pdf-redact/plan/resource_graph.h"
+
+#include "edit/pdf-redact/stubs.h"
+
+namespace pdf_redact {
+namespace {
+
+using Role = ResourceGraph::Role;
+
+struct Step {
+  Role from;
+  std::string_view key;  // empty for every entry
+  Role to;
+};
+
+constexpr Step kSteps[] = {
+    {Role::Resources, "Font", Role::Fonts},
+    {Role::Resources, "XObject", Role::XObjects},
+    {Role::Resources, "Pattern", Role::Patterns},
+    {Role::Resources, "ExtGState", Role::GraphicsStates},
+    {Role::Fonts, "", Role::Font},
+    {Role::XObjects, "", Role::Form},
+    {Role::Form, "Resources", Role::Resources},
+    {Role::Patterns, "", Role::Drawing},
+    {Role::GraphicsStates, "", Role::GraphicsState},
+    {Role::GraphicsState, "SMask", Role::SoftMask},
+    {Role::SoftMask, "G", Role::Drawing},
+    {Role::Appearances, "", Role::Drawing},
+    {Role::Appearances, "", Role::AppearanceStates},
+    {Role::AppearanceStates, "", Role::Drawing},
+    {Role::Drawing, "Resources", Role::Resources},
+};
+
+bool can_be(const Lookup& object, Role role) {
+  switch (role) {
+    case Role::Font: return object["ToUnicode"] && !is_stub(object["ToUnicode"]);
+    case Role::Form: return object.id() && pdf_manip::text_run::is_form(object);
+    case Role::Drawing: return object.id() && object.stream();
+    case Role::AppearanceStates: return !object.stream();
+    default: return true;
+  }
+}
+
+}  // namespace
+
+std::optional<ResourceGraph::Index> ResourceGraph::add(const Lookup& object, Role role,
+                                                       const Page& page) {
+  size_t next = nodes_.size();
+  const auto root = node_for({.object = object, .role = role, .page = page});
+  for (; next < nodes_.size(); ++next) {
+    const Node from = nodes_[next];
+    const auto owner = from.is_content() ? from.object.id() : from.owner;
+    const auto follow = [&](std::string_view key, Role to) {
+      const auto target = node_for(
+          {.object = from.object[key], .role = to, .key = Name(key), .page = page, .owner = owner});
+      if (target) link(next, key, *target);
+    };
+    for (const Step& step : kSteps) {
+      if (step.from != from.role) continue;
+      if (!step.key.empty()) {
+        follow(step.key, step.to);
+        continue;
+      }
+      for (const auto& entry : *from.object.dict()) follow(entry.key, step.to);
+    }
+  }
+  return root;
+}
+
+std::optional<ResourceGraph::Index> ResourceGraph::node_for(Node node) {
+  if (!node.object.dict()) return std::nullopt;
+  const auto [known, is_new] = known_.try_emplace({node.object.dict(), node.role});
+  if (is_new && can_be(node.object, node.role)) {
+    known->second = nodes_.size();
+    nodes_.push_back(std::move(node));
+  }
+  return known->second;
+}
+
+ResourceGraph::Index ResourceGraph::add_variant(Index original, ByteVector content) {
+  const auto [known, is_new] =
+      variants_.try_emplace({original, std::string(support::as_text(content))}, nodes_.size());
+  if (is_new) {
+    Node variant = nodes_[original];
+    variant.content = std::move(content);
+    variant.is_variant = true;
+    nodes_.push_back(std::move(variant));
+  }
+  return known->second;
+}
+
+void ResourceGraph::link(Index from, std::string_view key, Index target) {
+  nodes_[from].edges.push_back({Name(key), target});
+}
+
+}  // namespace pdf_redact

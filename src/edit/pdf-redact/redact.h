@@ -1,0 +1,30 @@
+#pragma once
+
+#include <vector>
+
+#include "edit/pdf-redact/area.h"
+#include "edit/pdf-redact/error.h"
+#include "edit/pdf-redact/replaced_maps.h"
+#include "model/morsane/document.h"
+
+namespace pdf_redact::redact {
+
+// Takes what lies under rectangles out of a document, and paints them over.
+//
+// A text operation goes whole if the centre of one of its glyphs lies in an area. Images that touch
+// an area are blanked wherever they are used, and annotations lose their texts. The fonts of those
+// pages get ToUnicode maps that tell nothing. The document loses its information dictionary, its
+// XMP metadata, its thumbnails and every object that nothing refers to.
+class Redactor {
+ public:
+  explicit Redactor(std::vector<RedactArea> areas) : areas_(std::move(areas)) {}
+
+  // A failure changes nothing.
+  Result<RedactOutcome> apply(tavorine_morsane::Document& document,
+                              ReplacedMaps& replaced_maps) const;
+
+ private:
+  std::vector<RedactArea> areas_;
+};
+
+}  // namespace pdf_redact::redact

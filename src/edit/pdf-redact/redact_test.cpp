@@ -1,0 +1,143 @@
+// What Python cannot reach or see. tests/test_redact.py judges saved files by independent tools.
+#include "edit/pdf-redact/redact.h"
+
+#include <gmock/gmock.h>
+
+#include "base/fixtures/pdf_builder.h"
+#include "base/support/deflate.h"
+#include "edit/pdf-redact/matcher.h"
+#include "edit/pdf-redact/search_redact.h"
+#include "model/morsane/testing/values.h"
+
+namespace pdf_redact {
+namespace {
+
+using fixtures::ref;
+using redact::Redactor;
+using search_redact::Match;
+using search_redact::RedactSearchOptions;
+using tavorine_morsane::load;
+using testing::HasSubstr;
+using testing::Not;
+
+Result<search_redact::SearchRedactReport> search(Document& document, std::string_view text,
+                                                 const RedactSearchOptions& options = {}) {
+  ReplacedMaps maps;
+  return search_and_redact(document, text, options, maps);
+}
+
+Result<RedactOutcome> cover(Document& document, std::vector<RedactArea> areas) {
+  ReplacedMaps maps;
+  return Redactor(std::move(areas)).apply(document, maps);
+}
+
+std::string first_page(const Document& document) {
+  return std::string(support::as_text(document.get_page_content(document.page_ids()[0]).value()));
+}
+
+TEST(TextMatcher, StepsOverWholeCharactersAfterAnEmptyMatch) {
+  const auto matcher = search_redact::build_matcher("A*", false, true).value();
+  EXPECT_EQ(matcher.find_all("\u00E9aAb"), (std::vector<Match>{{0, 0}, {2, 4}, {5, 5}}));
+}
+
+TEST(SearchAndRedact, FollowsItsOptions) {
+  const std::string file = fixtures::text_page(
+      "BT /F1 10 Tf 20 TL 0 99 Td (ID 123) ' (id 45) ' [(6) -500 (7)] TJ (fin) ' ET");
+  const struct {
+    std::string_view text;
+    RedactSearchOptions options;
+    size_t matches;
+  } cases[] = {
+      {"id", {}, 1},
+      {"id", {.case_sensitive = false}, 2},
+      {"id", {.pages = {{1, 1}}}, 2},
+      {"id", {.pages = std::vector<uint64_t>()}, 0},
+      {"\\d+", {}, 0},
+      {"\\d+", {.use_regex = true}, 2},
+      {"z*", {.use_regex = true}, 0},
+      {"\uFB01n", {}, 1},
+  };
+  for (const auto& c : cases) {
+    Document document = load(file);
+    EXPECT_EQ(search(document, c.text, c.options).value().matches_found, c.matches) << c.text;
+    EXPECT_EQ(document.objects == load(file).objects, c.matches == 0) << c.text;
+  }
+
+  Document document = load(file);
+  EXPECT_THAT(search(document, "(", {.use_regex = true}).error().message(),
+              testing::StartsWith("invalid pattern: "));
+  EXPECT_EQ(search(document, "(", {.pages = {{0}}, .use_regex = true}).error().kind(),
+            RedactError::PageOutOfRange);
+}
+
+TEST(SearchAndRedact, LeavesOneAdvanceAndOnlyForKeptText) {
+  // In Helvetica "i" is 222 units wide and "m" 833.
+  Document document = load(fixtures::text_page(
+      "BT /F1 10 Tf (i) Tj [-1] TJ (m) Tj (x) Tj 0 50 Td (x) Tj (i) Tj (m) Tj ET"));
+  EXPECT_EQ(search(document, "im").value().text_ops_removed, 4U);
+  std::vector<Object> moves;
+  const std::string content = first_page(document);
+  const auto parsed = tavorine_morsane::Content::decode(support::as_bytes(content)).value();
+  for (const Operation& operation : parsed.operations) {
+    if (operation.op == "TJ") moves.push_back(operation.operands[0]);
+  }
+  EXPECT_THAT(moves, testing::ElementsAre(Object(Array{-1056.0})));
+}
+
+TEST(SearchAndRedact, CleansWhatIsNotShownEvenWithoutAnArea) {
+  fixtures::PdfBuilder pdf;
+  const std::string names = "/XObject << /Self " + ref(pdf.next_number()) + " >>";
+  pdf.add_stream("/Subtype /Form /Resources << " + names + " >>",
+                 "/Self Do BT (secret) Tj ET BT (other) Tj ET");
+  pdf.add_page("", names);
+  pdf.trailer_entries = "/Info " + ref(pdf.add("<< >>"));
+  Document document = load(pdf.build());
+
+  EXPECT_EQ(search(document, "secret").value().text_ops_removed, 1U);
+  const Lookup form = document.lookup(document.page_ids()[0])["Resources"]["XObject"]["Self"];
+  EXPECT_THAT(plain_text(*form.stream()), AllOf(HasSubstr("other"), Not(HasSubstr("secret"))));
+  EXPECT_EQ(form["Resources"]["XObject"]["Self"].id(), form.id());
+  EXPECT_TRUE(document.trailer.has("Info"));
+}
+
+TEST(Redactor, PaintsALabelledBoxAndDropsThumbnails) {
+  fixtures::PdfBuilder pdf;
+  pdf.add_page("/OC /Layer BDC BT 50 50 Td /F 9 Tf (under) Tj 0 50 Td (above) Tj");
+  const int other = pdf.add_page("", "", "/Thumb " + ref(pdf.add_stream("", "small")));
+  Document document = load(pdf.build());
+
+  EXPECT_EQ(cover(document, {}).error().kind(), RedactError::NoAreas);
+  EXPECT_EQ(cover(document, {{.page = 3}}).error().kind(), RedactError::PageOutOfRange);
+  const auto outcome = cover(document, {{1, {60, 70, 40, 40}, {1, 0, 0}, "X"}}).value();
+  EXPECT_EQ(outcome.text_ops_removed, 1U);
+  EXPECT_THAT(first_page(document),
+              AllOf(HasSubstr("(above) Tj\n\nET\nEMC\nQ\n"), Not(HasSubstr("under")),
+                    HasSubstr("/Helvetica 12.0 Tf\n42.0 42.0 Td\n(X) Tj")));
+  EXPECT_TRUE(document.lookup(document.page_ids()[0])["Resources"]["Font"]["Helvetica"]);
+  EXPECT_FALSE(document.lookup(ObjectId{static_cast<uint32_t>(other)})["Thumb"]);
+}
+
+TEST(Redactor, SizesBlankSamplesByTheImage) {
+  const std::pair<std::string, size_t> cases[] = {
+      {"", 3},
+      {"/Width 10 /Height 5 /ColorSpace /DeviceCMYK", 200},
+      {"/Width 9 /Height 2 /ImageMask true", 4},
+      {"/Width 3 /Height 2 /BitsPerComponent 4 /ColorSpace [/Indexed /DeviceRGB 0 <000000>]", 4},
+      {"/Width 700 /Height 100 /BitsPerComponent 16 /ColorSpace [/DeviceN [/A /B]]", 280'000},
+      {"/Width 9000000000000000000 /Height 9 /ColorSpace /DeviceGray", 1},
+  };
+  for (const auto& [entries, size] : cases) {
+    fixtures::PdfBuilder pdf;
+    const uint32_t image = pdf.add_stream("/Subtype /Image " + entries, "picture");
+    pdf.add_page("/Im Do", "/XObject << /Im " + ref(image) + " >>");
+    Document document = load(pdf.build());
+    ASSERT_TRUE(cover(document, {{1, {1, 1, 2, 2}}}));
+    const Bytes data = document.lookup(ObjectId{image}).stream()->content();
+    const support::Inflated samples = support::inflate(data, size);
+    EXPECT_EQ(samples.status, support::InflateStatus::Complete) << entries;
+    EXPECT_TRUE(samples.data == ByteVector(size)) << entries;
+  }
+}
+
+}  // namespace
+}  // namespace pdf_redact

@@ -1,0 +1,138 @@
+#include "edit/pdf-redact/scrub/carry_out.h"
+
+#include <algorithm>
+
+#include "edit/pdf-redact/plan/overlay.h"
+#include "edit/pdf-redact/scrub/images.h"
+#include "edit/pdf-redact/scrub/metadata.h"
+#include "edit/pdf-redact/scrub/private_copier.h"
+#include "edit/pdf-redact/scrub/sweep.h"
+
+namespace pdf_redact {
+namespace {
+
+using Maps = PrivateCopier::Maps;
+
+// The private copies that a page is to use.
+struct PageCopies {
+  struct Annotation {
+    std::optional<ObjectId> appearances;
+    std::optional<ObjectId> shown;
+  };
+
+  std::optional<ObjectId> resources;
+  std::vector<Annotation> annotations;
+};
+
+Result<PageCopies> make_copies(const PagePlan& page, PrivateCopier& copier) {
+  PageCopies copies;
+  TRY_ASSIGN(copies.resources,
+             copier.copy(page.resources, page.areas.empty() ? Maps::Keep : Maps::Strip));
+  for (const AnnotationPlan& annotation : page.annotations) {
+    auto& [appearances, shown] = copies.annotations.emplace_back();
+    TRY_ASSIGN(appearances, copier.copy(annotation.appearances, Maps::Keep));
+    TRY_ASSIGN(shown, copier.copy(annotation.shown, Maps::Keep));
+  }
+  return copies;
+}
+
+// A copy of what may be a shared dictionary, with one entry set.
+Dictionary with_entry(const Lookup& dict, std::string_view key, Object value) {
+  Dictionary copy = dict.dict() ? *dict.dict() : Dictionary();
+  copy.set(key, std::move(value));
+  return copy;
+}
+
+void change_annotation(Document& document, const Lookup& annotation, const AnnotationPlan& plan,
+                       const PageCopies::Annotation& copies) {
+  if (!annotation.dict()) return;
+  Dictionary& dict = to_change(document, *annotation.dict());
+  if (copies.appearances) dict.set("AP", *copies.appearances);
+  if (copies.shown) {
+    const Lookup states = annotation["AP"]["N"];
+    Object normal = *copies.shown;
+    if (!states.stream()) normal = with_entry(states, annotation["AS"].name().value_or(""), normal);
+    dict.set("AP", with_entry(annotation["AP"], "N", std::move(normal)));
+  }
+  if (plan.is_covered || plan.has_match) scrub_annotation(document, annotation, plan.has_match);
+}
+
+// Returns the font's resource name.
+std::string add_label_font(Document& document, const Lookup& page) {
+  const Lookup resources = page.inherited("Resources");
+  std::string name = "Helvetica";
+  for (int i = 1; resources["Font"][name]; ++i) name = "Helvetica" + std::to_string(i);
+  Dictionary fonts = with_entry(resources["Font"], name, document.add_object(label_font()));
+  to_change(document, *page.dict())
+      .set("Resources", with_entry(resources, "Font", std::move(fonts)));
+  return name;
+}
+
+void change_page(Document& document, PagePlan& plan, const PageCopies& copies) {
+  const Lookup page = document.lookup(plan.id);
+  for (size_t i = 0; i < plan.annotations.size(); ++i) {
+    change_annotation(document, page["Annots"].at(i), plan.annotations[i], copies.annotations[i]);
+  }
+  Dictionary& dict = to_change(document, *page.dict());
+  if (copies.resources) dict.set("Resources", *copies.resources);
+
+  Array contents;
+  const auto append = [&](Stream stream) {
+    contents.push_back(document.add_object(std::move(stream)));
+  };
+  if (plan.content) {
+    append(Stream({}, std::string_view("q\n")));
+    append(*std::move(plan.content));
+    append(Stream({}, plan.closing));
+  }
+  if (!plan.areas.empty()) {
+    const bool has_labels = std::ranges::any_of(
+        plan.areas, [](const RedactArea& area) { return area.label.has_value(); });
+    append(Stream({}, overlay(plan.areas, has_labels ? add_label_font(document, page) : "")));
+  }
+  if (contents.size() == 1) dict.set("Contents", contents[0]);
+  if (contents.size() > 1) dict.set("Contents", std::move(contents));
+}
+
+Result<ReplacedMaps> change_document(Plan& plan, Document& document) {
+  // The plan points into the document, so no dictionary is rearranged until all copies are made.
+  scrub_property_lists(document, plan.descriptions.property_lists);
+  StubMaker stubs(document);
+  PrivateCopier copier(document, plan.graph, stubs);
+  std::vector<PageCopies> copies;
+  for (const PagePlan& page : plan.pages) {
+    TRY_ASSIGN(copies.emplace_back(), make_copies(page, copier));
+  }
+  std::vector<ObjectId> superseded = copier.superseded_streams();
+
+  TRY(blank_images(document, std::move(plan.images)));
+  scrub_structure(document, plan.descriptions.items);
+  bool has_areas = false;
+  for (size_t i = 0; i < plan.pages.size(); ++i) {
+    PagePlan& page = plan.pages[i];
+    has_areas |= !page.areas.empty();
+    if (page.content) {
+      std::ranges::copy(document.get_page_contents(page.id), std::back_inserter(superseded));
+    }
+    change_page(document, page, copies[i]);
+  }
+  if (has_areas) scrub_document_metadata(document);
+  sweep(document, std::move(superseded));
+  return std::move(stubs).replaced_maps();
+}
+
+}  // namespace
+
+Result<> carry_out(Plan plan, Document& document, ReplacedMaps& replaced_maps) {
+  // Cheap, since the data of streams are shared.
+  std::optional<Document> before = document;
+  const support::ScopeExit roll_back([&] {
+    if (before) document = *std::move(before);
+  });
+  TRY_ASSIGN(ReplacedMaps newly_replaced, change_document(plan, document));
+  replaced_maps.merge(newly_replaced);
+  before.reset();
+  return {};
+}
+
+}  // namespace pdf_redact

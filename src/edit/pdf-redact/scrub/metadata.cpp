@@ -1,0 +1,105 @@
+#include "edit/pdf-redact/scrub/metadata.h"
+
+#include <ranges>
+#include <unordered_set>
+
+namespace pdf_redact {
+namespace {
+
+constexpr int kMaxFieldDepth = 100;
+
+constexpr std::string_view kXmpPacket =
+    R"(<?xpacket begin="" id="W5M0MpCehiHzreSzNTczkc9d"?>
+<x:xmpmeta xmlns:x="adobe:ns:meta/">
+  <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+    <rdf:Description rdf:about="" xmlns:pdf="http://ns.adobe.com/pdf/1.3/">
+      <pdf:Producer>tavorine</pdf:Producer>
+    </rdf:Description>
+  </rdf:RDF>
+</x:xmpmeta>
+<?xpacket end="w"?>)";
+static_assert(kXmpPacket.size() == 344);
+
+void drop(Document& document, const Lookup& from, std::initializer_list<std::string_view> keys) {
+  if (!from.dict()) return;
+  for (const std::string_view key : keys) to_change(document, *from.dict()).remove(key);
+}
+
+// What an entry of a structure element's /K stands for, unless it is an element itself.
+std::optional<ContentItem> content_item(const Lookup& kid, const Lookup& page) {
+  if (const auto mcid = kid.integer()) return ContentItem::sequence(page, *mcid);
+  if (kid["Obj"]) return ContentItem::whole(kid["Obj"]);
+  const auto mcid = kid["MCID"].integer();
+  if (!mcid) return std::nullopt;
+  return ContentItem::sequence(kid["Stm"] ? kid["Stm"] : kid["Pg"] ? kid["Pg"] : page, *mcid);
+}
+
+}  // namespace
+
+void scrub_document_metadata(Document& document) {
+  document.trailer.remove("Info");
+  for (const ObjectId page : document.page_ids()) drop(document, document.lookup(page), {"Thumb"});
+
+  const auto catalog = document.catalog_mut();
+  if (!catalog) return;
+  if (Stream* packet = document.find_mut<Stream>(**catalog, "Metadata")) {
+    packet->set_plain_content(support::to_vector(kXmpPacket));
+  } else {
+    Stream fresh({{"Type", "Metadata"}, {"Subtype", "XML"}}, kXmpPacket);
+    (*catalog)->set("Metadata", document.add_object(std::move(fresh)));
+  }
+}
+
+void scrub_property_lists(Document& document, const std::set<const Dictionary*>& lists) {
+  for (const Dictionary* list : lists) {
+    for (const std::string_view key : kDescriptionKeys) {
+      if (document.lookup(*list)[key].string()) to_change(document, *list).set(key, Null());
+    }
+  }
+}
+
+void scrub_structure(Document& document, const std::set<ContentItem>& items) {
+  struct Element {
+    Lookup dict;
+    Lookup page;
+    size_t parent = 0;
+    bool owns_item = false;
+  };
+  if (items.empty()) return;
+  std::vector<Element> elements = {{document.lookup_catalog()["StructTreeRoot"]}};
+  std::unordered_set<const Dictionary*> seen = {elements[0].dict.dict()};
+  for (size_t i = 0; i < elements.size(); ++i) {
+    const Lookup kids = elements[i].dict["K"];
+    const Lookup page = elements[i].page;
+    for (const Lookup& kid : kids.array() ? kids.elements() : std::vector{kids}) {
+      if (const auto item = content_item(kid, page)) {
+        elements[i].owns_item |= items.contains(*item);
+      } else if (kid.dict() && seen.insert(kid.dict()).second) {
+        elements.push_back({kid, kid["Pg"] ? kid["Pg"] : page, i});
+      }
+    }
+  }
+
+  std::set<const Dictionary*> described;
+  for (const Element& element : std::views::reverse(elements)) {
+    if (!element.owns_item) continue;
+    elements[element.parent].owns_item = true;
+    described.insert(element.dict.dict());
+  }
+  scrub_property_lists(document, described);
+}
+
+void scrub_annotation(Document& document, Lookup annotation, bool has_match) {
+  drop(document, annotation, {"Contents", "RC"});
+  // A widget's /T is the name of its field.
+  if (annotation["Subtype"].name() != "Widget") return drop(document, annotation, {"T"});
+  if (!has_match) return;
+  // Viewers make a new appearance from the captions or the value, which may be inherited.
+  drop(document, annotation["MK"], {"CA", "RC", "AC"});
+  Lookup field = annotation;
+  for (int depth = 0; field && depth < kMaxFieldDepth; ++depth, field = field["Parent"]) {
+    drop(document, field, {"V", "DV", "RV"});
+  }
+}
+
+}  // namespace pdf_redact

@@ -1,0 +1,102 @@
+#include "edit/pdf-redact/scrub/private_copier.h"
+
+#include <unordered_set>
+
+namespace pdf_redact {
+namespace {
+
+using Index = ResourceGraph::Index;
+using Node = ResourceGraph::Node;
+using Role = ResourceGraph::Role;
+using Predicate = bool (*)(const Node&);
+
+// The nodes from which a goal can be reached by stepping onto passable nodes only.
+std::vector<bool> leading_to(const std::vector<Node>& nodes, Predicate is_goal,
+                             Predicate is_passable) {
+  std::vector<std::vector<Index>> parents(nodes.size());
+  std::vector<Index> pending;
+  for (Index i = 0; i < nodes.size(); ++i) {
+    for (const auto& edge : nodes[i].edges) parents[edge.target].push_back(i);
+    if (is_goal(nodes[i])) pending.push_back(i);
+  }
+  std::vector<bool> leads(nodes.size());
+  while (!pending.empty()) {
+    const Index i = pending.back();
+    pending.pop_back();
+    if (leads[i]) continue;
+    leads[i] = true;
+    if (is_passable(nodes[i])) pending.insert(pending.end(), parents[i].begin(), parents[i].end());
+  }
+  return leads;
+}
+
+}  // namespace
+
+PrivateCopier::PrivateCopier(Document& document, const ResourceGraph& graph, StubMaker& stubs)
+    : document_(document),
+      nodes_(graph.nodes()),
+      stubs_(stubs),
+      leads_to_content_(leading_to(
+          nodes_, [](const Node& node) { return node.content.has_value(); },
+          [](const Node&) { return true; })),
+      leads_to_map_(leading_to(
+          nodes_, [](const Node& node) { return node.role == Role::Font; },
+          [](const Node& node) { return node.is_on_way_to_fonts(); })) {}
+
+Result<std::optional<ObjectId>> PrivateCopier::copy(std::optional<Index> node, Maps maps) {
+  const auto id = node ? start_copy({*node, maps}) : std::nullopt;
+  // In order of discovery, so that a refusal names the first font that deserves one.
+  for (size_t i = 0; i < unfinished_.size(); ++i) TRY(finish_copy(unfinished_[i]));
+  unfinished_.clear();
+  return id;
+}
+
+// The copy still refers to the originals below it.
+std::optional<ObjectId> PrivateCopier::start_copy(Copy copy) {
+  auto& [index, maps] = copy;
+  const Node& node = nodes_[index];
+  if (!leads_to_map_[index] || !node.is_on_way_to_fonts()) maps = Maps::Keep;
+  if (maps == Maps::Keep && !leads_to_content_[index]) return std::nullopt;
+
+  const auto [known, is_new] = copies_.try_emplace(copy);
+  if (is_new) {
+    known->second =
+        document_.add_object(node.content ? pdf_manip::content_editor::compressed_stream(
+                                                *node.object.dict(), *node.content)
+                                          : *node.object.object());
+    unfinished_.push_back(copy);
+  }
+  return known->second;
+}
+
+Result<> PrivateCopier::finish_copy(Copy copy) {
+  const auto [index, maps] = copy;
+  const Node& node = nodes_[index];
+  Dictionary& dict = *document_.objects.at(copies_.at(copy)).dict_or_stream_dict();
+  if (node.role == Role::Font) {
+    TRY_ASSIGN(const ObjectId stub, stubs_.stub_for(node.object["ToUnicode"], node.key));
+    dict.set("ToUnicode", stub);
+  }
+  for (const auto& [key, target] : node.edges) {
+    if (const auto id = start_copy({target, maps})) dict.set(key, *id);
+  }
+  return {};
+}
+
+std::vector<ObjectId> PrivateCopier::superseded_streams() const {
+  std::unordered_set<ObjectId> originals;
+  for (const Node& node : nodes_) {
+    if (node.content) originals.insert(*node.object.id());
+  }
+  std::vector<ObjectId> streams(originals.begin(), originals.end());
+  for (const auto& [copy, id] : copies_) {
+    const Node& node = nodes_[copy.first];
+    const bool is_cleaned_for_all = node.content && !node.is_variant;
+    if (node.is_content() && !is_cleaned_for_all && originals.contains(*node.object.id())) {
+      streams.push_back(id);
+    }
+  }
+  return streams;
+}
+
+}  // namespace pdf_redact

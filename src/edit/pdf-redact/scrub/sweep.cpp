@@ -1,0 +1,136 @@
+#include "edit/pdf-redact/scrub/sweep.h"
+
+#include <algorithm>
+#include <set>
+
+#include "edit/pdf-manip/object_graph.h"
+#include "model/pdf-syntax/trivia.h"
+
+namespace pdf_redact {
+namespace {
+
+using pdf_manip::text_run::FontCache;
+using pdf_manip::text_run::FontMap;
+
+// Beyond this no viewer draws, and resources are not handed down any further.
+constexpr size_t kMaxDepth = 64;
+
+struct Use {
+  std::string_view op;
+  std::string_view category;
+};
+constexpr Use kUses[] = {
+    {"Do", "XObject"}, {"scn", "Pattern"}, {"SCN", "Pattern"}, {"gs", "ExtGState"}};
+
+// Resources by category and name.
+using Names = std::set<std::pair<std::string_view, std::string>>;
+
+// Viewers read on after damage, so whatever looks like a name there may be drawn.
+void add_every_name(std::string_view text, Names& names) {
+  for (size_t slash; (slash = text.find('/')) != std::string_view::npos;) {
+    text.remove_prefix(slash + 1);
+    const auto end =
+        std::ranges::find_if_not(text, [](char c) { return pdf_syntax::is_regular(c); });
+    for (const Use& use : kUses) names.emplace(use.category, std::string(text.begin(), end));
+  }
+}
+
+Names names_used(const tavorine_morsane::Result<ByteVector>& content) {
+  Names names;
+  if (!content) return names;
+  tavorine_morsane::ContentReader reader(*content);
+  for (Operation operation; reader.next(operation);) {
+    const Use* use = std::ranges::find(kUses, operation.op, &Use::op);
+    if (use == std::end(kUses) || operation.operands.empty()) continue;
+    if (const auto* name = operation.operands.back().get_if<Name>()) {
+      names.emplace(use->category, name->view());
+    }
+  }
+  if (reader.failed())
+    add_every_name(support::as_text(*content).substr(reader.end_offset()), names);
+  return names;
+}
+
+// Finds the content streams that pages run, in any state of their annotations.
+class DrawnStreams {
+ public:
+  explicit DrawnStreams(const Document& document) : document_(document) {
+    const auto fonts = std::make_shared<FontCache>(document);
+    for (const ObjectId page : document.page_ids()) visit_page(page, FontMap(fonts, page));
+  }
+
+  bool contains(ObjectId stream) const { return drawn_.contains(stream); }
+
+ private:
+  struct Visit {
+    ObjectId stream;
+    FontMap outer;
+    size_t depth = 0;
+  };
+
+  void visit_page(ObjectId page, const FontMap& resources) {
+    for (const ObjectId stream : document_.get_page_contents(page)) drawn_.insert(stream);
+    follow(names_used(document_.get_page_content(page)), resources, 0);
+    for (const Lookup& annotation : document_.lookup(page)["Annots"].elements()) {
+      for (const ObjectId stream : tavorine_extract::appearance_streams(annotation)) {
+        pending_.push_back({stream, resources});
+      }
+    }
+
+    // Per page, because a form without resources of its own means other things on each.
+    std::unordered_set<ObjectId> visited;
+    while (!pending_.empty()) {
+      const auto [stream, outer, depth] = std::move(pending_.back());
+      pending_.pop_back();
+      if (!visited.insert(stream).second) continue;
+      drawn_.insert(stream);
+      const auto [names, is_new] = names_.try_emplace(stream);
+      if (is_new)
+        names->second = names_used(document_.lookup(stream).stream()->get_plain_content());
+      follow(names->second,
+             FontMap::from_xobject_stream(document_, stream, depth < kMaxDepth ? outer : resources),
+             depth + 1);
+    }
+  }
+
+  void follow(const Names& names, const FontMap& resources, size_t depth) {
+    for (const auto& [category, name] : names) {
+      Lookup used = resources.resource(category, name);
+      if (category == "ExtGState") used = used["SMask"]["G"];
+      if (used.stream() && used.id() && used["Subtype"].name() != "Image") {
+        pending_.push_back({*used.id(), resources, depth});
+      }
+    }
+  }
+
+  const Document& document_;
+  std::unordered_set<ObjectId> drawn_;
+  std::unordered_map<ObjectId, Names> names_;
+  std::vector<Visit> pending_;
+};
+
+void delete_unreachable(Document& document) {
+  const auto reachable = pdf_manip::reachable_objects(document);
+  std::erase_if(document.objects,
+                [&](const auto& entry) { return !reachable.contains(entry.first); });
+}
+
+}  // namespace
+
+void sweep(Document& document, std::vector<ObjectId> superseded) {
+  delete_unreachable(document);
+  std::erase_if(superseded, [&](ObjectId id) { return !document.lookup(id).stream(); });
+  if (superseded.empty()) return;
+
+  const DrawnStreams drawn(document);
+  std::erase_if(superseded, [&](ObjectId id) { return drawn.contains(id); });
+  if (superseded.empty()) return;
+  for (const ObjectId id : superseded) {
+    const auto stream = document.get_stream_mut(id).value();
+    stream->set_plain_content({});
+    if (stream->dict.has("Resources")) stream->dict.set("Resources", Dictionary());
+  }
+  delete_unreachable(document);
+}
+
+}  // namespace pdf_redact

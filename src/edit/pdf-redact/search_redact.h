@@ -1,0 +1,46 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "edit/pdf-redact/area.h"
+#include "edit/pdf-redact/error.h"
+#include "edit/pdf-redact/replaced_maps.h"
+#include "model/morsane/document.h"
+
+namespace pdf_redact::search_redact {
+
+struct RedactSearchOptions {
+  // From 1. Nothing stands for all pages. A page listed twice counts twice.
+  std::optional<std::vector<uint64_t>> pages;
+  std::optional<std::string> label;
+  std::array<double, 3> color = {};
+  bool case_sensitive = true;
+  bool use_regex = false;  // in the syntax of RE2
+};
+
+struct SearchRedactReport {
+  // By page number. A match has one for each line that it runs over.
+  std::vector<std::pair<uint32_t, geometry::Rect>> areas;
+  size_t matches_found = 0;
+  size_t areas_redacted = 0;
+  size_t text_ops_removed = 0;
+  size_t pages_affected = 0;
+  bool completed = false;
+};
+
+// Removes every operation that shows a part of a match, and redacts the places of the matches as a
+// Redactor does. Matches in streams that have no place on the page (other appearance states,
+// patterns, soft masks, unused forms) are removed too, but neither counted nor painted over.
+//
+// Fails rather than overlook text that it cannot read. A failure changes nothing, and so does a
+// search that finds nothing.
+Result<SearchRedactReport> search_and_redact(tavorine_morsane::Document& document,
+                                             std::string_view search_text,
+                                             const RedactSearchOptions& options,
+                                             ReplacedMaps& replaced_maps);
+
+}  // namespace pdf_redact::search_redact

@@ -1,0 +1,55 @@
+#include "edit/pdf-redact/stubs.h"
+
+#include "edit/pdf-redact/tounicode.h"
+
+namespace pdf_redact {
+namespace {
+
+constexpr std::string_view kStubMarker = "XfaRedactionStub";
+
+ByteVector text_of(const Stream& map) {
+  auto plain = map.get_plain_content();
+  return plain ? *std::move(plain) : support::to_vector(map.content());
+}
+
+}  // namespace
+
+bool is_stub(const Lookup& to_unicode) {
+  return to_unicode.stream() && to_unicode[kStubMarker].boolean() == true &&
+         tounicode::is_safe_stub_cmap(support::as_text(text_of(*to_unicode.stream())));
+}
+
+std::optional<Object> map_behind_stub(const Lookup& font, const ReplacedMaps& replaced_maps) {
+  const Lookup map = font["ToUnicode"];
+  if (const auto replaced = replaced_maps.find(map.id().value_or(ObjectId()));
+      replaced != replaced_maps.end()) {
+    return replaced->second;
+  }
+  if (is_stub(map)) return Object();
+  return std::nullopt;
+}
+
+Result<ObjectId> StubMaker::stub_for(const Lookup& to_unicode, std::string_view font) {
+  const Stream* map = to_unicode.stream();
+  if (!map) {
+    return fail(
+        RedactError::unsupported_to_unicode(font, "could not read /ToUnicode stream bytes"));
+  }
+  if (const auto known = stubs_.find(map); known != stubs_.end()) return known->second;
+
+  ByteVector text = text_of(*map);
+  TRY_ASSIGN(const auto codes, tounicode::extract_tounicode_codes(support::as_text(text), font));
+  Stream stub = pdf_manip::content_editor::compressed_stream(
+      {}, support::to_vector(tounicode::build_stub_cmap(codes)));
+  stub.dict.set(kStubMarker, true);
+  const ObjectId id = document_.add_object(std::move(stub));
+  stubs_.emplace(map, id);
+
+  // Without references, as what they lead to is about to be deleted.
+  Dictionary entries;
+  if (const auto base = to_unicode["UseCMap"].name()) entries.set("UseCMap", Name(*base));
+  replaced_maps_.emplace(id, Stream(std::move(entries), std::move(text)));
+  return id;
+}
+
+}  // namespace pdf_redact

@@ -1,0 +1,35 @@
+// The streams that take the place of ToUnicode maps on redacted pages.
+#pragma once
+
+#include <unordered_map>
+
+#include "edit/pdf-redact/error.h"
+#include "edit/pdf-redact/model.h"
+#include "edit/pdf-redact/replaced_maps.h"
+
+namespace pdf_redact {
+
+// Whether a /ToUnicode value is marked as a stub, and really is one.
+bool is_stub(const Lookup& to_unicode);
+
+// What to read in place of a font's stub: the map it replaced, or Null if that is not known.
+// Nothing for a font without a stub.
+std::optional<Object> map_behind_stub(const Lookup& font, const ReplacedMaps& replaced_maps);
+
+// Adds one stub to a document for each map that it is given. Borrows the document.
+class StubMaker {
+ public:
+  explicit StubMaker(Document& document) : document_(document) {}
+
+  // `font` only names the font in an error.
+  Result<ObjectId> stub_for(const Lookup& to_unicode, std::string_view font);
+
+  ReplacedMaps replaced_maps() && { return std::move(replaced_maps_); }
+
+ private:
+  Document& document_;
+  std::unordered_map<const Stream*, ObjectId> stubs_;
+  ReplacedMaps replaced_maps_;
+};
+
+}  // namespace pdf_redact
