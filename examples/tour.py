@@ -46,6 +46,15 @@ def replace_text(path):
     Path(out("replaced.pdf")).write_bytes(editor.to_bytes())
 
 
+def redact(path):
+    print("Redact")
+    document = tavorine.Document(path)
+    print(f"  {document.redact_text('7731-0042')}")
+    redacted = out("redacted.pdf")
+    document.save(redacted)
+    print(f"  pages that still hold the number: {tavorine.Document(redacted).search('7731-0042')}")
+
+
 def validate(path):
     print("Validate against PDF/A")
     report = tavorine.validate_pdfa(path)
@@ -78,6 +87,7 @@ def main():
     render_and_read(str(invoice))
     fill_and_annotate(str(invoice))
     replace_text(str(invoice))
+    redact(str(invoice))
     validate(str(invoice))
     merge(str(invoice))
     encrypt_and_decrypt(str(invoice))

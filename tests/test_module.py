@@ -12,7 +12,7 @@ from tavorine import _native
 EXCEPTIONS = ["Parse", "Validation", "Render", "Encrypted", "PageRange", "Io", "Geometry", "Limit"]
 NAMES = ["TavorineError", *(f"Tavorine{name}Error" for name in EXCEPTIONS)] + """
     Document Page RenderedImage TextBlock TextSpan DocumentInfo Bookmark PageGeometry
-    ComplianceIssue ComplianceReport FormField Annotation SignatureResult
+    ComplianceIssue ComplianceReport FormField Annotation RedactReport SignatureResult
     TextEditor
     open_pdf merge_pdfs validate_pdfa decrypt_pdf""".split()
 

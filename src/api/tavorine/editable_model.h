@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "api/pdf-engine/document.h"
+#include "edit/pdf-redact/replaced_maps.h"
 #include "model/morsane/document.h"
 
 namespace tavorine {
@@ -19,9 +20,12 @@ class EditableModel {
 
   // Null while nothing has asked for it.
   const tavorine_morsane::Document* get() const { return model_ ? &*model_ : nullptr; }
+  // What lets a later redaction read the text that earlier ones left.
+  pdf_redact::ReplacedMaps& replaced_maps() { return replaced_maps_; }
 
  private:
   std::optional<tavorine_morsane::Document> model_;
+  pdf_redact::ReplacedMaps replaced_maps_;
 };
 
 }  // namespace tavorine

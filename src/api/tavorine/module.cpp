@@ -10,6 +10,7 @@
 #include "api/tavorine/features/encryption.h"
 #include "api/tavorine/features/forms.h"
 #include "api/tavorine/features/merge.h"
+#include "api/tavorine/features/redaction.h"
 #include "api/tavorine/features/signatures.h"
 #include "api/tavorine/features/text_editor.h"
 
@@ -26,7 +27,7 @@ py::Object create_module() {
   py::add_exceptions(module);
   py::add_classes<PyDocument, PyPage, PyRenderedImage, PyTextBlock, PyTextSpan, PyDocumentInfo,
                   PyBookmark, PyPageGeometry, PyComplianceIssue, PyComplianceReport, PyFormField,
-                  PyAnnotation, PySignatureResult, PyTextEditor>(module);
+                  PyAnnotation, PyRedactReport, PySignatureResult, PyTextEditor>(module);
   add_open_pdf(module);
   add_merge_pdfs(module);
   add_validate_pdfa(module);

@@ -9,6 +9,7 @@
 #include "api/tavorine/features/annotations.h"
 #include "api/tavorine/features/encryption.h"
 #include "api/tavorine/features/forms.h"
+#include "api/tavorine/features/redaction.h"
 #include "api/tavorine/features/signatures.h"
 #include "api/tavorine/files.h"
 
@@ -146,6 +147,7 @@ copied verbatim.)");
   add_signature_methods(c);
   add_form_methods(c);
   add_annotation_methods(c);
+  add_redact_text(c);
   add_encryption_methods(c);
   c.indexing<page_count, page_at>();
   c.iterable<pages>();

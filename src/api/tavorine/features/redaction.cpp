@@ -1,0 +1,68 @@
+#include "api/tavorine/features/redaction.h"
+
+#include <fmt/core.h>
+
+#include "base/support/checked.h"
+#include "edit/pdf-redact/search_redact.h"
+
+namespace tavorine {
+namespace {
+
+PyRedactReport redact_text(PyDocument& self, std::string_view search_term,
+                           std::optional<size_t> page) {
+  pdf_redact::search_redact::RedactSearchOptions options;
+  if (page) options.pages.emplace().push_back(support::saturating_add<uint64_t>(*page, 1));
+  const auto report = search_and_redact(self.editable->for_change(*self.engine), search_term,
+                                        options, self.editable->replaced_maps());
+  if (!report) py::raise(py::Exception::Base, report.error().message());
+  return {report->matches_found, report->areas_redacted, report->pages_affected};
+}
+
+std::string report_repr(const PyRedactReport& self) {
+  return fmt::format("RedactReport(matches={}, redacted={}, pages={})", self.matches_found,
+                     self.areas_redacted, self.pages_affected);
+}
+
+}  // namespace
+
+void PyRedactReport::describe(py::Class<PyRedactReport>& c) {
+  c.name("RedactReport", "Result of a search-and-redact operation.");
+  c.getter<&PyRedactReport::matches_found>("matches_found");
+  c.getter<&PyRedactReport::areas_redacted>("areas_redacted");
+  c.getter<&PyRedactReport::pages_affected>("pages_affected");
+  c.repr<report_repr>();
+}
+
+void add_redact_text(py::Class<PyDocument>& c) {
+  c.method<"redact_text($self, search_term, page=None)", redact_text>(
+      R"(Search for text and redact all occurrences.
+
+Each occurrence is taken out of the file and its place is painted black. The
+rest of the text operation that showed it goes too, often the whole line.
+Images under a box are blanked, the document's metadata are dropped, and the
+text that stays on a redacted page may no longer be extractable. The change
+shows in what ``save`` writes. Bookmarks, attachments and XFA data are not
+searched, nor is text that is drawn as a picture.
+
+Redact all terms before saving: the saved file may refuse a further search.
+
+Parameters
+----------
+search_term : str
+    The text, matched literally and with regard to case.
+page : int, optional
+    The 0-based index of the one page to search (default: all pages).
+
+Returns
+-------
+RedactReport
+
+Raises
+------
+TavorineError
+    If the page does not exist, its text cannot be read in full, or a font or
+    image on it cannot be scrubbed; the document is then unchanged. One that
+    needed a password to open must go through ``decrypt`` first.)");
+}
+
+}  // namespace tavorine

@@ -1,0 +1,320 @@
+import zlib
+
+import fitz
+import pytest
+import tavorine
+from pdfs import HELVETICA, Builder, run, show, with_text
+
+SECRET = "Secret"
+KEPT = show("kept", y=20)
+FORM = "/Subtype /Form /BBox [0 0 200 200]"
+IMAGE = "/Subtype /Image /Width 3 /Height 2 /BitsPerComponent 8 /ColorSpace /DeviceGray"
+
+
+def everything_in(path):
+    """All objects of a file, reachable or not, with their streams decoded."""
+    run("qpdf", "--check", path)
+    return run("qpdf", "--qdf", "--preserve-unreferenced", "--no-original-object-ids", path, "-")
+
+
+def glyphs(path, page=0):
+    """Character and origin of each glyph that a viewer draws, with y upward."""
+    with fitz.open(path) as document:
+        trace = document[page].get_texttrace()
+    return [(chr(c), x, 200 - y) for span in trace for c, _, (x, y), _ in span["chars"]]
+
+
+def picture(path, page=0):
+    with fitz.open(path) as document:
+        return document[page].get_pixmap()
+
+
+def redact(source, out, *terms, page=None):
+    document = tavorine.Document(source)
+    reports = [document.redact_text(term, page) for term in terms]
+    document.save(out)
+    return reports[-1]
+
+
+def to_unicode(pdf, ranges, space="<00> <FF>"):
+    return pdf.add_stream(
+        f"/CIDInit /ProcSet findresource begin 12 dict begin begincmap 1 begincodespacerange"
+        f" {space} endcodespacerange 1 beginbfrange {ranges} endbfrange endcmap end end"
+    )
+
+
+def composite_font(pdf):
+    """Resources whose /F2 has two-byte codes that only its map explains."""
+    descendant = (
+        "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Arial /DW 600"
+        " /FontDescriptor << /Type /FontDescriptor /FontName /Arial /Flags 32 >>"
+        " /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>"
+    )
+    font = pdf.add(
+        "<< /Type /Font /Subtype /Type0 /BaseFont /Arial /Encoding /Identity-H /DescendantFonts"
+        f" [{descendant}] /ToUnicode {to_unicode(pdf, '<0120> <017E> <0020>', '<0000> <FFFF>')} >>"
+    )
+    return f"/Font << /F1 {HELVETICA} /F2 {font} >>"
+
+
+def codes(text):
+    return "".join(f"01{ord(c):02X}" for c in text)
+
+
+def show_codes(text, y):
+    return f"BT /F2 12 Tf 20 {y} Td <{codes(text)}> Tj ET\n"
+
+
+def add_bare_page(pdf, entries):
+    pdf.pages.append(pdf.add(f"<< /Type /Page /Parent 2 0 R {entries} >>"))
+
+
+def content(text):
+    return lambda pdf: pdf.add_page(KEPT + text)
+
+
+def composite(pdf):
+    stream = pdf.add_stream(KEPT + show_codes(SECRET, 100))
+    add_bare_page(pdf, f"/Contents {stream} /Resources << {composite_font(pdf)} >>")
+
+
+def split_streams(pdf):
+    parts = [KEPT + "BT /F1 12 Tf 20 100 Td (Sec) Tj (ret)", "Tj ( end) Tj ET"]
+    contents = pdf.add(f"[{' '.join(map(pdf.add_stream, parts))}]")
+    add_bare_page(pdf, f"/Contents {contents} /Resources << /Font << /F1 {HELVETICA} >> >>")
+
+
+def nested_form_in_inherited_resources(pdf):
+    inner = pdf.add_stream(show(SECRET, 0, 0), FORM + " /Matrix [2 0 0 2 10 50]")
+    outer = pdf.add_stream("1 0 0 1 5 30 cm /Inner Do", FORM)
+    node = pdf.next_reference(2)
+    page = pdf.add(f"<< /Type /Page /Parent {node} /Contents {pdf.add_stream(KEPT + '/Outer Do')} >>")
+    resources = f"/Font << /F1 {HELVETICA} >> /XObject << /Inner {inner} /Outer {outer} >>"
+    pdf.pages.append(
+        pdf.add(f"<< /Type /Pages /Parent 2 0 R /Count 1 /Kids [{page}] /Resources << {resources} >> >>")
+    )
+
+
+def appearance(pdf, text):
+    fonts = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
+    return pdf.add_stream(show(text, 2, 5), f"/Subtype /Form /BBox [0 0 50 20] {fonts}")
+
+
+def widget(pdf):
+    normal, down = appearance(pdf, SECRET), appearance(pdf, SECRET)
+    field, kid = pdf.next_reference(), pdf.next_reference(1)
+    pdf.add(f"<< /FT /Tx /T (name) /V ({SECRET}) /DV ({SECRET}) /Kids [{kid}] >>")
+    pdf.add(
+        f"<< /Type /Annot /Subtype /Widget /Parent {field} /Rect [120 140 20 100]"
+        f" /AP << /N {normal} /D {down} >> >>"
+    )
+    pdf.catalog = f"/AcroForm << /Fields [{field}] >>"
+    pdf.add_page(KEPT, entries=f"/Annots [{kid}]")
+
+
+def direct_annotation_with_states(pdf):
+    states = pdf.add(f"<< /On {appearance(pdf, SECRET)} /Off {appearance(pdf, SECRET)} >>")
+    texts = f"/Contents ({SECRET}) /RC ({SECRET}) /T ({SECRET})"
+    stamp = f"<< /Subtype /Stamp /Rect [20 100 70 120] {texts} /AS /On /AP << /N {states} >> >>"
+    pdf.add_page(KEPT, entries=f"/Annots [{stamp}]")
+
+
+def described(pdf):
+    page = pdf.add_page(
+        f"{KEPT} /P << /MCID 0 /E ({SECRET}) >> BDC /Span /Named BDC {show(SECRET)} EMC EMC",
+        f"/Properties << /Named << /Alt ({SECRET}) >> >>",
+    )
+    span = pdf.add(f"<< /S /Span /K [0] /Pg {page} /ActualText ({SECRET}) >>")
+    figure = pdf.add(f"<< /S /Figure /K {span} /Alt (A {SECRET}) >>")
+    pdf.catalog = f"/StructTreeRoot << /Type /StructTreeRoot /K [{figure}] >>"
+
+
+def masked_image_in_form(pdf):
+    mask, other = pdf.add_stream(SECRET, IMAGE), pdf.add_stream(SECRET, IMAGE)
+    image = pdf.add_stream(SECRET, f"{IMAGE} /SMask {mask} /Alternates [<< /Image {other} >>]")
+    form = pdf.add_stream(
+        "30 0 0 20 30 95 cm /Im Do", f"{FORM} /Resources << /XObject << /Im {image} >> >>"
+    )
+    pdf.add_page(KEPT + "/Fm Do " + show(SECRET), f"/XObject << /Fm {form} >>")
+
+
+def inline_image(data, x):
+    return f"q 9 0 0 9 {x} 100 cm BI /W 3 /H 2 /BPC 8 /CS /G ID {data}\nEI Q\n"
+
+
+def unshown_streams(pdf):
+    fonts = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
+    tiling = "/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 9 9] /XStep 9 /YStep 9"
+    pattern = pdf.add_stream(show(SECRET), f"{tiling} {fonts}")
+    group = pdf.add_stream(show(SECRET), f"{FORM} /Group << /S /Transparency >> {fonts}")
+    pdf.add_page(
+        KEPT + show(SECRET),
+        f"/Pattern << /P {pattern} >> /XObject << /Unused {pdf.add_stream(show(SECRET), FORM)} >>"
+        f" /ExtGState << /G << /SMask << /S /Alpha /G {group} >> >> >>",
+    )
+
+
+HIDING_PLACES = {
+    "scaled": content("2 0 0 2 0 0 cm 1 0 0 1 5 20 cm BT /F1 1 Tf 9 0 0 9 5 40 Tm 0 -1 Td (Secret) Tj ET"),
+    "rotated": content("0 1 -1 0 100 50 cm BT /F1 14 Tf 3 Ts (Secret) Tj ET"),
+    "quoted lines": content("BT /F1 12 Tf 20 TL 20 150 Td (one) ' 5 2 (Secret) \" (a b) ' ET"),
+    "glyph by glyph": content(
+        "BT /F1 12 Tf 20 100 Td (an) Tj " + "".join(f"({c}) Tj " for c in SECRET) + "(end) Tj ET"
+    ),
+    "kerned": content("BT /F1 12 Tf 80 Tz 20 100 Td [(Se) 30 (cret)] TJ [-400 (end)] TJ ET"),
+    "unbalanced": content(f"1 0 0 1 9 9 cm Q q 1 0 0 1 20 0 cm q {show(SECRET)} 0 0 1 1 re W n"),
+    "inline image": content(inline_image(SECRET, 30) + show(SECRET)),
+    **{
+        place.__name__: place
+        for place in (
+            composite,
+            split_streams,
+            nested_form_in_inherited_resources,
+            widget,
+            direct_annotation_with_states,
+            described,
+            masked_image_in_form,
+            unshown_streams,
+        )
+    },
+}
+
+
+@pytest.mark.parametrize("place", HIDING_PLACES)
+def test_the_secret_goes_and_all_else_stays(place, write, out):
+    pdf = Builder()
+    HIDING_PLACES[place](pdf)
+    pdf.trailer = f"/Info {pdf.add(f'<< /Title ({SECRET}) >>')}"
+    pdf.catalog += f" /Metadata {pdf.add_stream(SECRET, '/Type /Metadata /Subtype /XML')}"
+    source = write(pdf.build())
+    before = glyphs(source)
+    start = "".join(c for c, _, _ in before).index(SECRET)
+    secret, kept = before[start : start + 6], before[:start] + before[start + 6 :]
+
+    assert repr(redact(source, out, SECRET)) == "RedactReport(matches=1, redacted=1, pages=1)"
+
+    saved = everything_in(out)
+    assert not any(trace in saved for trace in ("Sec", "cret", "(ret)", codes(SECRET).lower()))
+    assert [(c, pytest.approx((x, y), abs=0.05)) for c, x, y in kept] == [
+        (c, (x, y)) for c, x, y in glyphs(out)
+    ]
+    pixels = picture(out)
+    assert all(pixels.pixel(int(x), int(200 - y)) == (0, 0, 0) for _, x, y in secret)
+    assert pixels.pixel(190, 10) == (255, 255, 255)
+
+
+def test_a_phrase_is_found_across_gaps_and_lines(write, out):
+    pdf = Builder()
+    pdf.add_page("BT /F1 12 Tf 20 150 Td [(Jane) -300 (Doe)] TJ ET" + show("Jane", 150, 100))
+    pdf.add_page(show("Jane", 150, 100) + show("Doe", 20, 80) + show("kept", 80, 80))
+    report = redact(write(pdf.build()), out, "Jane Doe")
+    assert (report.matches_found, report.areas_redacted, report.pages_affected) == (2, 3, 2)
+    assert ["".join(c for c, _, _ in glyphs(out, page)) for page in (0, 1)] == ["Jane", "kept"]
+
+
+def test_neighbours_keep_their_data_and_names(write, out):
+    pdf = Builder()
+    field = pdf.add("<< /Subtype /Widget /FT /Tx /T (name) /V (value) /Rect [20 90 90 120] >>")
+    pdf.add_page(inline_image("beside", 150) + show(SECRET), entries=f"/Annots [{field}]")
+    redact(write(pdf.build()), out, SECRET)
+    saved = everything_in(out)
+    assert all(text in saved for text in ("beside", "/T (name)", "/V (value)"))
+
+
+def test_terms_go_in_turn_but_not_from_a_reopened_file(write, out):
+    pdf = Builder()
+    stream = pdf.add_stream(show_codes("one", 150) + show_codes("two", 100) + show_codes("six", 50))
+    add_bare_page(pdf, f"/Contents {stream} /Resources << {composite_font(pdf)} >>")
+    assert redact(write(pdf.build()), out, "one", "two").matches_found == 1
+    assert [y for _, _, y in glyphs(out)] == [50] * 3
+    assert "<0120> <017E>" not in everything_in(out)
+    with pytest.raises(tavorine.TavorineError, match="page 1: an earlier redaction"):
+        tavorine.Document(out).redact_text("six")
+
+
+def test_a_reopened_file_is_read_by_its_encoding(write, out):
+    pdf = Builder()
+    font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, '<20> <7E> <0020>')} >>")
+    stream = pdf.add_stream(show("one", y=150) + show("two"))
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+    redact(write(pdf.build()), out, "one")
+    assert redact(out, out, "two").matches_found == 1
+    assert glyphs(out) == []
+
+
+def test_a_page_that_shares_everything_is_left_alone(write, out):
+    pdf = Builder()
+    form = pdf.add_stream(show_codes(SECRET, 50), FORM)
+    resources = pdf.add(f"<< {composite_font(pdf)} /XObject << /Fm {form} >> >>")
+    stream = pdf.add_stream(show(SECRET) + "/Fm Do")
+    for _ in range(2):
+        add_bare_page(pdf, f"/Contents {stream} /Resources {resources}")
+    source = write(pdf.build())
+
+    assert redact(source, out, SECRET, page=0).matches_found == 2
+    assert glyphs(out, 0) == [] and glyphs(out, 1) == glyphs(source, 1)
+    assert picture(out, 1).samples == picture(source, 1).samples
+
+    assert redact(out, out, SECRET, page=1).matches_found == 2
+    assert not any(trace in everything_in(out).upper() for trace in ("SECRET", codes(SECRET)))
+
+
+def test_a_form_loses_text_only_where_it_is_covered(write, out):
+    pdf = Builder()
+    form = pdf.add_stream(show("x", 30, 100), FORM)
+    pdf.add_page(show(SECRET) + "/Fm Do 1 0 0 1 0 50 cm /Fm Do", f"/XObject << /Fm {form} >>")
+    redact(write(pdf.build()), out, SECRET)
+    assert glyphs(out) == [("x", 30, 150)]
+
+
+def cut_short(pdf):
+    data = zlib.compress((KEPT + " " * 99 + show(SECRET)).encode(), level=0)
+    add_bare_page(pdf, f"/Contents {pdf.add_stream(data[:-80], '/Filter /FlateDecode')}")
+
+
+def refused_map(pdf):
+    map_ = to_unicode(pdf, "<00000000> <FFFFFFFF> <0000>", "<00000000> <FFFFFFFF>")
+    stream = pdf.add_stream(show(SECRET))
+    font = HELVETICA.replace(">>", f"/ToUnicode {map_} >>")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+
+
+def jpx_image(pdf):
+    image = pdf.add_stream("", IMAGE + " /Filter [/JPXDecode]")
+    pdf.add_page(show(SECRET) + "200 0 0 200 0 0 cm /Im Do", f"/XObject << /Im {image} >>")
+
+
+@pytest.mark.parametrize(
+    "page, message",
+    [
+        (content("BT ) (Secret) Tj ET"), "cannot read the text of page 2"),
+        (cut_short, "cannot read the text of page 2: .* end early"),
+        (refused_map, r"\(font F1\).*bfrange span exceeds"),
+        (jpx_image, "^unsupported image filter: JPXDecode$"),
+    ],
+)
+def test_a_failure_changes_nothing(page, message, write, tmp_path):
+    pdf = Builder()
+    pdf.add_page(show(SECRET))
+    page(pdf)
+    document = tavorine.Document(write(pdf.build()))
+    assert document.redact_text("absent", page=0).matches_found == 0
+    document.save(str(tmp_path / "before.pdf"))
+    with pytest.raises(tavorine.TavorineError, match=message):
+        document.redact_text(SECRET)
+    document.save(str(tmp_path / "after.pdf"))
+    assert (tmp_path / "after.pdf").read_bytes() == (tmp_path / "before.pdf").read_bytes()
+
+
+def test_arguments(out):
+    document = tavorine.Document(with_text("Invoice a.c", "abc", "Invoice"))
+    for page in (9, 2**32):
+        with pytest.raises(tavorine.TavorineError) as raised:
+            document.redact_text("a", page)
+        assert str(raised.value) == f"page {page + 1} out of range (document has 3 pages)"
+    found = [document.redact_text(term).matches_found for term in ("", "invoice", "a.c")]
+    assert found == [0, 0, 1]
+
+    document.encrypt(out, "password")
+    with pytest.raises(tavorine.TavorineError, match="already encrypted"):
+        document.redact_text("Invoice")
