@@ -2,7 +2,7 @@
 
 #include "base/support/split.h"
 #include "base/support/utf.h"
-#include "base/support/win_ansi_encoding.h"
+#include "fonts/font-data/win_ansi.h"
 
 namespace pdf_annot {
 namespace {
@@ -18,7 +18,7 @@ constexpr double kLeading = 1.2;
 String shown_string(std::string_view line) {
   support::ByteVector codes;
   while (!line.empty()) {
-    codes.push_back(support::unicode_to_win_ansi(support::pop_code_point(line)).value_or('?'));
+    codes.push_back(font_data::win_ansi_code(support::pop_code_point(line)).value_or('?'));
   }
   return String(codes);
 }

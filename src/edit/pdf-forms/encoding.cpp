@@ -1,7 +1,7 @@
 #include "edit/pdf-forms/encoding.h"
 
 #include "base/support/utf.h"
-#include "base/support/win_ansi_encoding.h"
+#include "fonts/font-data/win_ansi.h"
 #include "model/morsane/text_string.h"
 
 namespace tavorine_forms {
@@ -9,7 +9,7 @@ namespace tavorine_forms {
 std::optional<std::string> encode_winansi(std::string_view text) {
   std::string codes;
   while (!text.empty()) {
-    const auto code = support::unicode_to_win_ansi(support::pop_code_point(text));
+    const auto code = font_data::win_ansi_code(support::pop_code_point(text));
     if (!code) return std::nullopt;
     codes.push_back(static_cast<char>(*code));
   }

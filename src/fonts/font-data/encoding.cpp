@@ -4,6 +4,13 @@
 
 namespace font_data {
 
+std::optional<Encoding> predefined_encoding(std::string_view name) {
+  if (name == "WinAnsiEncoding") return Encoding::WinAnsi;
+  if (name == "MacRomanEncoding") return Encoding::MacRoman;
+  if (name == "MacExpertEncoding") return Encoding::MacExpert;
+  return std::nullopt;
+}
+
 std::optional<std::string_view> tabled_glyph_name(Encoding encoding, uint8_t code) {
   switch (encoding) {
     case Encoding::Standard: return name_of(tables::STANDARD, code);

@@ -15,6 +15,9 @@ enum class Encoding : uint8_t {
   BuiltIn,  // the font program's own, of which nothing is known here
 };
 
+// By the value of /Encoding or /BaseEncoding, which cannot name StandardEncoding.
+std::optional<Encoding> predefined_encoding(std::string_view name);
+
 // The name in the encoding's table. The second space and hyphen of MacRoman and WinAnsi are called
 // "nbspace" and "sfthyphen".
 std::optional<std::string_view> tabled_glyph_name(Encoding encoding, uint8_t code);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "fonts/font-data/glyph_names.h"
+#include "fonts/font-data/win_ansi.h"
 
 namespace font_data {
 namespace {
@@ -46,6 +47,17 @@ TEST(Encoding, NamesCodesAsAViewerDoes) {
   for (const auto& c : cases) EXPECT_EQ(map_code(c.encoding, c.code), c.name) << +c.code;
   EXPECT_EQ(mac_roman_code("Euro"), 0xDB);
   EXPECT_EQ(mac_roman_code("eacute"), 0x8E);
+}
+
+TEST(WinAnsi, WritesEachCharacterWithTheCodeThatReadsAsIt) {
+  for (int code = ' '; code <= 0xFF; ++code) {
+    if (const auto name = tabled_glyph_name(Encoding::WinAnsi, code)) {
+      EXPECT_EQ(win_ansi_code(glyph_list_character(*name).value()), code);
+    }
+  }
+  EXPECT_EQ(win_ansi_code(0x81), std::nullopt);
+  EXPECT_EQ(win_ansi_width(StandardFont::Helvetica, 0xA0), 278);
+  EXPECT_EQ(win_ansi_width(StandardFont::Helvetica, 0), 0);
 }
 
 }  // namespace

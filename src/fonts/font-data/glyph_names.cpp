@@ -14,12 +14,6 @@ std::optional<char32_t> parse_scalar_value(std::string_view digits, int base) {
   return value;
 }
 
-std::optional<char32_t> listed_or_numbered(std::string_view name) {
-  if (const auto c = glyph_list_character(name)) return c;
-  if (const auto c = value_of(tables::kTexNames, name)) return c;
-  return unicode_from_name(name);
-}
-
 // Bitmap fonts call their glyphs by code: "a65".
 std::optional<char32_t> from_decimal_name(std::string_view name) {
   if (!name.starts_with('a')) return std::nullopt;
@@ -53,9 +47,16 @@ std::optional<char32_t> unicode_from_name(std::string_view name) {
   return std::nullopt;
 }
 
+std::optional<char32_t> named_character(std::string_view name) {
+  if (const auto c = glyph_list_character(name)) return c;
+  return unicode_from_name(name);
+}
+
 std::optional<char32_t> glyph_name_to_unicode(std::string_view name) {
   // No listed name has a full stop, so the suffix can go at once.
-  if (const auto c = listed_or_numbered(without_suffix(name))) return c;
+  const std::string_view stem = without_suffix(name);
+  if (const auto c = named_character(stem)) return c;
+  if (const auto c = value_of(tables::kTexNames, stem)) return c;
   if (const auto c = from_decimal_name(name)) return c;
   LOG_WARN("failed to map glyph name {} to unicode", name);
   return std::nullopt;

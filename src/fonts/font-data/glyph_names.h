@@ -20,6 +20,9 @@ std::optional<std::string_view> glyph_list_name(char32_t character);
 // "uni20AC" and "u1F600", with any number of digits.
 std::optional<char32_t> unicode_from_name(std::string_view name);
 
+// By the glyph list or `unicode_from_name`: the character whose glyph can be drawn for the name.
+std::optional<char32_t> named_character(std::string_view name);
+
 // By the glyph list, the names of TeX or `unicode_from_name`, with or without a suffix such as
 // ".sc", or else as "a" and a decimal code point.
 std::optional<char32_t> glyph_name_to_unicode(std::string_view name);

@@ -9,8 +9,7 @@
 #include "base/support/ascii.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
-#include "fonts/font-data/encoding.h"
-#include "fonts/font-data/standard_font.h"
+#include "fonts/font-data/win_ansi.h"
 
 namespace xfa_layout_engine::text {
 namespace {
@@ -22,9 +21,7 @@ AsciiWidths ascii_widths(font_data::StandardFont font) {
   AsciiWidths widths{};
   for (uint8_t code = 0; code < widths.size(); ++code) {
     const bool printable = code > ' ' && code < 127;
-    const auto name = font_data::tabled_glyph_name(font_data::Encoding::WinAnsi, code);
-    widths[code] = static_cast<uint16_t>(
-        font_data::get_width(font, printable && name ? *name : "space").value_or(0));
+    widths[code] = font_data::win_ansi_width(font, printable ? code : ' ');
   }
   return widths;
 }

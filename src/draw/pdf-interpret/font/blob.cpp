@@ -72,9 +72,8 @@ std::optional<uint32_t> CffFontBlob::glyph_by_character(char32_t character) cons
     std::unordered_map<char32_t, uint16_t> found;
     for (uint16_t glyph = 0; glyph < table_.number_of_glyphs(); ++glyph) {
       const std::string_view name = table_.glyph_name(glyph).value_or("");
-      auto c = font_data::glyph_list_character(name);
+      auto c = font_data::named_character(name);
       if (!c) c = font_data::dingbat_character(name);
-      if (!c) c = font_data::unicode_from_name(name);
       if (c) found.emplace(*c, glyph);
     }
     return found;

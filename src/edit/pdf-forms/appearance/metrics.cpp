@@ -3,8 +3,7 @@
 #include <utility>
 
 #include "base/support/ascii.h"
-#include "fonts/font-data/encoding.h"
-#include "fonts/font-data/glyph_names.h"
+#include "fonts/font-data/win_ansi.h"
 
 namespace tavorine_forms {
 namespace {
@@ -37,11 +36,7 @@ StandardFace StandardFace::from_font_name(std::string_view name) {
 }
 
 uint16_t StandardFace::glyph_width(uint8_t code) const {
-  if (font_ == Courier) return kCourierWidth;
-  if (code < ' ') return 0;
-  const std::string_view name = map_code(font_data::Encoding::WinAnsi, code).value_or("bullet");
-  return static_cast<uint16_t>(
-      get_width(font_, font_data::normalized_glyph_name(name)).value_or(0));
+  return font_ == Courier ? kCourierWidth : font_data::win_ansi_width(font_, code);
 }
 
 uint64_t StandardFace::total_width(std::string_view codes) const {

@@ -11,9 +11,7 @@ using pdf_syntax::Name;
 
 Encoding get_encoding_base(const std::optional<Name>& name) {
   if (!name) return Encoding::BuiltIn;
-  if (*name == "WinAnsiEncoding") return Encoding::WinAnsi;
-  if (*name == "MacRomanEncoding") return Encoding::MacRoman;
-  if (*name == "MacExpertEncoding") return Encoding::MacExpert;
+  if (const auto encoding = font_data::predefined_encoding(name->view())) return *encoding;
   LOG_WARN("Unknown font encoding {}", name->as_str());
   return Encoding::Standard;
 }

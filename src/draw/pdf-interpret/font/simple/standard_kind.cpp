@@ -7,8 +7,7 @@ namespace {
 
 std::optional<uint32_t> find_glyph(const FontProgram& program, std::string_view name) {
   if (const auto glyph = program.glyph_by_any_name(name)) return glyph;
-  auto character = font_data::glyph_list_character(name);
-  if (!character) character = font_data::unicode_from_name(name);
+  const auto character = font_data::named_character(name);
   return character ? program.glyph_by_character(*character) : std::nullopt;
 }
 

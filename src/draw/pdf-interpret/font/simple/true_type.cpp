@@ -15,11 +15,6 @@ GlyphId glyph_num_string(std::string_view name) {
   return name.starts_with('g') ? support::parse_integer<uint32_t>(name.substr(1)) : std::nullopt;
 }
 
-std::optional<char32_t> character_of(std::string_view name) {
-  if (const auto character = font_data::glyph_list_character(name)) return character;
-  return font_data::unicode_from_name(name);
-}
-
 // Through the first of a platform's subtables that has the code.
 GlyphId look_up(const sfnt::Face& face, uint16_t platform, uint16_t encoding,
                 std::optional<uint32_t> code) {
@@ -92,7 +87,7 @@ class EmbeddedKind final : public Kind {
   }
 
   GlyphId by_name(std::string_view name) const {
-    if (const auto glyph = look_up(face_, 3, 1, character_of(name))) return glyph;
+    if (const auto glyph = look_up(face_, 3, 1, font_data::named_character(name))) return glyph;
     if (const auto glyph = look_up(face_, 1, 0, font_data::mac_roman_code(name))) return glyph;
     if (const auto glyph = program_.glyph_by_name(name)) return glyph;
     return glyph_num_string(name);
@@ -115,7 +110,7 @@ class EmbeddedKind final : public Kind {
         return glyph;
       }
     }
-    const auto character = name ? character_of(*name) : std::nullopt;
+    const auto character = name ? font_data::named_character(*name) : std::nullopt;
     return character ? program_.glyph_by_character(*character) : std::nullopt;
   }
 

@@ -12,10 +12,9 @@ namespace {
 using font_data::Encoding;
 
 Encoding encoding_named(const std::optional<Name>& name) {
-  if (name == "WinAnsiEncoding") return Encoding::WinAnsi;
-  if (name == "MacRomanEncoding") return Encoding::MacRoman;
-  if (name == "MacExpertEncoding") return Encoding::MacExpert;
-  return name == "StandardEncoding" ? Encoding::Standard : Encoding::BuiltIn;
+  if (!name) return Encoding::BuiltIn;
+  if (name == "StandardEncoding") return Encoding::Standard;
+  return font_data::predefined_encoding(name->view()).value_or(Encoding::BuiltIn);
 }
 
 SimpleEncoding read_encoding(Context& ctx, const Dict& font) {

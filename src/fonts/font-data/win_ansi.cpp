@@ -1,8 +1,10 @@
-#include "base/support/win_ansi_encoding.h"
+#include "fonts/font-data/win_ansi.h"
 
 #include <string_view>
 
-namespace support {
+#include "fonts/font-data/encoding.h"
+
+namespace font_data {
 namespace {
 
 // The one run of codes that differs from Latin-1. A blank marks an unused code.
@@ -12,10 +14,16 @@ static_assert(kSigns.size() == 32);
 
 }  // namespace
 
-std::optional<uint8_t> unicode_to_win_ansi(char32_t c) {
+std::optional<uint8_t> win_ansi_code(char32_t c) {
   if (c < kFirstSign || (c >= kFirstSign + kSigns.size() && c <= 0xFF)) return c;
   if (const size_t i = kSigns.find(c); i < kSigns.size()) return kFirstSign + i;
   return std::nullopt;
 }
 
-}  // namespace support
+uint16_t win_ansi_width(StandardFont font, uint8_t code) {
+  if (code < ' ') return 0;
+  const std::string_view name = map_code(Encoding::WinAnsi, code).value_or("");
+  return static_cast<uint16_t>(get_width(font, name).value_or(0));
+}
+
+}  // namespace font_data
