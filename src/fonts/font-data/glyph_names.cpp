@@ -8,6 +8,9 @@
 namespace font_data {
 namespace {
 
+// A ligature gives its whole text each time it is shown (ISO 32000-1, C.2 has the limit).
+constexpr size_t kMaxNameLength = 127;
+
 std::optional<char32_t> parse_scalar_value(std::string_view digits, int base) {
   const auto value = support::parse_integer<uint32_t>(digits, base);
   if (!value || !support::is_scalar_value(*value)) return std::nullopt;
@@ -65,7 +68,9 @@ std::optional<char32_t> glyph_name_to_unicode(std::string_view name) {
 std::optional<std::string> glyph_name_to_string(std::string_view name) {
   if (const auto c = glyph_name_to_unicode(name)) return support::to_utf8(*c);
   std::string_view components = without_suffix(name);
-  if (components.find('_') == std::string_view::npos) return std::nullopt;
+  if (components.size() > kMaxNameLength || components.find('_') == std::string_view::npos) {
+    return std::nullopt;
+  }
   std::string text;
   while (true) {
     const size_t end = components.find('_');

@@ -23,9 +23,12 @@ FontData::Loaded FontData::load() const {
 
 size_t FontData::memory_size() const {
   constexpr size_t kUsualCompression = 2;
+  // A font that claims more than the cache can hold would be loaded again and again.
+  constexpr size_t kBestCompression = 32;
   if (!stream_) return 0;
   const size_t declared = stream_->dict().get<uint32_t>("Length1").value_or(0);
-  return std::max(declared, stream_->stored_data().size() * kUsualCompression);
+  const size_t stored = stream_->stored_data().size();
+  return std::clamp(declared, stored * kUsualCompression, stored * kBestCompression);
 }
 
 }  // namespace pdf_interpret::font

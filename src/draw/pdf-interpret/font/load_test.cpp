@@ -183,6 +183,20 @@ TEST(Type0Font, ReadsWidthArrays) {
   });
 }
 
+TEST(Type0Font, DoesNotGrowWithEachReferenceToOneListOfWidths) {
+  fixtures::PdfBuilder pdf;
+  const std::vector list(50'000, 5);
+  const std::vector entries(
+      200, "0 " + fixtures::ref(pdf.add(fmt::format("[{}]", fmt::join(list, " ")))));
+  const std::string widths = fmt::format("/W [{} 60000 [7]]", fmt::join(entries, " "));
+  pdf.add_page("", fmt::format("/Font << /F << {} >> >>", composite(kIdentity, "", widths)));
+  Sample sample("");
+  sample.pdf = pdf_syntax::open_pdf(pdf.build());
+  const auto font = sample.load();
+  EXPECT_EQ(font->read_code(support::as_bytes("AA")).advance, 5);
+  EXPECT_EQ(font->read_code(support::as_bytes("\xEA\x60")).advance, 1000);
+}
+
 TEST(Type0Font, PlacesVerticalGlyphs) {
   Sample sample(composite("/Encoding /Identity-V", "/FontFile2 @TrueType",
                           "/W [3 [600]] /W2 [4 [-900 300 800]]"));

@@ -1,5 +1,7 @@
 #include "draw/pdf-interpret/font/resolver.h"
 
+#include <array>
+
 #include "base/support/file.h"
 #include "base/support/log.h"
 #include "base/support/once.h"
@@ -50,7 +52,9 @@ std::shared_ptr<const FontData> find_system_cjk_font() {
 }
 
 std::shared_ptr<const FontData> substitute(StandardFont font) {
-  static support::Once<std::shared_ptr<const FontData>> files[font_data::kStandardFontCount];
+  using Slot = support::Once<std::shared_ptr<const FontData>>;
+  // Never destroyed, nor is the system's font: other threads may be drawing when the process exits.
+  static const auto& files = *new std::array<Slot, font_data::kStandardFontCount>;
   return files[static_cast<size_t>(font)].get_or_init(
       [&] { return std::make_shared<FontData>(font_data::substitute_program(font)); });
 }
@@ -66,7 +70,7 @@ std::shared_ptr<const FontData> default_font_resolver(const FontQuery& query) {
   if (const auto* standard = std::get_if<StandardFont>(&query)) return substitute(*standard);
   const auto& fallback = std::get<FallbackFontQuery>(query);
   if (fallback.character_collection && fallback.character_collection->family.ucs2_cmap()) {
-    static const std::shared_ptr<const FontData> SYSTEM_CJK_FONT = find_system_cjk_font();
+    static const auto& SYSTEM_CJK_FONT = *new std::shared_ptr(find_system_cjk_font());
     if (SYSTEM_CJK_FONT) return SYSTEM_CJK_FONT;
   }
   return substitute(fallback.closest_standard_font());

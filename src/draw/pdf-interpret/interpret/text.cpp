@@ -14,6 +14,9 @@ namespace {
 
 using geometry::Affine;
 
+// Some 100,000 glyphs. Each byte of a string can add a whole outline.
+constexpr size_t kMaxClipPoints = 4 << 20;
+
 bool has_drawable_segment(const geometry::Path& path) {
   return std::ranges::any_of(path.verbs(), [](geometry::Verb verb) {
     return verb != geometry::Verb::MoveTo && verb != geometry::Verb::Close;
@@ -92,6 +95,7 @@ class TextPainter {
 
   void clip_glyph(const font::Glyph& glyph, const Affine& placement) {
     if (is_type3_) LOG_WARN("text rendering mode clip not implemented for shape glyphs");
+    if (text_.clip_path.points().size() > kMaxClipPoints) return;
     const geometry::Path outline = glyph.outline();
     if (has_drawable_segment(outline)) text_.clip_path.append(outline, placement);
   }

@@ -6,6 +6,11 @@
 namespace pdf_font::cmap {
 namespace {
 
+// These two are paid for at every character shown. Sound CMaps have a handful of ranges, and the
+// text of a code may have 512 bytes (ISO 32000-1, 9.10.3).
+constexpr size_t kMaxSearchedCodespaceRanges = 256;
+constexpr size_t kMaxDestinationUnits = 256;
+
 struct AdobeFamily {
   CidFamily::Kind kind;
   std::string_view ordering;
@@ -71,7 +76,8 @@ SharedCMap CMap::identity_v() {
 }
 
 bool CMap::in_codespace(uint32_t code, size_t length) const {
-  for (const CodespaceRange& range : codespace_ranges_) {
+  const size_t count = std::min(codespace_ranges_.size(), kMaxSearchedCodespaceRanges);
+  for (const CodespaceRange& range : codespace_ranges().first(count)) {
     if (range.length == length && contains(range, code)) return true;
   }
   return usecmap_ && usecmap_->in_codespace(code, length);
@@ -97,7 +103,7 @@ std::optional<BfString> CMap::lookup_bf_string(uint32_t code) const {
 
 std::optional<BfString> CMap::bf_text(Destination destination, uint32_t offset) const {
   const auto units = std::u16string_view(bf_units_).substr(destination.offset, destination.length);
-  if (units.empty()) return std::nullopt;
+  if (units.empty() || units.size() > kMaxDestinationUnits) return std::nullopt;
   const auto last = support::checked_add<uint16_t>(uint32_t{units.back()}, offset);
   if (!last) return std::nullopt;
   if (units.size() == 1 && support::is_scalar_value(*last)) return BfString(char32_t{*last});

@@ -35,6 +35,13 @@ TEST(CMap, MapsCodesToText) {
   EXPECT_EQ(cmap->lookup_cid_code(0x30, 1), std::nullopt);
 }
 
+TEST(CMap, DoesNotLetOneCodeStandForEndlessText) {
+  const SharedCMap cmap = parse("beginbfchar <01> <" + std::string(1024, '4') + "> <02> <" +
+                                std::string(1028, '4') + "> endbfchar");
+  EXPECT_EQ(text_of(*cmap, 1).size(), 256 * 3);
+  EXPECT_EQ(text_of(*cmap, 2), "none");
+}
+
 TEST(CMap, MapsCodesToCids) {
   const SharedCMap cmap = parse(R"(/Identity-H usecmap /WMode 1 def /CMapName /A#42 def
       /CIDSystemInfo << /Registry (Adobe) /Ordering /GB1 /Supplement 2 >> def

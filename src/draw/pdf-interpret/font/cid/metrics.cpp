@@ -7,6 +7,9 @@ namespace {
 
 using pdf_syntax::Array;
 
+// Room to list every CID four times. An array may refer to one long list over and over.
+constexpr size_t kMaxListedCids = 4 << 16;
+
 // Gives how many it could read.
 template <size_t N>
 size_t read_numbers(pdf_syntax::FlexArrayIter& elements, std::array<float, N>& numbers) {
@@ -20,27 +23,30 @@ size_t read_numbers(pdf_syntax::FlexArrayIter& elements, std::array<float, N>& n
 
 // False if the list ends among the numbers of one CID, or runs to the highest CID there is.
 template <size_t N>
-bool read_list(uint32_t first, const Array& list, CidTable<N>& table) {
+bool read_list(uint32_t first, const Array& list, CidTable<N>& table, size_t& room) {
   auto elements = list.flex_iter();
-  for (uint32_t cid = first;; ++cid) {
+  for (uint32_t cid = first; room > 0; ++cid, --room) {
     std::array<float, N> numbers;
     const size_t count = read_numbers(elements, numbers);
     if (count < N) return count == 0;
     if (cid == std::numeric_limits<uint32_t>::max()) return false;
     table.add(cid, cid, numbers);
   }
+  return true;
 }
 
 // Keeps what comes before the first malformed entry, but a malformed list spoils the whole.
 template <size_t N>
 CidTable<N> read_table(const std::optional<Array>& entries) {
   CidTable<N> table;
+  size_t room = kMaxListedCids;
   auto elements = entries.value_or(Array()).flex_iter();
   while (const auto first = elements.next<uint32_t>()) {
     const auto second = elements.next<pdf_syntax::Object>();
     if (!second) break;
     if (const auto* list = second->get_if<Array>()) {
-      if (!read_list(*first, *list, table)) return {};
+      if (!read_list(*first, *list, table, room)) return {};
+      if (room == 0) break;
       continue;
     }
     const auto last = second->as<uint32_t>();
