@@ -31,6 +31,9 @@ LATIN_FACES = [
     for style in ("regular", "bold", "italic", "bolditalic")
 ]
 
+# The stems of these two are 41 units wide where Courier's are 51, and look faint on a screen.
+MARGINS = {"texgyrecursor-regular.otf": 5, "texgyrecursor-italic.otf": 5}
+
 # What to draw for the glyphs that the glyph list puts in the private use area or at a deprecated
 # code point.
 STAND_INS = {
@@ -49,6 +52,7 @@ STAND_INS = {
 
 class Face:
     def __init__(self, *path):
+        self.margin = MARGINS.get(path[-1])
         font = TTFont(Path(*path))
         self.glyphs = font.getGlyphSet()
         self.names = {chr(code): name for code, name in font.getBestCmap().items()}
@@ -56,7 +60,30 @@ class Face:
     def outline(self, name):
         outline = DecomposingRecordingPen(self.glyphs)
         self.glyphs[name].draw(outline)
+        if self.margin:
+            thicken(outline, self.margin)
         return outline
+
+
+def thicken(outline, margin):
+    """Move every edge of an outline, whose outer contours run anticlockwise, outward."""
+    contour = []
+    for index, (verb, points) in enumerate(outline.value):
+        contour += ((index, complex(*point)) for point in points)
+        if verb != "closePath":
+            continue
+        corners = [point for _, point in contour]
+        moved = {}
+        for i, (segment, point) in enumerate(contour):
+            others = [other - point for other in corners[i:] + corners[:i] if other != point]
+            arriving, leaving = -others[-1] / abs(others[-1]), others[0] / abs(others[0])
+            # To where the two moved edges meet, but less far at a sharp corner.
+            cosine = (leaving / arriving).real
+            point += -1j * (arriving + leaving) * margin / max(1 + cosine, 0.5)
+            moved.setdefault(segment, []).append((point.real, point.imag))
+        for segment, points in moved.items():
+            outline.value[segment] = outline.value[segment][0], tuple(points)
+        contour = []
 
 
 def fit(outline, box, keep_height=False):
