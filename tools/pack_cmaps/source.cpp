@@ -42,7 +42,7 @@ void read_entry(std::string_view section, const Words& words, Source& source) {
               number<uint32_t>(words[codes - 1], 16)};
   if (section.starts_with("bf")) {
     for (size_t i = 0; i < words.back().size(); i += 4) {
-      entry.destination += number<uint16_t>(words.back().substr(i, 4), 16);
+      entry.destination.push_back(number<uint16_t>(words.back().substr(i, 4), 16));
     }
   } else if (!is_codespace) {
     entry.cid = number<uint16_t>(words.back(), 10);

@@ -146,7 +146,7 @@ class TextParser {
     if (bytes_.size() % 2 == 1) bytes_.insert(0, 1, '\0');
     units_.clear();
     for (auto rest = support::as_bytes(bytes_); !rest.empty(); rest = rest.subspan(2)) {
-      units_ += support::load_big_endian<uint16_t>(rest.data());
+      units_.push_back(support::load_big_endian<uint16_t>(rest.data()));
     }
     builder_.add_bf_range(start, end, units_);
     return true;
