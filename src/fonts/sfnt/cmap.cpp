@@ -14,21 +14,6 @@ constexpr uint32_t kLastCodePoint = 0x10FFFF;
 // Real fonts have a handful, but all of 65,535 records may point at one huge subtable.
 constexpr size_t kMaxInvertedSubtables = 8;
 
-// The first index below `count` whose range ends at or after `code`, or `count`.
-template <typename LastCode>
-uint32_t find_range(uint32_t count, uint32_t code, LastCode last_code) {
-  uint32_t low = 0;
-  for (uint32_t high = count; low < high;) {
-    const uint32_t middle = low + (high - low) / 2;
-    if (last_code(middle) < code) {
-      low = middle + 1;
-    } else {
-      high = middle;
-    }
-  }
-  return low;
-}
-
 // Format 2.
 uint16_t high_byte_glyph(Bytes data, uint32_t code) {
   if (code > 0xFFFF) return 0;

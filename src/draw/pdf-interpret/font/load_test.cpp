@@ -133,6 +133,7 @@ TEST(TrueTypeFont, ChoosesItsRouteByFlagsAndEncoding) {
       {"names in 'post'", font("/Flags 32", kLigature), "B", "fi 300 800"},
       {"glyph number", font("/Flags 32", "/Encoding << /Differences [1 /g6] >>"), "\1",
        "? 400 900"},
+      {"code without a name", font("/Flags 32", ""), "\x8E", "? 200 700"},
       {"missing glyph", font("/Flags 32"), "Z", "Z 10 510"},
       {"symbol page", simple("TrueType", "/FontFile2 @SymbolTrueType /Flags 4"), "A", "A 100 600"},
       {"wrong flags",
@@ -262,6 +263,25 @@ TEST(Substitute, IsStretchedForEachCodeUnlessItIsTheFontMeant) {
     EXPECT_NEAR(font->outline_glyph(wide).bounds().x1 / font->outline_glyph(narrow).bounds().x1,
                 ratio, 1e-5);
     EXPECT_EQ(font->identifier(narrow) == font->identifier(wide), ratio == 1);
+  }
+}
+
+TEST(Substitute, IsStretchedToTheWidthOfACid) {
+  Sample sample(composite(fmt::format("{} {}", kIdentity, to_unicode("<01> <0041> <02> <0041>")),
+                          "", "/W [1 [400 800]]"));
+  const auto right_edge = [font = sample.load()](std::string_view code) {
+    return font->outline_glyph(font->read_code(support::as_bytes(code))).bounds().x1;
+  };
+  EXPECT_NEAR(right_edge("\0\2"sv) / right_edge("\0\1"sv), 2, 1e-5);
+}
+
+TEST(Substitute, TurnsTheLongVowelMarkInVerticalWriting) {
+  for (const char mode : {'H', 'V'}) {
+    Sample sample(composite(fmt::format("/Encoding /UniJIS-UCS2-{}", mode), ""));
+    const auto font = sample.load();
+    const geometry::Rect box =
+        font->outline_glyph(font->read_code(support::as_bytes("\x30\xFC"))).bounds();
+    EXPECT_EQ(box.height() > box.width(), mode == 'V') << mode;
   }
 }
 

@@ -136,6 +136,9 @@ Type0Font::Glyphs Type0Font::load_glyphs() const {
     if (!substitute()) return {};
     glyphs = {.program = substitute()->program(), .is_substitute = true};
     if (glyphs.program == nullptr) return {};
+    if (const sfnt::Face* face = glyphs.program->face(); face && is_vertical_) {
+      glyphs.vertical_forms = sfnt::VerticalForms(face->table("GSUB"));
+    }
   }
   const Format format = glyphs.program->format();
   if (format != Format::Type1) glyphs.cid_to_gid = read_cid_to_gid(descendant_, warnings());
@@ -166,10 +169,11 @@ FontQuery Type0Font::substitute_query() const {
 
 // The font has a program.
 uint32_t Type0Font::map_code(const Character& character) const {
-  const auto& [program, is_substitute, cid_to_gid] = glyphs();
+  const auto& [program, is_substitute, cid_to_gid, vertical_forms] = glyphs();
   if (is_substitute) {
     if (const auto c = character_to_draw(character)) {
-      return program->glyph_by_character(*c).value_or(kNoGlyph);
+      const auto glyph = program->glyph_by_character(*c);
+      return glyph ? vertical_forms.form_of(*glyph) : kNoGlyph;
     }
     if (!character.is_mapped || character.cid == 0 || is_cid_keyed(*program)) return kNoGlyph;
   }
@@ -210,7 +214,7 @@ GlyphIdentifier Type0Font::identifier(const Character& character) const {
   const FontProgram* program = glyphs().program;
   if (program == nullptr) return {};
   const uint32_t glyph = map_code(character);
-  if (!glyphs().is_substitute || !program->face()) return program->identify(glyph);
+  if (!glyphs().is_substitute) return program->identify(glyph);
   return program->identify(glyph, metrics_.own_width(character.cid), program->advance(glyph));
 }
 

@@ -8,6 +8,7 @@
 #include "draw/pdf-interpret/font/description.h"
 #include "draw/pdf-interpret/font/font.h"
 #include "draw/pdf-interpret/font/source.h"
+#include "fonts/sfnt/vertical_forms.h"
 
 namespace pdf_interpret::font {
 
@@ -37,6 +38,8 @@ class Type0Font final : public Font {
     bool is_substitute = false;
     // By CID. Nothing for the identity.
     std::optional<std::vector<uint16_t>> cid_to_gid;
+    // Of a substitute in vertical writing, whose glyphs are found by character.
+    sfnt::VerticalForms vertical_forms;
   };
 
   struct UnicodeMap {

@@ -82,7 +82,7 @@ class EmbeddedKind final : public Kind {
       glyph = by_name(*name);
       if (!glyph) glyph = by_name(font_data::normalized_glyph_name(*name));
     }
-    if (!glyph && !is_nonsymbolic) glyph = by_code(code);
+    if (!glyph && !(name && is_nonsymbolic)) glyph = by_code(code);
     return glyph ? glyph : by_other_subtables(code, name);
   }
 

@@ -80,7 +80,7 @@ def type1():
             + eexec.encrypt(private, 55665)[0] + b"0" * 512 + b"\ncleartomark\n")
 
 print("Type1", type1().hex())
-print("TrueType", true_type((1, 0, 0, {0xE9: "Egrave"}), (3, 1, 4, UNICODE)).hex())
+print("TrueType", true_type((1, 0, 0, {0x8E: "eacute", 0xE9: "Egrave"}), (3, 1, 4, UNICODE)).hex())
 print("SymbolTrueType", true_type((3, 0, 4, {0xF041: "A"})).hex())
 cff("Cff", WIDTHS, False)
 cids = [".notdef", *(f"cid{cid:05}" for cid in (1, 14, 34, 843, 844, 845))]
