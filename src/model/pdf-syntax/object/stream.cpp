@@ -1,5 +1,6 @@
 #include "model/pdf-syntax/object/stream.h"
 
+#include "base/support/ascii.h"
 #include "base/support/log.h"
 #include "model/pdf-syntax/crypto/decryptor.h"
 #include "model/pdf-syntax/leniency.h"
@@ -10,6 +11,9 @@ namespace {
 
 constexpr std::string_view kStream = "stream";
 constexpr std::string_view kEndStream = "endstream";
+
+// Each filter may write as much as the size limit allows. Real files use up to three.
+constexpr size_t kMaxFilters = 16;
 
 uint64_t widen_limit(uint32_t limit) {
   return limit == LoadLimits::kNone ? Stream::kNoLimit : limit;
@@ -42,12 +46,55 @@ std::optional<Bytes> read_data_by_length(Reader& reader, const Dict& dict) {
   return data;
 }
 
+// The first "obj" at or after `from` that could close an object header.
+std::optional<size_t> find_header_keyword(Bytes text, size_t from) {
+  constexpr std::string_view kObj = "obj";
+  while (const auto keyword = support::find(text, kObj, from)) {
+    from = *keyword + kObj.size();
+    const bool starts_word = *keyword > 0 && is_white_space(text[*keyword - 1]);
+    if (starts_word && !is_regular(Reader(text, from).peek().value_or(' '))) return keyword;
+  }
+  return std::nullopt;
+}
+
+// `text` ends with the two numbers of the next object's header.
+size_t find_object_end(Bytes text) {
+  size_t end = text.size();
+  const auto back_over = [&](auto accept) {
+    while (end > 0 && accept(text[end - 1])) --end;
+  };
+  for (int number = 0; number < 2; ++number) {
+    back_over(is_white_space);
+    back_over(support::is_ascii_digit);
+  }
+  return support::find(text, "endobj").value_or(end);
+}
+
+// Where "endstream" stands in `text`, which starts with the data. If the stream of a later object
+// opens first, the keyword is missing and the data end with their own object. So no search passes
+// over another stream, and a file full of such streams is still read in linear time.
+std::optional<size_t> find_data_end(Bytes text) {
+  std::optional<size_t> next_header;
+  size_t from = 0;
+  while (const auto keyword = support::find(text, kStream, from)) {
+    const Bytes seen = text.first(*keyword + kStream.size());
+    if (support::as_text(seen).ends_with(kEndStream)) return seen.size() - kEndStream.size();
+    if (!next_header) next_header = find_header_keyword(seen, from);
+    Reader opening(text, *keyword);
+    if (next_header && read_stream_keyword(opening))
+      return find_object_end(text.first(*next_header));
+    from = seen.size();
+  }
+  return std::nullopt;
+}
+
 std::optional<Bytes> read_data_by_search(Reader& reader) {
   if (!read_stream_keyword(reader)) return std::nullopt;
-  const auto size = support::find(reader.tail(), kEndStream);
+  const auto size = find_data_end(reader.tail());
   if (!size) return std::nullopt;
   std::string_view data = support::as_text(reader.tail().first(*size));
-  reader.advance(*size + kEndStream.size());
+  reader.advance(*size);
+  reader.forward_tag(kEndStream);
   // Only one line end is syntax: any white space before it may be binary data.
   if (data.ends_with('\n')) data.remove_suffix(1);
   if (data.ends_with('\r')) data.remove_suffix(1);
@@ -117,6 +164,7 @@ class FilterParams {
 DecodeResult<FilterResult> run_filters(RawData raw, const Dict& dict,
                                        const ImageDecodeParams& image, const DecodeLimits& limits) {
   const FilterChain chain = read_filter_chain(dict);
+  if (chain.steps.size() > kMaxFilters) return support::fail(DecodeFailure{DecodeFailure::Decode});
   if (chain.steps.empty()) {
     if (raw.size() <= limits.max_bytes) return FilterResult{std::move(raw).into_vector()};
     return support::fail(

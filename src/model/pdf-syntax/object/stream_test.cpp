@@ -32,6 +32,10 @@ TEST(Stream, FindsItsData) {
       {"<</Length 3>> junk stream\nabc\rendstream", "abc", true},
       {"<</Length 3>>streamabc\nendstream", std::nullopt, true},
       {"<<>>stream\nabc", std::nullopt, true},
+      // Without an "endstream" of their own, and data that only look so
+      {"<<>>stream\nabc\nendobj\n2 0 obj 5 endobj 3 0 obj<<>>stream\nx\nendstream", "abc", true},
+      {"<<>>stream\nabc\n12 0 obj%\n<<>>stream\nx", "abc", true},
+      {"<<>>stream\nan object upstream\n1 0 obj\nendstream", "an object upstream\n1 0 obj", true},
       // Plain dictionaries, which must not take the data of a later object
       {"<<>>endobj stream\nabc\nendstream", std::nullopt, false},
       {"<<>> 2 0 obj<<>>stream\nabc\nendstream", std::nullopt, false},
@@ -64,6 +68,17 @@ TEST(Stream, PairsFiltersWithTheirParameters) {
   for (const std::string& text : texts) {
     EXPECT_EQ(parse_object<Stream>(text).value().decoded(), to_vector("abcd")) << text;
   }
+}
+
+TEST(Stream, RefusesAnEndlessChainOfFilters) {
+  const auto decodes = [](int count) {
+    std::string names;
+    while (count-- > 0) names += "/AHx";
+    const std::string text = fixtures::stream("/Filter[" + names + "]", "");
+    return parse_object<Stream>(text).value().decoded().has_value();
+  };
+  EXPECT_TRUE(decodes(16));
+  EXPECT_FALSE(decodes(17));
 }
 
 TEST(Stream, TakesFAsAFilterOnlyInAnInlineImage) {
