@@ -1,5 +1,6 @@
 #include "model/pdf-syntax/page/page_tree.h"
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "base/support/log.h"
@@ -14,6 +15,8 @@ constexpr uint32_t kDefaultMaxDepth = 256;
 constexpr size_t kMaxTreePages = 100'000;
 // Many nodes can share one long array of kids that are no pages.
 constexpr size_t kMaxKids = 2 * kMaxXRefEntries;
+// A kid with more text than this is parsed and kept only once, however often it is listed.
+constexpr size_t kLargeKidSize = 512;
 
 // Depth first, on a stack of its own, since the caller may allow any depth.
 class PageTreeWalk {
@@ -72,8 +75,7 @@ class PageTreeWalk {
       parent.kids.skip();
       return;
     }
-    // With a chain of its own, a kid can lie at any depth and still reach its Parent.
-    auto kid = element->resolve(xref_.context());
+    auto kid = element->is_ref() ? load_kid(*element->ref()) : *element->direct();
     if (!kid) return;
     if (kid->get<Name>("Type") == "Pages") {
       enter(*kid, parent.attributes);
@@ -82,12 +84,21 @@ class PageTreeWalk {
     }
   }
 
+  // With a chain of its own, a kid can lie at any depth and still reach its Parent.
+  std::optional<Dict> load_kid(ObjRef ref) {
+    if (const auto known = large_kids_.find(ref); known != large_kids_.end()) return known->second;
+    auto kid = xref_.get<Dict>(ref);
+    if (kid && kid->raw_text().size() > kLargeKidSize) large_kids_.emplace(ref, *kid);
+    return kid;
+  }
+
   const XRef& xref_;
   std::shared_ptr<const ResourceCache> cache_;
   uint32_t max_depth_;
   std::vector<Node> path_;
   // Nodes are told apart by where their text lies, as a direct one has no identifier of its own.
   std::unordered_set<const uint8_t*> visited_;
+  std::unordered_map<ObjRef, Dict> large_kids_;
   std::vector<Page> pages_;
 };
 

@@ -9,6 +9,10 @@ namespace {
 
 using support::fail;
 
+// For all cross-reference streams of a file, decoded. Free and repeated entries do not count toward
+// the size of the map, and a few hundred bytes can hold millions of them.
+constexpr uint32_t kMaxStreamBytes = 64 << 20;
+
 // The sections of a file, and the order in which their entries take effect.
 class ChainWalk {
  public:
@@ -99,8 +103,9 @@ LoadResult<Chain> read_chain(Bytes file) {
   if (!walk.run()) return fail(LoadPdfError::invalid());
 
   Chain chain{.trailer = walk.sections.front().trailer};
+  uint32_t stream_budget = kMaxStreamBytes;
   for (const auto& [section, selection] : walk.steps) {
-    TRY(enter_entries(file, walk.sections[section], selection, chain.map));
+    TRY(enter_entries(file, walk.sections[section], selection, chain.map, stream_budget));
   }
   return chain;
 }

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "base/fixtures/pdf_builder.h"
+#include "base/support/deflate.h"
 #include "model/pdf-syntax/testing/file_writer.h"
 #include "model/pdf-syntax/testing/open.h"
 
@@ -116,6 +117,22 @@ TEST(XRefChain, StopsAtTheEntryLimit) {
   };
   EXPECT_TRUE(open_with_entries(500'000));
   EXPECT_EQ(open_with_entries(900'000).error().message(), "TooLarge(500001, 0)");
+}
+
+TEST(XRefChain, ItsStreamsShareOneSizeLimit) {
+  const ByteVector zeros = support::deflate(ByteVector(40 << 20), 1);
+  FileWriter file;
+  file.table();
+  const auto reads_with_one_more = [&] {
+    const size_t previous = std::exchange(file.previous, file.text.size());
+    file.object(3,
+                fixtures::stream(fmt::format("/Size 0 /W [1 0 0] /Filter /Fl /Prev {}", previous),
+                                 support::as_text(zeros)));
+    file.text += fmt::format("startxref {}\n", file.previous);
+    return xref::read_chain(as_bytes(file.text)).has_value();
+  };
+  EXPECT_TRUE(reads_with_one_more());
+  EXPECT_FALSE(reads_with_one_more());
 }
 
 }  // namespace

@@ -16,8 +16,10 @@ std::optional<std::vector<Member>> parse_object_stream_offsets(Bytes data, size_
   constexpr size_t kShortestPair = 3;
   if (count > data.size() / kShortestPair) return std::nullopt;
 
+  // One more than a document may have is enough to refuse it.
+  count = std::min(count, kMaxXRefEntries + 1);
   std::vector<Member> members;
-  members.reserve(std::min(count, kMaxXRefEntries));
+  members.reserve(count);
   Reader reader(data);
   while (members.size() < count) {
     reader.skip_white_spaces_and_comments();

@@ -125,8 +125,9 @@ std::optional<XRefEntry> parse_stream_entry(Bytes entry, FieldWidths widths) {
   return XRefEntry{};
 }
 
-LoadResult<> enter_stream(Reader reader, EntrySelection selection, IdMap& map) {
-  const auto object = reader.read<IndirectObject<Stream>>({});
+LoadResult<> enter_stream(Reader reader, EntrySelection selection, IdMap& map, uint32_t& budget) {
+  const ReaderContext context(LoadLimits{.max_stream_bytes = budget});
+  const auto object = reader.read<IndirectObject<Stream>>(context);
   if (!object) return fail(LoadPdfError::invalid());
   const Dict& dict = object->value.dict();
   const auto size = dict.get<uint32_t>("Size");
@@ -134,6 +135,7 @@ LoadResult<> enter_stream(Reader reader, EntrySelection selection, IdMap& map) {
   if (!size || !widths) return fail(LoadPdfError::invalid());
   const auto data = object->value.decoded();
   if (!data) return fail(LoadPdfError::invalid());
+  budget -= data->size();
 
   using Range = std::pair<uint32_t, uint32_t>;
   const auto ranges = dict.get<std::vector<Range>>("Index").value_or(std::vector{Range{0, *size}});
@@ -174,11 +176,11 @@ std::optional<Section> Section::read(Bytes file, uint64_t offset) {
   return section;
 }
 
-LoadResult<> enter_entries(Bytes file, const Section& section, EntrySelection selection,
-                           IdMap& map) {
+LoadResult<> enter_entries(Bytes file, const Section& section, EntrySelection selection, IdMap& map,
+                           uint32_t& stream_budget) {
   const Reader reader(file, section.offset);
   return section.kind == Section::Kind::Table ? enter_table(reader, selection, map)
-                                              : enter_stream(reader, selection, map);
+                                              : enter_stream(reader, selection, map, stream_budget);
 }
 
 }  // namespace pdf_syntax::xref

@@ -29,8 +29,9 @@ struct Section {
 // are entered apart: the free ones before the stream's, the others after them.
 enum class EntrySelection { All, Free, InUse };
 
-// Writes the section's entries over those in `map`. Stops with TooLarge as soon as the map is.
+// Writes the section's entries over those in `map`. Stops with TooLarge as soon as the map is. A
+// stream takes its decoded size out of `stream_budget`, and is Invalid if that does not cover it.
 LoadResult<> enter_entries(support::Bytes file, const Section& section, EntrySelection selection,
-                           IdMap& map);
+                           IdMap& map, uint32_t& stream_budget);
 
 }  // namespace pdf_syntax::xref
