@@ -66,8 +66,9 @@ Rect Page::intersected_crop_box() const { return crop_box_.intersect(media_box_)
 PageSize Page::render_dimensions() const {
   constexpr float kNegligible = 1.0F / 4096;
   Rect box = intersected_crop_box();
-  if (!(static_cast<float>(std::min(box.width(), box.height())) > kNegligible)) box = kLetter;
-
+  // An infinite box can have a side that is not a number.
+  const auto has_extent = [](double side) { return static_cast<float>(side) > kNegligible; };
+  if (!has_extent(box.width()) || !has_extent(box.height())) box = kLetter;
   PageSize size{static_cast<float>(std::max(box.width(), 1.0)),
                 static_cast<float>(std::max(box.height(), 1.0))};
   if (degrees(rotation_) % 180 != 0) std::swap(size.width, size.height);

@@ -19,6 +19,7 @@ std::string with_page(PdfBuilder& file, std::string_view page, std::string_view 
 }
 
 TEST(Page, SizeFollowsInheritedBoxesAndRotation) {
+  const std::string beyond_floats = fmt::format("/MediaBox [0 {0} 9 {0}]", std::string(40, '9'));
   const struct {
     std::string_view root, page;
     int degrees;
@@ -31,6 +32,7 @@ TEST(Page, SizeFollowsInheritedBoxesAndRotation) {
       {"", "/MediaBox [0 0 100 200] /CropBox [-50 -50 60 300]", 0, {60, 200}},
       {"", "/MediaBox [0 0 100 200] /CropBox [300 0 400 10] /Rotate 90", 90, {792, 612}},
       {"", "/MediaBox [0 0 0.5 10] /Rotate 180", 180, {1, 10}},
+      {"", beyond_floats, 0, {612, 792}},
   };
   for (const auto& c : cases) {
     PdfBuilder file;
