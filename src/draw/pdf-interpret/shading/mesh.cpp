@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "model/pdf-syntax/bit_reader.h"
+#include "base/support/bits.h"
 
 namespace pdf_interpret {
 namespace {
@@ -79,7 +79,7 @@ class FieldReader {
     return range.at(static_cast<float>(read(width)), largest);
   }
 
-  pdf_syntax::BitReader bits_;
+  support::BitReader bits_;
   const MeshFormat& format_;
   ColorSpace space_;
   Intervals sample_ranges_;

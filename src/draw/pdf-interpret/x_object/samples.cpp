@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/support/bits.h"
 #include "base/support/huge_pages.h"
-#include "model/pdf-syntax/bit_reader.h"
 
 namespace pdf_interpret {
 namespace {
@@ -46,7 +46,7 @@ void for_each_sample(const Samples& samples, size_t y, Emit emit) {
       for (size_t i = 0; i < count; ++i) emit(i, support::load_big_endian<uint16_t>(&row[2 * i]));
       return;
     default:
-      pdf_syntax::BitReader reader(row);
+      support::BitReader reader(row);
       for (size_t i = 0; i < count; ++i) emit(i, reader.read(bits).value_or(0));
   }
 }

@@ -5,7 +5,7 @@
 
 #include "base/support/checked.h"
 #include "codecs/jpeg2000/image.h"
-#include "model/pdf-syntax/bit_reader.h"
+#include "model/pdf-syntax/filter/bit_writer.h"
 
 namespace pdf_syntax::filter::jpx {
 namespace {

@@ -3,8 +3,8 @@
 #include <bit>
 #include <vector>
 
+#include "base/support/bits.h"
 #include "base/support/log.h"
-#include "model/pdf-syntax/bit_reader.h"
 #include "model/pdf-syntax/filter/bounded_output.h"
 #include "model/pdf-syntax/leniency.h"
 
@@ -25,7 +25,7 @@ struct Entry {
 static_assert(kMaxDecodedSize <= UINT32_MAX);
 
 DecodeStatus decode_into(support::Bytes input, bool early_change, BoundedOutput& output) {
-  BitReader reader(input);
+  support::BitReader reader(input);
   std::vector<Entry> table(kMaxCodes);
   uint32_t table_size = kFirstString;
   Entry previous;  // empty at the start and after a clear code

@@ -3,9 +3,10 @@
 #include <array>
 #include <bit>
 
+#include "base/support/bits.h"
 #include "base/support/checked.h"
 #include "base/support/log.h"
-#include "model/pdf-syntax/bit_reader.h"
+#include "model/pdf-syntax/filter/bit_writer.h"
 #include "model/pdf-syntax/filter/decoded.h"
 
 namespace pdf_syntax::filter {
@@ -95,7 +96,7 @@ void undo_tiff_row(MutableBytes row, size_t colors, unsigned bits) {
   if (bits == 8) return undo_row(row, row, colors, Sub());
   std::array<uint32_t, UINT8_MAX> left;
   std::fill_n(left.begin(), colors, 0);
-  BitReader reader(row);
+  support::BitReader reader(row);
   BitWriter writer(row);
   while (reader.remaining_bits() >= colors * bits) {
     for (size_t k = 0; k < colors; ++k) {

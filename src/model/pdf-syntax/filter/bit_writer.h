@@ -1,16 +1,13 @@
-// Bit fields of up to 32 bits, most significant bit first: image samples, sampled functions, mesh
-// shadings and LZW codes.
 #pragma once
 
 #include <algorithm>
 
-#include "base/support/bits.h"
+#include "base/support/bytes.h"
 
-namespace pdf_syntax {
+namespace pdf_syntax::filter {
 
-using support::BitReader;
-
-// Replaces bits of a borrowed buffer, and leaves those around them alone.
+// Replaces bits of a borrowed buffer, the most significant first, and leaves those around them
+// alone.
 class BitWriter {
  public:
   constexpr explicit BitWriter(support::MutableBytes data) : data_(data) {}
@@ -38,4 +35,4 @@ class BitWriter {
   size_t position_ = 0;
 };
 
-}  // namespace pdf_syntax
+}  // namespace pdf_syntax::filter
