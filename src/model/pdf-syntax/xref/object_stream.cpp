@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "base/support/log.h"
+#include "model/pdf-syntax/filter/decoded.h"
 #include "model/pdf-syntax/xref/xref.h"
 
 namespace pdf_syntax {
@@ -89,10 +90,16 @@ const Member* ObjectStream::find(uint32_t number, uint64_t index) const {
   return found.empty() ? nullptr : &members_[found.back()];
 }
 
+size_t object_stream_budget(size_t file_size) {
+  constexpr size_t kPlausibleRatio = 32;
+  return filter::kMaxDecodedSize + kPlausibleRatio * file_size;
+}
+
 const ObjectStream* ObjectStreamCache::get(int32_t number, const XRef& xref) const {
   const size_t slot = slot_of(number);
   const std::optional<ObjectStream>* known = streams_.get(slot);
   if (known == nullptr) {
+    if (memory_size_ > object_stream_budget(xref.data().bytes().size())) return nullptr;
     const Opening opening(xref, number);
     if (opening.is_cyclic_or_too_deep()) {
       LOG_WARN("cycle detected in object stream");
@@ -103,7 +110,10 @@ const ObjectStream* ObjectStreamCache::get(int32_t number, const XRef& xref) con
     // each other.
     const auto container = xref.get<Stream>({number, 0});
     auto decoded = container ? ObjectStream::create(*container) : std::nullopt;
-    known = &streams_.get_or_init(slot, [&] { return std::move(decoded); });
+    known = &streams_.get_or_init(slot, [&] {
+      if (decoded) memory_size_ += decoded->memory_size();
+      return std::move(decoded);
+    });
   }
   return known->has_value() ? &**known : nullptr;
 }

@@ -17,12 +17,15 @@ LoadResult<IdMap> add_members(const PdfData& data, const Scan& scan, const Decry
                               const LoadLimits& limits) {
   IdMap map = scan.map;
   const XRef plain_objects(data, scan.map, /*repaired=*/true, decryptor, limits);
+  size_t decoded_size = 0;
   for (const auto& [number, offset] : scan.containers) {
+    if (decoded_size > object_stream_budget(data.bytes().size())) break;
     // Members name their container by number, so one that a later object replaces is lost.
     if (map.is_too_large() || plain_objects.object_offset({number, 0}) != offset) continue;
     const auto container = plain_objects.get<Stream>({number, 0});
     const auto stream = container ? ObjectStream::create(*container) : std::nullopt;
     if (!stream) continue;
+    decoded_size += stream->memory_size();
 
     for (size_t index = 0; index < stream->members().size() && !map.is_too_large(); ++index) {
       const auto member = static_cast<int32_t>(stream->members()[index].number);

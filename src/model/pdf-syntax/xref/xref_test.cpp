@@ -5,6 +5,8 @@
 
 #include <thread>
 
+#include "base/fixtures/pdf_builder.h"
+#include "base/support/deflate.h"
 #include "base/support/parallel.h"
 #include "model/pdf-syntax/testing/file_writer.h"
 #include "model/pdf-syntax/testing/open.h"
@@ -87,6 +89,24 @@ TEST(XRef, HostileContainersGiveNothing) {
     for (const int number : {3, 4, 5, 6, 7, 8, 100})
       EXPECT_FALSE(pdf.xref().get({number, 0})) << number;
   });
+}
+
+TEST(XRef, StopsDecodingContainersThatOutgrowTheFile) {
+  ByteVector data = support::to_vector("3 0 4 0 5 0 6 0 7");
+  data.resize(100 << 20);
+  const ByteVector packed = support::deflate(support::deflate(data, 1));
+  FileWriter file;
+  for (const int number : {3, 4, 5, 6}) {
+    file.object(number + 10,
+                fixtures::stream("/N 4 /First 16 /Filter [/Fl /Fl]", support::as_text(packed)));
+    file.pending[number] = {2, number + 10ULL, 0};
+  }
+  file.stream(30);
+
+  const Pdf pdf = open_pdf(file.text);
+  for (const int number : {3, 4, 5}) EXPECT_EQ(pdf.xref().get<int>({number, 0}), 7);
+  EXPECT_FALSE(pdf.xref().get({6, 0}));
+  EXPECT_EQ(pdf.xref().get<int>({3, 0}), 7);
 }
 
 TEST(XRef, ALoopAmongMembersEnds) {
