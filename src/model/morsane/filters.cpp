@@ -226,6 +226,7 @@ Result<std::vector<std::string_view>> Stream::filters() const {
 Result<ByteVector> Stream::decompressed_content() const {
   TRY_ASSIGN(const auto names, filters());
   if (names.empty()) return support::to_vector(content());
+  if (names.size() > codec::kMaxFilters) return fail(too_large());
   const Dictionary defaults;
   ByteVector data;
   for (size_t i = 0; i < names.size(); ++i) {

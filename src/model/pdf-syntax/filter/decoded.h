@@ -8,6 +8,8 @@ namespace pdf_syntax::filter {
 
 // No byte filter writes more than this, whatever limit its caller sets.
 inline constexpr size_t kMaxDecodedSize = size_t{256} << 20;
+// Each filter of a stream may write that much, so their number is bounded too.
+inline constexpr size_t kMaxFilters = 16;
 
 enum class DecodeStatus {
   Complete,

@@ -3,6 +3,7 @@
 #include "base/support/ascii.h"
 #include "base/support/log.h"
 #include "model/pdf-syntax/crypto/decryptor.h"
+#include "model/pdf-syntax/filter/decoded.h"
 #include "model/pdf-syntax/leniency.h"
 #include "model/pdf-syntax/object/object.h"
 
@@ -11,9 +12,6 @@ namespace {
 
 constexpr std::string_view kStream = "stream";
 constexpr std::string_view kEndStream = "endstream";
-
-// Each filter may write as much as the size limit allows. Real files use up to three.
-constexpr size_t kMaxFilters = 16;
 
 uint64_t widen_limit(uint32_t limit) {
   return limit == LoadLimits::kNone ? Stream::kNoLimit : limit;
@@ -164,7 +162,8 @@ class FilterParams {
 DecodeResult<FilterResult> run_filters(RawData raw, const Dict& dict,
                                        const ImageDecodeParams& image, const DecodeLimits& limits) {
   const FilterChain chain = read_filter_chain(dict);
-  if (chain.steps.size() > kMaxFilters) return support::fail(DecodeFailure{DecodeFailure::Decode});
+  if (chain.steps.size() > filter::kMaxFilters)
+    return support::fail(DecodeFailure{DecodeFailure::Decode});
   if (chain.steps.empty()) {
     if (raw.size() <= limits.max_bytes) return FilterResult{std::move(raw).into_vector()};
     return support::fail(
