@@ -54,7 +54,12 @@ class SmallString {
  private:
   static constexpr uint8_t kOnHeap = 0xFF;
 
-  // The tag is the size of inline bytes, or says that `bytes` holds a view of a heap block.
+  struct Block {
+    const char* start;
+    size_t size;
+  };
+
+  // The tag is the size of inline bytes, or says that `bytes` holds the Block on the heap.
   struct alignas(std::string_view) Storage {
     char bytes[InlineSize] = {};
     uint8_t tag = 0;
@@ -70,12 +75,12 @@ class SmallString {
     return start;
   }
   std::string_view block() const {
-    std::string_view text;
-    std::memcpy(static_cast<void*>(&text), storage_.bytes, sizeof text);
-    return text;
+    Block block;
+    std::memcpy(&block, storage_.bytes, sizeof block);
+    return {block.start, block.size};
   }
-  void set_block(std::string_view text) {
-    std::memcpy(storage_.bytes, &text, sizeof text);
+  void set_block(Block block) {
+    std::memcpy(storage_.bytes, &block, sizeof block);
     storage_.tag = kOnHeap;
   }
 

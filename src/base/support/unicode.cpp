@@ -62,8 +62,6 @@ bool is_whitespace(char32_t c) {
 }
 bool is_alphabetic(char32_t c) { return has_property(c, UCHAR_ALPHABETIC); }
 bool is_numeric(char32_t c) { return in_categories(c, U_GC_N_MASK); }
-bool is_lowercase(char32_t c) { return has_property(c, UCHAR_LOWERCASE); }
-bool is_uppercase(char32_t c) { return has_property(c, UCHAR_UPPERCASE); }
 bool is_control(char32_t c) { return c < 0x20 || (c >= 0x7F && c < 0xA0); }
 
 std::string_view trim_start(std::string_view text) {

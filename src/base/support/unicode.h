@@ -10,8 +10,6 @@ namespace support {
 bool is_whitespace(char32_t c);  // White_Space
 bool is_alphabetic(char32_t c);  // Alphabetic
 bool is_numeric(char32_t c);     // general category N
-bool is_lowercase(char32_t c);   // Lowercase
-bool is_uppercase(char32_t c);   // Uppercase
 bool is_control(char32_t c);     // general category Cc
 inline bool is_alphanumeric(char32_t c) { return is_alphabetic(c) || is_numeric(c); }
 

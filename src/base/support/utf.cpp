@@ -140,12 +140,6 @@ std::u16string utf16be_units(Bytes bytes) {
   return units;
 }
 
-std::u16string utf16le_units(Bytes bytes) {
-  std::u16string units = utf16be_units(bytes);
-  for (char16_t& unit : units) unit = __builtin_bswap16(unit);
-  return units;
-}
-
 ByteVector to_utf16be(std::string_view text) {
   ByteVector bytes;
   for (const char16_t unit : to_utf16(text)) append_big_endian<uint16_t>(bytes, unit);

@@ -41,7 +41,6 @@ std::u16string to_utf16(std::string_view text);
 
 // Code units from and to bytes. An odd last byte is dropped; no byte-order mark is read or written.
 std::u16string utf16be_units(Bytes bytes);
-std::u16string utf16le_units(Bytes bytes);
 ByteVector to_utf16be(std::string_view text);
 
 }  // namespace support

@@ -47,6 +47,7 @@ class Reader {
       : data_(data), position_(std::min(position, data.size())) {}
   explicit Reader(std::string_view text) : data_(support::as_bytes(text)) {}
   template <TemporaryBuffer Buffer>
+  // NOLINTNEXTLINE(bugprone-forwarding-reference-overload): the concept admits no Reader
   explicit Reader(Buffer&&, size_t = 0) = delete;
 
   Bytes data() const { return data_; }

@@ -18,7 +18,6 @@ inline constexpr std::array<ByteClass, 256> kByteClasses = [] {
 
 constexpr bool is_regular(uint8_t c) { return kByteClasses[c] == ByteClass::Regular; }
 constexpr bool is_white_space(uint8_t c) { return kByteClasses[c] == ByteClass::WhiteSpace; }
-constexpr bool is_delimiter(uint8_t c) { return kByteClasses[c] == ByteClass::Delimiter; }
 constexpr bool is_end_of_line(uint8_t c) { return c == '\n' || c == '\r'; }
 
 // Whether a number can begin with this byte.

@@ -1,16 +1,16 @@
 #pragma once
 
-#include "model/pdf-syntax/object/byte_string.h"
+#include "base/support/small_string.h"
 #include "model/pdf-syntax/reader.h"
 
 namespace pdf_syntax {
 
 // A name, without its "/" and with its #xx escapes decoded. It owns its bytes, and compares with
 // text: `dict.get<Name>("Type") == "Page"`.
-class Name : public ByteString {
+class Name : public support::SmallString<39> {
  public:
   // These take the bytes as they are.
-  using ByteString::ByteString;
+  using SmallString::SmallString;
   // Decodes the escapes of a token that has lost its "/".
   static Name from_token(Bytes token);
 

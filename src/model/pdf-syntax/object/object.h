@@ -71,6 +71,8 @@ class Object {
 
  private:
   std::variant<Null, bool, Number, String, Name, Dict, Array, Stream> value_;
+  // Names and strings keep as many bytes inline as cost an Object nothing.
+  static_assert(std::max(sizeof(Name), sizeof(String)) <= sizeof(Array));
 };
 
 using ArrayIter = RawArrayIter<Object>;

@@ -77,8 +77,9 @@ struct ReadableTuple {
     const auto read_part = [&]<typename T>(T& part) {
       reader.skip_white_spaces_and_comments();
       auto value = read_resolved<T>(reader, context);
-      if (value) part = *std::move(value);
-      return value.has_value();
+      if (!value) return false;
+      part = *std::move(value);
+      return true;
     };
     Tuple tuple;
     if (std::apply([&](auto&... parts) { return (read_part(parts) && ...); }, tuple)) return tuple;

@@ -1,14 +1,14 @@
 #pragma once
 
-#include "model/pdf-syntax/object/byte_string.h"
+#include "base/support/small_string.h"
 #include "model/pdf-syntax/reader.h"
 
 namespace pdf_syntax {
 
 // The bytes of a literal or hexadecimal string, decoded and decrypted. It owns them.
-class String : public ByteString {
+class String : public support::SmallString<39> {
  public:
-  using ByteString::ByteString;
+  using SmallString::SmallString;
 
   // Bad hexadecimal text gives the empty string; what cannot be decrypted is left as it is.
   static std::optional<String> read(Reader& reader, const ReaderContext& context);
