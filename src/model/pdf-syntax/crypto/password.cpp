@@ -88,7 +88,7 @@ ByteVector user_value_rev234(int revision, Bytes file_key, Bytes id) {
 
 ByteVector rc4_passes(int revision, Bytes key, Bytes data) {
   ByteVector result = to_vector(data);
-  for (uint8_t pass = 0; pass < (revision == 2 ? 1 : 20); ++pass) {
+  for (int pass = 0; pass < (revision == 2 ? 1 : 20); ++pass) {
     ByteVector pass_key = to_vector(key);
     for (uint8_t& byte : pass_key) byte ^= pass;
     result = Rc4(pass_key).apply(result);
