@@ -78,7 +78,7 @@ DecodeResult<FilterResult> decode(support::Bytes input, const ImageDecodeParams&
       image->has_alpha() && !(image->alpha_is_guessed() && params.num_components == channels);
   const size_t colors = channels - (has_alpha ? 1 : 0);
   const uint8_t bits = params.bits_per_component.value_or(image->bit_depth());
-  if (channels > UINT8_MAX || bits == 0 || bits > kMaxBits) return failure();
+  if (colors == 0 || channels > UINT8_MAX || bits == 0 || bits > kMaxBits) return failure();
   TRY(check_image_size(image->width(), image->height(), channels * std::max<size_t>(bits, 8),
                        limits));
 
