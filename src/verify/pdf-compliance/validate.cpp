@@ -35,7 +35,6 @@ struct GatedCheck {
 constexpr GatedCheck kChecks[] = {
     {check_identification},
     {check_encryption},
-
     {check_file_header},
     {check_xref_format},
     {check_forbidden_actions_rule},
@@ -44,41 +43,31 @@ constexpr GatedCheck kChecks[] = {
     {check_trailer_requirements},
     {check_stream_length},
     {check_xref_syntax},
-
     {check_font_embedding},
-
-    // {check_device_colorspaces},
-    // {check_device_color_vs_output_intent},
-
+    {check_device_colorspaces},
+    {check_device_color_vs_output_intent},
     {check_page_dimensions_with_cache, parts(1, 3)},
     {check_catalog_version_pdfa4, part(4)},
-
-    // {check_annotation_color_arrays, part(1)},
-
+    {check_annotation_color_arrays, part(1)},
     {check_form_xobjects},
     {check_page_boundary_sizes, parts(2, 3)},
-
-    // {check_icc_profile_version},
-    // {check_iccbased_alternate},
-    // {check_iccbased_cmyk_not_identical_to_outputintent, part(4)},
-    // {check_devicen_separation_alternate},
-    // {check_separation_consistency, parts(2, 4)},
-    // {check_devicen_colorants, parts(2, 4)},
-    // {check_rendering_intents},
-    // {check_image_xobjects},
-    // {check_halftone_and_transfer},
-    // {check_extgstate_restrictions},
-
+    {check_icc_profile_version},
+    {check_iccbased_alternate},
+    {check_iccbased_cmyk_not_identical_to_outputintent, part(4)},
+    {check_devicen_separation_alternate},
+    {check_separation_consistency, parts(2, 4)},
+    {check_devicen_colorants, parts(2, 4)},
+    {check_rendering_intents},
+    {check_image_xobjects},
+    {check_halftone_and_transfer},
+    {check_extgstate_restrictions},
     {check_cidfont_embedding},
     {check_cidfont_w_arrays},
     {check_cidsystem_info_consistency},
     {check_font_base_encoding},
-
-    // {check_output_intent_profile},
-
+    {check_output_intent_profile},
     {check_type1_charset_coverage},
     {check_cidset_content_coverage},
-
     {check_all_page_boundaries, parts(2, 3)},
     {check_stream_filters_cached},
     {check_embedded_file_streams},
@@ -86,17 +75,14 @@ constexpr GatedCheck kChecks[] = {
     {check_form_xobject_geometry},
     {check_optional_content},
     {check_linearization},
-
-    // {check_image_xobject_colorspaces},
-    // {check_page_group_colorspaces},
-    // {check_output_intent_consistency_pdfa},
-    // {check_transparency_vs_output_intent},
-    // {check_transparency_blending_vs_output_intent},
-    // {check_output_intent_icc_signature},
-    // {check_output_intent_profile_class},
-
+    {check_image_xobject_colorspaces},
+    {check_page_group_colorspaces},
+    {check_output_intent_consistency_pdfa},
+    {check_transparency_vs_output_intent},
+    {check_transparency_blending_vs_output_intent},
+    {check_output_intent_icc_signature},
+    {check_output_intent_profile_class},
     {check_page_content_streams_cached},
-
     {check_type3_charproc_resources, parts(2, 4)},
     {check_font_type_key},
     {check_font_embedding_deep},
@@ -108,24 +94,18 @@ constexpr GatedCheck kChecks[] = {
     {check_notdef_glyph_usage, part(4)},
     {check_tounicode_c0_forbidden, part(4)},
     {check_type0_cid_tounicode_coverage, part(4)},
-
     {check_struct_elem_actualtext_pua, part(4)},
-
     {check_notdef_glyph_reference, parts(2, 3)},
     {check_symbolic_truetype_encoding},
     {check_cidtogidmap_identity},
     {check_cmap_embedding},
     {check_cidsysteminfo_compat},
-
     {check_annotation_subtypes_deep},
     {check_annotation_flags_deep},
-
     {check_no_transparency_groups, part(1)},
-
-    // {check_transparency_deep},
-    // {check_blending_modes},
-    // {check_soft_mask_structure},
-
+    {check_transparency_deep},
+    {check_blending_modes},
+    {check_soft_mask_structure},
     {check_need_appearances},
     {check_acroform_no_xfa, parts(2, 4)},
     {check_signature_restrictions},
@@ -141,9 +121,7 @@ constexpr GatedCheck kChecks[] = {
     {check_rolemap_circular, kLevelA},
     {check_mark_info, kLevelA},
     {check_object_syntax_spacing},
-
-    // {check_image_xobject_intent},
-
+    {check_image_xobject_intent},
     {check_xref_syntax},
     {check_embedded_file_spec_keys, parts(3, 4)},
     {check_embedded_file_af_association, part(3)},
@@ -156,21 +134,16 @@ constexpr GatedCheck kChecks[] = {
     {check_field_aa_pdfa1, parts(1, 3)},
     {check_name_length_limit_cached, parts(1, 3)},
     {check_array_capacity_limit_cached, part(1)},
-
     {check_cid_value_limit, parts(1, 3)},
-
     {check_near_zero_reals_cached, parts(2, 3)},
     {check_integer_range_cached, parts(1, 3)},
     {check_real_value_limits_cached, part(1)},
-
     {check_font_file_subtype_cached},
-
     {check_explicit_resources, parts(2, 4)},
     {check_resource_names_exist, parts(2, 4)},
     {check_name_utf8_cached, parts(2, 4)},
     {check_hex_strings},
-
-    // {check_output_intent_destref},
+    {check_output_intent_destref},
 };
 
 }  // namespace

@@ -1,12 +1,12 @@
 #include "verify/pdf-compliance/check/document.h"
 
 #include <algorithm>
+#include <unordered_set>
+
+#include "verify/pdf-compliance/check/colour/icc_profile.h"
 
 namespace pdf_compliance::check {
 namespace {
-
-// ICC.1, 7.2.6
-constexpr size_t kColourSpaceOffset = 16;
 
 const Dict* first_pdfa_intent(Context& ctx, const Dict& holder) {
   const auto intents = output_intents(ctx, holder);
@@ -19,13 +19,10 @@ const Dict* first_pdfa_intent(Context& ctx, const Dict& holder) {
 std::optional<int> profile_components(Context& ctx, const Dict* intent) {
   const auto profile = intent ? ctx.get<Stream>(*intent, "DestOutputProfile") : std::nullopt;
   if (!profile) return std::nullopt;
-  return ctx.memo(identity(*profile), [&]() -> std::optional<int> {
-    const auto data = ctx.decoded(*profile);
-    const auto signature = data ? support::slice(*data, kColourSpaceOffset, 4) : std::nullopt;
-    if (!signature) return std::nullopt;
-    const std::string_view space = support::as_text(*signature);
-    return space == "GRAY" ? 1 : space == "RGB " ? 3 : space == "CMYK" ? 4 : 0;
-  });
+  const std::optional<IccHeader>& header = icc_header(ctx, *profile);
+  if (!header || !header->colour_space) return std::nullopt;
+  const std::string_view space = *header->colour_space;
+  return space == "GRAY" ? 1 : space == "RGB " ? 3 : space == "CMYK" ? 4 : 0;
 }
 
 }  // namespace
@@ -36,6 +33,25 @@ std::span<const Dict> output_intents(Context& ctx, const Dict& holder) {
     if (!list) return {};
     return ctx.memo(identity(*list), [&] { return list->to_vector<Dict>(); });
   });
+}
+
+std::vector<std::span<const Dict>> output_intent_lists(Context& ctx) {
+  std::vector<std::span<const Dict>> lists = {output_intents(ctx, ctx.catalog())};
+  if (ctx.part() < 4) return lists;
+  std::unordered_set<Identity> seen = {lists.front().data()};
+  for (const PageView& page : ctx.pages()) {
+    const auto list = output_intents(ctx, page.dict);
+    if (!list.empty() && seen.insert(list.data()).second) lists.push_back(list);
+  }
+  return lists;
+}
+
+std::vector<Dict> all_output_intents(Context& ctx) {
+  std::vector<Dict> intents;
+  for (const auto list : output_intent_lists(ctx)) {
+    intents.insert(intents.end(), list.begin(), list.end());
+  }
+  return intents;
 }
 
 bool is_pdfa_intent(const Dict& intent) { return intent.get<Name>("S") == "GTS_PDFA1"; }

@@ -7,6 +7,10 @@ namespace pdf_compliance::check {
 
 // The OutputIntents of the catalog or of a page dictionary, up to the first that is no dictionary.
 std::span<const Dict> output_intents(Context& ctx, const Dict& holder);
+// Those of the catalog and, from PDF/A-4 on, of each page. A list that pages share comes once.
+std::vector<std::span<const Dict>> output_intent_lists(Context& ctx);
+// The same, joined.
+std::vector<Dict> all_output_intents(Context& ctx);
 // Whether its subtype is GTS_PDFA1.
 bool is_pdfa_intent(const Dict& intent);
 size_t count_gts_pdfa1_intents(Context& ctx);

@@ -1,0 +1,35 @@
+// All that the checks of colour and images ask of a content stream, found in one pass.
+#pragma once
+
+#include <set>
+
+#include "verify/pdf-compliance/check/colour/spaces.h"
+
+namespace pdf_compliance::check {
+
+bool is_standard_intent(std::string_view name);
+
+struct Painting {
+  // Selected by an operator, or by an inline image.
+  DeviceSet device_spaces = 0;
+  // Also true of a glyph that takes the colour of its text.
+  bool has_colour = false;
+  // A path, visible text or an inline image mask.
+  bool paints = false;
+  // The operands of Do.
+  std::set<std::string> xobjects;
+
+  // The operands of ri that are no standard intents, in order.
+  std::vector<std::string> invalid_intents;
+  std::optional<Name> first_invalid_inline_intent;
+  bool interpolates_inline_image = false;
+};
+
+// Content that is absent or does not decode paints nothing.
+const Painting& painting_of(Context& ctx, const PageView& page);
+const Painting& painting_of(Context& ctx, const Stream& stream);
+
+// Whether the content paints without ever choosing a colour, and so in the initial DeviceGray.
+bool has_implicit_gray(Context& ctx, const Painting& painting, const Dict& resources);
+
+}  // namespace pdf_compliance::check

@@ -1,0 +1,80 @@
+// Halftones and transfer functions, by which a file could steer one particular device.
+#include "verify/pdf-compliance/check/checks.h"
+#include "verify/pdf-compliance/check/faults.h"
+#include "verify/pdf-compliance/check/graphics/graphics_state.h"
+#include "verify/pdf-compliance/check/graphics/page_parts.h"
+#include "verify/pdf-compliance/check/lookup.h"
+
+namespace pdf_compliance::check {
+namespace {
+
+constexpr std::string_view kNameRule = "6.2.10.4.1";
+constexpr std::string_view kTransferRule = "6.2.10.5";
+
+// A halftone of type 5 has one for each colorant.
+void examine_colorant_halftones(Context& ctx, std::string_view state, const Dict& halftone,
+                                Faults& faults) {
+  for (const auto& [key, member] : entries<Dict>(ctx, halftone)) {
+    if (is_one_of(key, {"Type", "Default", "HalftoneName", "HalftoneType"})) continue;
+    const std::string_view colorant = display_name(key);
+    if (member.contains_key("HalftoneName")) {
+      faults.add(kNameRule, "ExtGState {} Type5/{} contains forbidden /HalftoneName", state,
+                 colorant);
+    }
+    const bool is_primary = is_one_of(key, {"Cyan", "Magenta", "Yellow", "Black"});
+    if (has_value(ctx, member, "TransferFunction") == is_primary) {
+      faults.add(kTransferRule, "ExtGState {} Type5/{} {} /TransferFunction", state, colorant,
+                 is_primary ? "has forbidden" : "missing required");
+    }
+  }
+}
+
+void examine_halftone(Context& ctx, std::string_view state, const Dict& halftone, Faults& faults) {
+  const auto type = ctx.get<int64_t>(halftone, "HalftoneType");
+  if (type && type != 1 && type != 5) {
+    faults.add("6.2.10", "ExtGState {} uses HalftoneType {} (only 1 and 5 allowed)", state, *type);
+  }
+  if (halftone.contains_key("HalftoneName")) {
+    faults.add(kNameRule, "ExtGState {} halftone contains forbidden /HalftoneName", state);
+  }
+  if (type == 5) {
+    examine_colorant_halftones(ctx, state, halftone, faults);
+  } else if (has_value(ctx, halftone, "TransferFunction")) {
+    faults.add(kTransferRule, "ExtGState {} halftone has forbidden /TransferFunction", state);
+  }
+}
+
+const Faults& state_faults(Context& ctx, Entries<Dict> states) {
+  return faults_among(ctx, states, [&](const Entry<Dict>& entry, Faults& faults) {
+    const std::string_view name = display_name(entry.name);
+    const Dict& state = entry.value;
+    const auto halftone = ctx.get<Dict>(state, "HT");
+    if (halftone && ctx.part() >= 2) examine_halftone(ctx, name, *halftone, faults);
+    if (state.contains_key("TR")) {
+      faults.add(kTransferRule, "ExtGState {} contains forbidden /TR (transfer function)", name);
+    }
+    if (has_value_but(ctx, state, "TR2", "Default")) {
+      faults.add(kTransferRule, "ExtGState {} has /TR2 that is not /Default", name);
+    }
+    if (ctx.part() >= 4 && state.contains_key("HTO")) {
+      faults.add("6.2.5-hto", "ExtGState {} contains forbidden /HTO key", name);
+    }
+  });
+}
+
+}  // namespace
+
+void check_halftone_and_transfer(Context& ctx) {
+  for (const PageView& page : ctx.pages()) {
+    state_faults(ctx, entries<Dict>(ctx, page.resources, "ExtGState")).report(ctx, page.location);
+    report_faults(ctx, form_xobjects(ctx, page.resources), page.location + "/XObject",
+                  [&](const Entry<Stream>& form, Faults& faults) {
+                    faults.add(state_faults(ctx, own_graphics_states(ctx, form.value.dict())));
+                  });
+    for_each_appearance(ctx, page, [&](const Stream& appearance, std::string_view location) {
+      state_faults(ctx, own_graphics_states(ctx, appearance.dict())).report(ctx, location);
+    });
+  }
+}
+
+}  // namespace pdf_compliance::check

@@ -1,0 +1,151 @@
+// The graphics states of pages: transparency in PDF/A-1, overprinting, blend modes and soft masks.
+#include "verify/pdf-compliance/check/graphics/graphics_state.h"
+
+#include <charconv>
+#include <cmath>
+
+#include "verify/pdf-compliance/check/checks.h"
+#include "verify/pdf-compliance/check/colour/icc_profile.h"
+#include "verify/pdf-compliance/check/faults.h"
+#include "verify/pdf-compliance/check/object_walk.h"
+#include "verify/pdf-compliance/check/resources.h"
+
+namespace pdf_compliance::check {
+namespace {
+
+// Reports what `examine(name, state, faults)` finds in the graphics states of a page.
+template <typename Examine>
+void report_states(Context& ctx, const PageView& page, Examine examine) {
+  report_faults(ctx, entries<Dict>(ctx, page.resources, "ExtGState"), page.location,
+                [&](const Entry<Dict>& state, Faults& faults) {
+                  examine(display_name(state.name), state.value, faults);
+                });
+}
+
+// The fewest digits that read back as the value, without an exponent.
+std::string decimal(double value) {
+  char digits[400];
+  return {digits, std::to_chars(digits, std::end(digits), value, std::chars_format::fixed).ptr};
+}
+
+void examine_opacity(Context& ctx, std::string_view name, const Dict& state, Faults& faults) {
+  if (const auto mode = mixing_blend_mode(ctx, state)) {
+    faults.add("6.2.10.6", "ExtGState {} has BM={} (only Normal/Compatible allowed in PDF/A-1)",
+               name, display_name(*mode));
+  }
+  if (has_value_but(ctx, state, "SMask", "None")) {
+    faults.add("6.2.10.7", "ExtGState {} has non-None /SMask (transparency forbidden in PDF/A-1)",
+               name);
+  }
+  for (const std::string_view key : {"CA", "ca"}) {
+    const double alpha = ctx.get<double>(state, key).value_or(1);
+    if (std::abs(alpha - 1) <= kOpacityTolerance) continue;
+    faults.add("6.4", "ExtGState {} has {}={} (must be 1.0 in PDF/A-1)", name, key, decimal(alpha));
+  }
+}
+
+std::vector<std::string_view> forbidden_keys(Context& ctx, const Dict& state) {
+  std::vector<std::string_view> keys;
+  if (ctx.part() == 1) {
+    if (has_value(ctx, state, "TR")) keys.push_back("TR");
+    if (has_value_but(ctx, state, "TR2", "Default")) keys.push_back("TR2");
+  } else if (ctx.part() <= 3 && has_value(ctx, state, "HTP")) {
+    keys.push_back("HTP");
+  }
+  return keys;
+}
+
+bool has_icc_based_cmyk(Context& ctx, const Dict& resources) {
+  const auto spaces = entries<Array>(ctx, resources, "ColorSpace");
+  return ctx.memo(spaces.data(), [&] {
+    return std::ranges::any_of(spaces, [&](const Entry<Array>& space) {
+      const auto profile = icc_based_profile(ctx, space.value);
+      return profile && ctx.get<int>(profile->dict(), "N") == 4;
+    });
+  });
+}
+
+bool overprints_nonzero(Context& ctx, const Dict& state) {
+  return ctx.get<int64_t>(state, "OPM") == 1 &&
+         (ctx.get<bool>(state, "OP") == true || ctx.get<bool>(state, "op") == true);
+}
+
+bool is_standard_mixing_mode(std::string_view mode) {
+  return is_one_of(mode, {"Multiply", "Screen", "Overlay", "Darken", "Lighten", "ColorDodge",
+                          "ColorBurn", "HardLight", "SoftLight", "Difference", "Exclusion", "Hue",
+                          "Saturation", "Color", "Luminosity"});
+}
+
+void examine_soft_mask(Context& ctx, std::string_view name, const Dict& mask, Faults& faults) {
+  const auto subtype = ctx.get<Name>(mask, "S");
+  if (!subtype) {
+    faults.add("6.4.2", "ExtGState {} SMask missing required /S key", name);
+  } else if (!is_one_of(*subtype, {"Alpha", "Luminosity"})) {
+    faults.add("6.4.2", "ExtGState {} SMask /S={} (must be Alpha or Luminosity)", name,
+               display_name(*subtype));
+  }
+  if (!ctx.get<Stream>(mask, "G")) {
+    faults.add("6.4.2", "ExtGState {} SMask missing required /G (group XObject)", name);
+  }
+}
+
+}  // namespace
+
+void check_extgstate_restrictions(Context& ctx) {
+  for (const PageView& page : ctx.pages()) {
+    report_states(ctx, page, [&](std::string_view name, const Dict& state, Faults& faults) {
+      if (ctx.part() == 1) examine_opacity(ctx, name, state, faults);
+      for (const std::string_view key : forbidden_keys(ctx, state)) {
+        faults.add("6.2.8", "ExtGState {} contains forbidden /{} key", name, key);
+      }
+    });
+    if (ctx.part() == 1 || !has_icc_based_cmyk(ctx, page.resources)) continue;
+    report_states(ctx, page, [&](std::string_view name, const Dict& state, Faults& faults) {
+      if (!overprints_nonzero(ctx, state)) return;
+      faults.add("6.2.4.2", "ExtGState {} has OPM=1 with ICCBased CMYK and overprinting enabled",
+                 name);
+    });
+  }
+
+  if (ctx.part() >= 4) return;
+  for_each_object(ctx, [&](const Object& object) {
+    const auto state = read_as<Dict>(object);
+    if (!state || state->get<Name>("Type") != "ExtGState") return;
+    const auto keys = forbidden_keys(ctx, *state);
+    if (!keys.empty()) ctx.error("6.2.8", "ExtGState contains forbidden /{} key", keys.front());
+  });
+}
+
+void check_blending_modes(Context& ctx) {
+  for (const PageView& page : ctx.pages()) {
+    report_states(ctx, page, [&](std::string_view name, const Dict& state, Faults& faults) {
+      const auto mode = mixing_blend_mode(ctx, state);
+      if (mode && ctx.part() == 1) {
+        faults.add("6.4.1", "ExtGState {} BM={} (only Normal/Compatible in PDF/A-1)", name,
+                   display_name(*mode));
+      } else if (mode && !is_standard_mixing_mode(*mode)) {
+        faults.add(ctx.part() == 4 ? "6.2.9" : "6.4.1",
+                   "ExtGState {} uses non-standard blend mode '{}'", name, display_name(*mode));
+      }
+    });
+  }
+}
+
+void check_soft_mask_structure(Context& ctx) {
+  for (const PageView& page : ctx.pages()) {
+    if (ctx.part() == 1) {
+      report_faults(ctx, entries<Stream>(ctx, page.resources, "XObject"), page.location,
+                    [](const Entry<Stream>& xobject, Faults& faults) {
+                      if (!xobject.value.dict().contains_key("SMask")) return;
+                      faults.add("6.4.2", "XObject '{}' contains forbidden /SMask key",
+                                 display_name(xobject.name));
+                    });
+    }
+    report_states(ctx, page, [&](std::string_view name, const Dict& state, Faults& faults) {
+      const auto mask = ctx.get<Dict>(state, "SMask");
+      if (mask) examine_soft_mask(ctx, name, *mask, faults);
+    });
+  }
+}
+
+}  // namespace pdf_compliance::check

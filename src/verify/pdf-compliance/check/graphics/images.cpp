@@ -1,0 +1,104 @@
+// What an image may not ask for. No image is decoded.
+#include "verify/pdf-compliance/check/checks.h"
+#include "verify/pdf-compliance/check/colour/painting.h"
+#include "verify/pdf-compliance/check/faults.h"
+#include "verify/pdf-compliance/check/graphics/page_parts.h"
+#include "verify/pdf-compliance/check/lookup.h"
+
+namespace pdf_compliance::check {
+namespace {
+
+// The colour specification box of JPEG 2000 (ITU-T T.800, I.5.3.3).
+struct ColourBox {
+  static constexpr int kEnumerated = 1;
+  static constexpr int kLastMethod = 3;
+  static constexpr uint32_t kCieJab = 19;
+
+  int method = 0;
+  std::optional<uint32_t> enumerated_space;
+};
+
+// Searched for as bytes, so that the box is found in a container that is damaged too.
+std::optional<ColourBox> first_colour_box(Bytes data) {
+  const auto type = support::find(data, "colr", 4);
+  if (!type) return std::nullopt;
+  const size_t start = *type - 4;
+  const auto box = support::slice(data, start, support::load_big_endian<uint32_t>(&data[start]));
+  if (!box || box->size() < 9) return std::nullopt;
+  ColourBox colour;
+  colour.method = (*box)[8];
+  if (colour.method == ColourBox::kEnumerated && box->size() >= 15) {
+    colour.enumerated_space = support::load_big_endian<uint32_t>(&(*box)[11]);
+  }
+  return colour;
+}
+
+std::optional<ColourBox> colour_box_of(Context& ctx, const Stream& image) {
+  const auto filters = image.filters();
+  if (filters.empty() || filters[filters.size() - 1] != pdf_syntax::Filter::Jpx)
+    return std::nullopt;
+  return ctx.memo(identity(image), [&] {
+    const pdf_syntax::RawData data = image.raw_data();
+    return first_colour_box(data.bytes());
+  });
+}
+
+void examine_jpeg2000(Context& ctx, std::string_view name, const Stream& image, Faults& faults) {
+  // The dictionary's colour space overrides that of the data.
+  if (has_value(ctx, image.dict(), "ColorSpace")) return;
+  const auto box = colour_box_of(ctx, image);
+  if (!box) return;
+  if (box->method == 0 || box->method > ColourBox::kLastMethod) {
+    faults.add("6.2.8.3",
+               "JPEG2000 image {} has invalid 'colr' box METH value {:#04x} (must be 0x01, 0x02, "
+               "or 0x03)",
+               name, box->method);
+  } else if (box->enumerated_space == ColourBox::kCieJab) {
+    faults.add("6.2.8.3",
+               "JPEG2000 image {} uses enumerated colour space {} which is not permitted", name,
+               ColourBox::kCieJab);
+  }
+}
+
+void examine_image(Context& ctx, const Entry<Stream>& image, Faults& faults) {
+  const std::string_view name = display_name(image.name);
+  const Dict& dict = image.value.dict();
+  if (ctx.get<bool>(dict, "Interpolate") == true) {
+    faults.add("6.2.8.1", "Image XObject {} has /Interpolate true", name);
+  }
+  const bool has_alternates = dict.contains_key("Alternates");
+  if (has_alternates) {
+    faults.add("6.2.7.1", "Image XObject {} contains forbidden /Alternates key", name);
+  }
+  if (dict.contains_key("OPI")) {
+    faults.add("6.2.8.3", "Image XObject {} contains forbidden /OPI key", name);
+  }
+  if (!has_alternates && (dict.contains_key("XDPI") || dict.contains_key("YDPI"))) {
+    faults.add("6.2.6", "Image XObject {} contains forbidden OPI 1.3 keys (XDPI/YDPI)", name);
+  }
+  examine_jpeg2000(ctx, name, image.value, faults);
+}
+
+void report_images(Context& ctx, const Dict& resources, std::string_view location) {
+  report_faults(
+      ctx, image_xobjects(ctx, resources), location,
+      [&](const Entry<Stream>& image, Faults& faults) { examine_image(ctx, image, faults); });
+}
+
+}  // namespace
+
+void check_image_xobjects(Context& ctx) {
+  for (const PageView& page : ctx.pages()) {
+    report_images(ctx, page.resources, page.location);
+    if (painting_of(ctx, page).interpolates_inline_image) {
+      ctx.error_at("6.2.8.1", page.location,
+                   "Inline image has /Interpolate true (forbidden in PDF/A)");
+    }
+    for_each_appearance(ctx, page, [&](const Stream& appearance, std::string_view location) {
+      const std::optional<Dict>& resources = own_resources(ctx, appearance.dict());
+      if (resources) report_images(ctx, *resources, location);
+    });
+  }
+}
+
+}  // namespace pdf_compliance::check
