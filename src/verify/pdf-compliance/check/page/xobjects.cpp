@@ -1,36 +1,23 @@
 // The dictionaries of form and PostScript XObjects.
 #include "verify/pdf-compliance/check/checks.h"
+#include "verify/pdf-compliance/check/faults.h"
 #include "verify/pdf-compliance/check/resources.h"
 
 namespace pdf_compliance::check {
 namespace {
 
-struct XObjectFault {
-  std::string_view rule;
-  std::string_view name;
-  std::string_view text;
-};
-
-// Pages often share one dictionary of resources with a form for each, so every list of XObjects is
-// searched once, and its faults are repeated for each page. Give each call a lambda of its own.
+// Give each call a lambda of its own: what it finds is remembered by its type.
 template <typename FindFaults>
 void report_xobject_faults(Context& ctx, std::string_view subtype, std::string_view subject,
                            FindFaults find_faults) {
-  for (const PageView& page : ctx.pages()) {
-    const auto xobjects = entries<Stream>(ctx, page.resources, "XObject");
-    const auto& faults = ctx.memo(xobjects.data(), [&] {
-      std::vector<XObjectFault> found;
-      for (const auto& entry : xobjects) {
-        if (ctx.get<Name>(entry.value.dict(), "Subtype") != subtype) continue;
-        find_faults(entry.value.dict(), [&](std::string_view rule, std::string_view text) {
-          found.push_back({rule, display_name(entry.name), text});
-        });
-      }
-      return found;
+  const auto examine = [&](const Entry<Stream>& xobject, Faults& faults) {
+    if (ctx.get<Name>(xobject.value.dict(), "Subtype") != subtype) return;
+    find_faults(xobject.value.dict(), [&](std::string_view rule, std::string_view text) {
+      faults.add(rule, "{} XObject {} {}", subject, display_name(xobject.name), text);
     });
-    for (const auto& [rule, name, text] : faults) {
-      ctx.error_at(rule, page.location, "{} XObject {} {}", subject, name, text);
-    }
+  };
+  for (const PageView& page : ctx.pages()) {
+    report_faults(ctx, entries<Stream>(ctx, page.resources, "XObject"), page.location, examine);
   }
 }
 
