@@ -40,6 +40,29 @@ BENCHMARK(validate_pages)
     ->Complexity()
     ->Unit(benchmark::kMillisecond);
 
+// All pages share one dictionary of resources, which lists a form and an image for each of them.
+void validate_shared_resources(benchmark::State& state) {
+  ConformingFile file(PdfALevel::A2b, ConformingFile::Intent::Cmyk);
+  std::string xobjects;
+  for (int i = 0; i < state.range(0); ++i) {
+    const int form = file.add_stream("/Subtype /Form /BBox [0 0 9 9] /Resources << >>", drawing(5));
+    const int image = file.add_stream("/Subtype /Image /ColorSpace /DeviceCMYK", "");
+    xobjects += fmt::format("/Fm{0} {1} 0 R /Im{0} {2} 0 R ", i, form, image);
+  }
+  const int resources = file.add("<< /XObject << " + xobjects + ">> >>");
+  for (int i = 0; i < state.range(0); ++i) {
+    file.add_page(fmt::format("/Fm{0} Do /Im{0} Do", i), "",
+                  "/Resources " + fixtures::ref(resources));
+  }
+  validate(state, file);
+}
+BENCHMARK(validate_shared_resources)
+    ->Arg(250)
+    ->Arg(500)
+    ->Arg(1000)
+    ->Complexity()
+    ->Unit(benchmark::kMillisecond);
+
 void validate_objects(benchmark::State& state) {
   ConformingFile file(PdfALevel::A2b);
   file.add_page("");
