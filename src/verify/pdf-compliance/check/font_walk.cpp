@@ -6,27 +6,35 @@
 namespace pdf_compliance::check {
 namespace {
 
-// The /Font dictionaries that a page reaches, each as often as it is reached.
-std::vector<Entries<Dict>> font_lists(Context& ctx, const PageView& page) {
-  const auto page_fonts = entries<Dict>(ctx, page.resources, "Font");
-  std::vector<Entries<Dict>> lists = {page_fonts};
-  const auto add_fonts_of = [&](const Dict& holder) {
-    const std::optional<Dict>& resources = own_resources(ctx, holder);
-    const auto fonts = resources ? entries<Dict>(ctx, *resources, "Font") : Entries<Dict>();
-    if (!fonts.empty()) lists.push_back(fonts);
-  };
+using FontLists = std::vector<Entries<Dict>>;
 
-  for (const auto& [name, form] : form_xobjects(ctx, page.resources)) add_fonts_of(form.dict());
-  for (const auto& [name, pattern] : entries<Stream>(ctx, page.resources, "Pattern")) {
-    add_fonts_of(pattern.dict());
-  }
+void add_fonts_of(Context& ctx, const Dict& holder, FontLists& lists) {
+  const std::optional<Dict>& resources = own_resources(ctx, holder);
+  const auto fonts = resources ? entries<Dict>(ctx, *resources, "Font") : Entries<Dict>();
+  if (!fonts.empty()) lists.push_back(fonts);
+}
+
+// Many pages may share a long list of forms, so each list is searched once.
+void add_fonts_of(Context& ctx, Entries<Stream> streams, FontLists& lists) {
+  const FontLists& found = ctx.memo(streams.data(), [&] {
+    FontLists of_streams;
+    for (const auto& [name, stream] : streams) add_fonts_of(ctx, stream.dict(), of_streams);
+    return of_streams;
+  });
+  lists.insert(lists.end(), found.begin(), found.end());
+}
+
+// The /Font dictionaries that a page reaches, each as often as it is reached.
+FontLists font_lists(Context& ctx, const PageView& page) {
+  const auto page_fonts = entries<Dict>(ctx, page.resources, "Font");
+  FontLists lists = {page_fonts};
+  add_fonts_of(ctx, form_xobjects(ctx, page.resources), lists);
+  add_fonts_of(ctx, entries<Stream>(ctx, page.resources, "Pattern"), lists);
   for (const Dict& annotation : page.annotations) {
-    for (const auto& [key, appearance] : entries<Stream>(ctx, annotation, "AP")) {
-      add_fonts_of(appearance.dict());
-    }
+    add_fonts_of(ctx, entries<Stream>(ctx, annotation, "AP"), lists);
   }
   for (const auto& [name, font] : page_fonts) {
-    if (font.get<Name>("Subtype") == "Type3") add_fonts_of(font);
+    if (font.get<Name>("Subtype") == "Type3") add_fonts_of(ctx, font, lists);
   }
   return lists;
 }
