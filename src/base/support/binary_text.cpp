@@ -49,7 +49,10 @@ std::optional<ByteVector> from_base64(std::string_view text, Base64Alphabet alph
       continue;
     }
     bits = bits << 6 | *value;
-    if ((count += 6) >= 8) bytes.push_back(static_cast<uint8_t>(bits >> (count -= 8)));
+    count += 6;
+    if (count < 8) continue;
+    count -= 8;
+    bytes.push_back(static_cast<uint8_t>(bits >> count));
   }
   if (count == 6) return std::nullopt;  // one digit cannot make a byte
   return bytes;

@@ -74,10 +74,10 @@ class HuffmanCode {
       next_code[length] = (next_code[length - 1] + counts_[length - 1]) * 2;
       next_slot[length] = next_slot[length - 1] + counts_[length - 1];
     }
-    for (uint16_t symbol = 0; symbol < lengths.size(); ++symbol) {
+    for (size_t symbol = 0; symbol < lengths.size(); ++symbol) {
       const uint8_t length = lengths[symbol];
       if (length == 0) continue;
-      symbols_[next_slot[length]++] = symbol;
+      symbols_[next_slot[length]++] = static_cast<uint16_t>(symbol);
       if (length > kDirectBits) continue;
       for (size_t i = reverse(next_code[length]++, length); i < direct_.size(); i += 1U << length) {
         direct_[i] = static_cast<uint16_t>(symbol << 4 | length);

@@ -1,6 +1,7 @@
 #include "model/pdf-syntax/xref/rebuild.h"
 
 #include <algorithm>
+#include <ranges>
 #include <unordered_set>
 
 #include "base/support/log.h"
@@ -51,11 +52,11 @@ Decryptor guess_decryptor(const PdfData& data, const Scan& scan, std::string_vie
 
 std::optional<TrailerSource> choose_trailer(const Scan& scan, const XRef& xref) {
   std::unordered_set<ObjRef> tried_roots;
-  for (auto text = scan.trailers.rbegin(); text != scan.trailers.rend(); ++text) {
-    const Dict trailer = Reader(*text).read<Dict>(xref.context()).value_or(Dict());
+  for (const Bytes text : scan.trailers | std::views::reverse) {
+    const Dict trailer = Reader(text).read<Dict>(xref.context()).value_or(Dict());
     const auto root = trailer.get_ref("Root");
     if (root && !tried_roots.insert(*root).second) continue;
-    if (trailer.get<Dict>("Root").value_or(Dict()).contains_key("Pages")) return *text;
+    if (trailer.get<Dict>("Root").value_or(Dict()).contains_key("Pages")) return text;
   }
   // A catalog on its own is read without decryption, which would give garbage.
   if (xref.decryptor().is_encrypted()) return std::nullopt;
