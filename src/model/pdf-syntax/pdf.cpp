@@ -34,6 +34,7 @@ LoadResult<std::unique_ptr<const XRef>> fallback(const PdfData& data, std::strin
 
 }  // namespace
 
+// NOLINTNEXTLINE(performance-unnecessary-value-param): the document takes a share of the data
 LoadResult<Pdf> Pdf::open(PdfData data, std::string_view password, const LoadLimits& limits) {
   Pdf pdf;
   pdf.version_ = find_version(data.bytes()).value_or(PdfVersion::Pdf10);
