@@ -252,6 +252,13 @@ void undo_region_shift(std::span<float> values, int shift) {
 
 }  // namespace
 
+uint64_t BlockDecoder::work(const CodeBlock& block, const IntRect& rect) {
+  // Stands for the borders, an incomplete stripe and the start of each pass.
+  constexpr uint64_t kMargin = 4;
+  const int planes = planes_above_pass(block.passes - 1) + 1;
+  return (rect.width() + kMargin) * (rect.height() + kMargin) * planes;
+}
+
 bool BlockDecoder::decode(const CodeBlock& block, std::span<const Chunk> chunks,
                           const IntRect& rect, const Band& band, const TileComponent& component) {
   const CodeBlockStyle& style = component.style->block_style;

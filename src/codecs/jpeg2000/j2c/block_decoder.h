@@ -8,6 +8,10 @@ namespace tavorine_jpeg2000::j2c {
 // Keeps its buffers from block to block.
 class BlockDecoder {
  public:
+  // What decoding a block costs, in units of about one coefficient in one bit-plane. The size of
+  // its data says little: the arithmetic decoder goes on after their end.
+  static uint64_t work(const CodeBlock& block, const IntRect& rect);
+
   // False if the block is damaged; the values then hold what could be decoded.
   bool decode(const CodeBlock& block, std::span<const Chunk> chunks, const IntRect& rect,
               const Band& band, const TileComponent& component);

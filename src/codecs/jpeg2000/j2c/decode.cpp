@@ -10,9 +10,18 @@
 namespace tavorine_jpeg2000::j2c {
 namespace {
 
-// For the loops that consume no data. Real files stay far below their allowance.
-constexpr uint64_t kBaseSteps = uint64_t{1} << 26;
-constexpr uint64_t kStepsPerByte = 256;
+// Work that grows with the size of the data, up to a ceiling: data can be padded, and the padding
+// compressed by another filter.
+struct Allowance {
+  Budget for_data(size_t size) const { return Budget(std::min(base + per_byte * size, ceiling)); }
+
+  uint64_t base, per_byte, ceiling;
+};
+
+// For the loops that consume no data. Real files stay far below it.
+constexpr Allowance kSteps{uint64_t{1} << 26, 256, uint64_t{1} << 30};
+// In the units of BlockDecoder::work. A lossless photograph takes about 16 for each byte.
+constexpr Allowance kBlockWork{uint64_t{1} << 30, 64, uint64_t{1} << 31};
 constexpr uint64_t kStepsPerPlane = 32;
 
 // The sub-bands, the samples, and the quarter of them that the level before has.
@@ -24,20 +33,53 @@ struct Placement {
   IntRect area;  // on the grid of the plane
 };
 
+// Calls `visit(block, rect)` for the code-blocks of a band that have data, until it fails.
+template <typename Visit>
+Result<> for_each_coded_block(const Tile& tile, const Resolution& resolution, size_t band_index,
+                              Visit visit) {
+  const IntRect& band_rect = resolution.bands()[band_index].rect;
+  for (uint32_t i = resolution.first_precinct; i < resolution.end_precinct; ++i) {
+    if (tile.precincts[i].first_grid == kNoIndex) continue;
+    const BlockGrid& grid = tile.grids[tile.precincts[i].first_grid + band_index];
+    const CodeBlock* block = tile.blocks.data() + grid.first_block;
+    for (uint32_t row = grid.cells.y0; row < grid.cells.y1; ++row) {
+      for (uint32_t column = grid.cells.x0; column < grid.cells.x1; ++column, ++block) {
+        if (block->first_chunk == kNoIndex) continue;
+        TRY(visit(*block, resolution.code_blocks.cell(band_rect, column, row)));
+      }
+    }
+  }
+  return {};
+}
+
+Result<> pay_for_blocks(const Tile& tile, Budget& work) {
+  for (const Resolution& resolution : tile.resolutions) {
+    for (size_t band = 0; band < resolution.bands().size(); ++band) {
+      TRY(for_each_coded_block(tile, resolution, band,
+                               [&](const CodeBlock& block, const IntRect& rect) {
+                                 return work.spend(BlockDecoder::work(block, rect));
+                               }));
+    }
+  }
+  return {};
+}
+
 class TileDecoder {
  public:
   TileDecoder(const Header& header, size_t data_size, size_t memory, size_t sink_planes)
       : header_(header),
         memory_(memory),
         sink_planes_(sink_planes),
-        steps_(kBaseSteps + kStepsPerByte * data_size),
+        steps_(kSteps.for_data(data_size)),
+        block_work_(kBlockWork.for_data(data_size)),
         planes_(header.components.size()) {}
 
   // Starts on planes that cover `area` of the output.
   Result<> begin_area(const IntRect& area) {
     area_ = area;
     tile_memory_ = Budget(memory_);
-    TRY(tile_memory_.spend(area.area(), (planes_.size() + sink_planes_) * sizeof(float)));
+    largest_plane_ = std::max(largest_plane_, area.area());
+    TRY(tile_memory_.spend(largest_plane_, (planes_.size() + sink_planes_) * sizeof(float)));
     for (size_t i = 0; i < planes_.size(); ++i)
       planes_[i].bit_depth = header_.components[i].precision;
     return steps_.spend(sink_planes_, kStepsPerPlane);
@@ -45,12 +87,14 @@ class TileDecoder {
 
   Result<> decode(const IntRect& rect, const TileData& data) {
     Budget memory = tile_memory_;
-    TRY(memory.spend(header_.output_rect(rect).area(), kBytesPerTileSample));
+    largest_tile_ = std::max(largest_tile_, header_.output_rect(rect).area());
+    TRY(memory.spend(largest_tile_, kBytesPerTileSample));
     TRY_ASSIGN(Tile tile, Tile::create(header_, data.parameters, rect, memory, steps_));
     const auto packets = read_packets(tile, header_, data.parameters, join(data.bodies));
     if (!packets && (header_.strict || packets.error() == DecodeError::ImageTooLarge)) {
       return packets;
     }
+    TRY(pay_for_blocks(tile, block_work_));
 
     covered_.clear();
     for (size_t i = 0; i < tile.components.size(); ++i) {
@@ -103,24 +147,15 @@ class TileDecoder {
                        const Resolution& resolution, size_t band_index, float* coefficients) {
     const Band& band = resolution.bands()[band_index];
     const size_t stride = band.rect.width();
-    for (uint32_t i = resolution.first_precinct; i < resolution.end_precinct; ++i) {
-      if (tile.precincts[i].first_grid == kNoIndex) continue;
-      const BlockGrid& grid = tile.grids[tile.precincts[i].first_grid + band_index];
-      const CodeBlock* block = tile.blocks.data() + grid.first_block;
-      for (uint32_t row = grid.cells.y0; row < grid.cells.y1; ++row) {
-        for (uint32_t column = grid.cells.x0; column < grid.cells.x1; ++column, ++block) {
-          if (block->first_chunk == kNoIndex) continue;
-          const IntRect rect = resolution.code_blocks.cell(band.rect, column, row);
-          const bool is_sound = blocks_.decode(*block, tile.chunks, rect, band, component);
-          if (!is_sound && header_.strict) return fail(DecodeError::InvalidCodeBlock);
-          float* corner =
-              coefficients + (rect.y0 - band.rect.y0) * stride + (rect.x0 - band.rect.x0);
-          kernels::dequantize(blocks_.values(), rect.width(), component.style->reversible,
-                              band.step, corner, stride);
-        }
-      }
-    }
-    return {};
+    const auto decode_block = [&](const CodeBlock& block, const IntRect& rect) -> Result<> {
+      const bool is_sound = blocks_.decode(block, tile.chunks, rect, band, component);
+      if (!is_sound && header_.strict) return fail(DecodeError::InvalidCodeBlock);
+      float* corner = coefficients + (rect.y0 - band.rect.y0) * stride + (rect.x0 - band.rect.x0);
+      kernels::dequantize(blocks_.values(), rect.width(), component.style->reversible, band.step,
+                          corner, stride);
+      return {};
+    };
+    return for_each_coded_block(tile, resolution, band_index, decode_block);
   }
 
   Placement place(const IntRect& samples, Subsampling subsampling) const {
@@ -189,6 +224,9 @@ class TileDecoder {
   const size_t memory_;
   const size_t sink_planes_;
   Budget steps_;
+  Budget block_work_;
+  // In samples. Buffers keep their capacity, so a small tile pays for the largest before it.
+  size_t largest_plane_ = 0, largest_tile_ = 0;
   Budget tile_memory_{0};  // what the planes leave; each tile starts with all of it
   IntRect area_;
   std::vector<ComponentData> planes_;

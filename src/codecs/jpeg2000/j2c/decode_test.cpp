@@ -172,6 +172,18 @@ TEST(Jpeg2000Codestream, RefusesImpossibleAndOversizedHeaders) {
   for (const auto& [bad, error] : cases) EXPECT_EQ(decode(bad), fail(error)) << bad.size();
 }
 
+TEST(Jpeg2000Codestream, RefusesFarMoreCodingPassesThanItsDataCanHold) {
+  // 8192 x 8192 samples of 31 bit-planes, in precincts of one code-block.
+  std::string data = from_hex(
+      "FF4F FF51 0029 0000 00002000 00002000 00000000 00000000 00002000 00002000 00000000 00000000"
+      "0001 070101 FF52 000D 01 00 0001 00 00 04 04 00 01 66 FF5C 0004 20 F8"
+      "FF90 000A 0000 00000000 00 01 FF93");
+  // Each packet announces all 91 passes, in no bytes.
+  const std::string packet = from_hex("FF7B6000");
+  for (int i = 0; i < 128 * 128; ++i) data += packet;
+  EXPECT_TRUE(decode(data) == fail(DecodeError(DecodeError::ImageTooLarge)));
+}
+
 TEST(Jpeg2000Codestream, SurvivesMutations) {
   const std::string data =
       encode(Picture::sample(33, 29, 3), "-n 3 -M 33 -r 9,1 -t 20,20 -d 3,1 -c [16,16] -p PCRL");
