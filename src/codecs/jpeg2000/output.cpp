@@ -38,6 +38,7 @@ size_t order_channels(std::span<ComponentData> channels,
   std::ranges::stable_sort(order, {}, rank);
 
   std::vector<ComponentData> ordered;
+  ordered.reserve(order.size());
   for (const size_t channel : order) ordered.push_back(std::move(channels[channel]));
   std::ranges::move(ordered, channels.begin());
   return std::ranges::count_if(order, [&](size_t channel) { return rank(channel) != kOpacity; });

@@ -52,9 +52,9 @@ constexpr uint8_t significance_context(Orientation orientation, unsigned signifi
 // By orientation and by the window of significant coefficients.
 inline constexpr auto kSignificanceContexts = [] {
   std::array<std::array<uint8_t, window::kAll + 1>, 4> table{};
-  for (uint8_t orientation = 0; orientation < table.size(); ++orientation) {
+  for (size_t orientation = 0; orientation < table.size(); ++orientation) {
     for (unsigned i = 0; i <= window::kAll; ++i) {
-      table[orientation][i] = significance_context(Orientation{orientation}, i);
+      table[orientation][i] = significance_context(static_cast<Orientation>(orientation), i);
     }
   }
   return table;

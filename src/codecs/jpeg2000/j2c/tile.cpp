@@ -117,7 +117,8 @@ Result<> add_precincts(Tile& tile, const IntRect& tile_rect, uint16_t component,
 Result<Tile> Tile::create(const Header& header, const CodingParameters& parameters,
                           const IntRect& rect, Budget memory, Budget& steps) {
   Tile tile{memory, &steps};
-  for (uint16_t index = 0; index < header.components.size(); ++index) {
+  const auto count = static_cast<uint16_t>(header.components.size());
+  for (uint16_t index = 0; index < count; ++index) {
     const ComponentCoding coding{header.components[index], header.style(parameters, index),
                                  header.quantization(parameters, index),
                                  header.region_shift(parameters, index)};

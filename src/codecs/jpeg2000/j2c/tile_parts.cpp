@@ -51,7 +51,8 @@ Result<> read_tile_part(BinaryReader& reader, const Header& header, BinaryReader
 // Sub-sampling can leave a tile without samples, and then it need not be coded.
 bool lacks_a_tile(const std::map<uint16_t, TileData>& tiles, const Header& header) {
   const auto [dx, dy] = header.common_subsampling;
-  for (uint16_t index = 0; index < header.tile_count(); ++index) {
+  const auto count = static_cast<uint16_t>(header.tile_count());
+  for (uint16_t index = 0; index < count; ++index) {
     if (!tiles.contains(index) && !header.tile_rect(index).subsampled(dx, dy).empty()) return true;
   }
   return false;

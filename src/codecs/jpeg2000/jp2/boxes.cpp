@@ -134,8 +134,8 @@ Result<ImageBoxes> read_header_box(Bytes content, DecodeSettings& settings) {
   }
   if (boxes.palette && !boxes.component_mapping) {
     auto& mapping = boxes.component_mapping.emplace();
-    for (uint8_t column = 0; column < boxes.palette->columns(); ++column) {
-      mapping.push_back({0, ComponentMappingEntry::Type::Palette, column});
+    for (size_t column = 0; column < boxes.palette->columns(); ++column) {
+      mapping.push_back({0, ComponentMappingEntry::Type::Palette, static_cast<uint8_t>(column)});
     }
   }
   return boxes;
