@@ -48,6 +48,24 @@ def test_fax(picture, kind):
     assert rendered(Builder(), group4(picture), f"{kind} {FAX}") == picture.convert("L").tobytes()
 
 
+@pytest.mark.parametrize(
+    "kind",
+    [
+        GRAY,
+        f"{GRAY} /Decode [1 0]",
+        "/ImageMask true",
+        "/ImageMask true /Decode [1 0]",
+        "/ColorSpace [/Indexed /DeviceGray 1 <FF00>] /BitsPerComponent 1",
+    ],
+)
+def test_what_a_cut_fax_lacks_is_white(picture, kind):
+    data = group4(picture)
+    whole = rendered(Builder(), data, f"{kind} {FAX}")
+    cut = rendered(Builder(), data[: len(data) // 2], f"{kind} {FAX}")
+    assert cut[: 5 * WIDTH] == whole[: 5 * WIDTH]
+    assert set(cut[HEIGHT // 2 * WIDTH :]) == {255}
+
+
 def test_jbig2_with_globals(picture):
     page = segment(0, 48, struct.pack(">IIIIBH", WIDTH, HEIGHT, 0, 0, 0, 0))
     region = segment(1, 38, struct.pack(">IIIIBB", WIDTH, HEIGHT, 0, 0, 0, 1) + group4(picture))

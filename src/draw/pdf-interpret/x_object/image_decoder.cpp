@@ -33,11 +33,18 @@ bool is_affordable(const Samples& samples, bool stays_gray) {
          support::product_fits(kMaxImageSize, samples.stride(), samples.height);
 }
 
-// At whole bytes per sample, rows without any data are dropped. The rest is padded with zeros.
+// At whole bytes per sample, rows without any data are dropped. The rest is padded.
 void drop_missing_rows(Samples& samples) {
   if (samples.bits % 8 != 0) return;
   const size_t rows = support::ceil_div(samples.data.size(), samples.stride());
   samples.height = static_cast<uint32_t>(std::min<size_t>(samples.height, rows));
+}
+
+// Eight one-bit samples of the lighter colour. In a stencil, those leave the page unmarked.
+uint8_t blank_paper(const ColorSpace& space, const Intervals& decode) {
+  const Samples pixel{.data = {0}, .width = 1, .height = 1, .bits = 1};
+  const auto [zero, one] = to_color_plane(pixel, space, decode, std::nullopt).bit_colors;
+  return one[0] + one[1] + one[2] > zero[0] + zero[1] + zero[2] ? 0xFF : 0x00;
 }
 
 }  // namespace
@@ -165,7 +172,11 @@ std::optional<Samples> ImageDecoder::lay_out(ByteVector data, const ColorSpace& 
     sink_({InterpreterWarning::ImageDecodeFailure});
     return std::nullopt;
   }
-  samples.data.resize(samples.stride() * samples.height);
+  // Zeros would blacken the rest of a fax that is cut short.
+  const size_t size = samples.stride() * samples.height;
+  const bool is_cut_scan = from_filter_ && samples.bits == 1 && samples.components == 1 &&
+                           samples.data.size() < size && (image_.is_stencil_ || !image_.is_mask_);
+  samples.data.resize(size, is_cut_scan ? blank_paper(space, read_decode_array(space, 1)) : 0);
   return samples;
 }
 
