@@ -12,6 +12,9 @@ using support::load_big_endian;
 // So many pixels fit a word wherever in a byte they start.
 constexpr size_t kSpan = 56;
 
+// The work of clearing the padding of a row, which in a narrow bitmap outweighs all the rest.
+constexpr uint64_t kPaddingCost = 2;
+
 // A rectangle that two bitmaps have in common.
 struct Overlap {
   size_t source_x, source_y, x, y, width, height;
@@ -42,6 +45,7 @@ Result<Bitmap> Bitmap::create(uint32_t width, uint32_t height, Budget& budget, b
   TRY_ASSIGN(auto data, Buffer<uint8_t>::create(size + sizeof(uint64_t), budget));
   Bitmap bitmap(width, height, std::move(data));
   if (black) {
+    TRY(budget.spend(height, kPaddingCost));
     std::fill_n(bitmap.row(0), size, 0xFF);
     bitmap.clear_padding();
   }

@@ -27,7 +27,8 @@ class Budget {
   Result<> spend(uint64_t count, uint64_t cost_each = 1) { return take(work_, count, cost_each); }
 
   Result<> allocate(uint64_t bytes) {
-    TRY(spend(bytes / 8));
+    // Fresh memory has to be faulted in and cleared.
+    TRY(spend(bytes / 2));
     return take(memory_, bytes, 1);
   }
   void release(uint64_t bytes) { memory_ += bytes; }
@@ -70,6 +71,7 @@ class Buffer {
 
   Result<> reserve(uint64_t capacity) {
     if (capacity <= items_.capacity()) return {};
+    // NOLINTNEXTLINE(bugprone-sizeof-expression): some buffers do hold pointers.
     const uint64_t bytes = std::min(capacity, Budget::kMemory) * sizeof(T) + kOverhead;
     TRY(budget_->allocate(bytes));
     items_.reserve(capacity);

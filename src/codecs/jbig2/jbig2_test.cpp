@@ -232,6 +232,12 @@ TEST(Jbig2, RefusesMalformedAndHostileStreams) {
   }
 }
 
+TEST(Budget, ChargesForTheRowsOfANarrowBlackBitmap) {
+  Budget budget(100'000);
+  EXPECT_TRUE(Bitmap::create(8000, 60, budget, true));
+  EXPECT_FALSE(Bitmap::create(1, 60'000, budget, true));
+}
+
 TEST(Budget, CountsOnlyLiveMemory) {
   Budget budget;
   ASSERT_TRUE(budget.allocate(Budget::kMemory - 3000));
