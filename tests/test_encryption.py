@@ -53,3 +53,26 @@ def test_a_locked_file_is_never_rewritten(locked, out):
         document.encrypt(out, "new")
     document.save(out)
     assert Path(out).read_bytes() == Path(locked).read_bytes()
+
+
+# Wrong ones: plain, forbidden by SASLprep, beyond Latin-1, not encodable at all, and not text.
+@pytest.mark.parametrize("password", ["hunter", "hunter\a", "hunter€", "hunter\ud800", b"hunter"])
+def test_a_password_is_never_repeated(password, locked, out, capfd):
+    def encrypted():
+        document = Document(PLAIN)
+        document.encrypt(out, password, password)
+        return document, Document(out, password), Document(out, password).metadata
+
+    for call in (
+        encrypted,
+        lambda: Document(locked, password),
+        lambda: Document(PLAIN).encrypt("/no/folder/x", "user", password),
+        lambda: tavorine.open_pdf(locked, password=password),
+        lambda: tavorine.decrypt_pdf(locked, out, password),
+    ):
+        try:
+            shown = repr(call())
+        except Exception as error:
+            shown = f"{error} {error!r} {error.__cause__!r} {error.__context__!r}"
+        assert "hunter" not in shown
+    assert capfd.readouterr() == ("", "")

@@ -1,0 +1,148 @@
+"""The module inside a server: forked, on many threads and small stacks, and on a full disk."""
+
+import contextlib
+import multiprocessing
+import os
+import resource
+import threading
+from concurrent.futures import ThreadPoolExecutor
+from pathlib import Path
+
+import nested
+import pytest
+import tavorine
+from pdfs import Builder, show, with_text
+from tavorine import Document, TextEditor
+
+# The frames of a sanitizer's build are several times as large.
+SMALL_STACK = (4096 if "libasan" in os.environ.get("LD_PRELOAD", "") else 512) << 10
+
+
+def in_child(task):
+    """Runs `task` after a fork, so that a crash or a deadlock fails one test only."""
+    child = multiprocessing.get_context("fork").Process(target=task)
+    child.start()
+    child.join(300)
+    child.kill()
+    assert child.exitcode == 0
+
+
+def busy_file():
+    """Enough objects and enough drawing for loading and rendering to use the worker threads."""
+    pdf = Builder()
+    curves = (f"0.{i % 7} G 0 {i % 200} m 90 0 110 200 200 {i % 190} c S " for i in range(600))
+    pdf.add_page("".join(curves) + show("secret"))
+    for number in range(20_000):
+        pdf.add(str(number))
+    return pdf.build()
+
+
+def work(file, opened):
+    editor = TextEditor.from_bytes(file)
+    editor.replace_text("secret", "public")
+    pictures = [document[0].render(300).pixels for document in (opened, Document(file))]
+    return pictures, opened.extract_text(0), editor.to_bytes()
+
+
+def test_a_forked_child_works_as_its_parent_did():
+    file = busy_file()
+    opened = Document(file)
+    expected = work(file, opened)
+
+    def repeat():
+        assert work(file, opened) == expected
+
+    in_child(repeat)
+    repeat()
+
+
+def test_threads_share_a_document():
+    file = busy_file()
+    opened = Document(file)
+    with ThreadPoolExecutor(4) as threads:
+        results = list(threads.map(work, [file] * 4, [opened] * 4))
+    expected = work(file, Document(file))
+    assert all(result == expected for result in results)
+
+
+def entry_points(path, out):
+    def fill(document):
+        for field in document.get_form_fields():
+            document.set_form_field(field.name, "b")
+        document.add_annotation(0, "highlight", (0, 0, 9, 9))
+        document.encrypt(out, "password")
+        tavorine.decrypt_pdf(out, out, "password")
+
+    def redact(document):
+        document.redact_text("secret")
+        document.save(out)
+
+    def replace(editor):
+        editor.replace_text("secret", "public", commit_policy="best_effort")
+        editor.to_bytes()
+
+    return [
+        lambda: Document(path)[0].render(72),
+        lambda: Document(path).render_all(36),
+        lambda: Document(path)[0].extract_text_blocks(),
+        lambda: Document(path).search("secret"),
+        lambda: repr(Document(path).bookmarks),
+        lambda: Document(path).get_annotations(0),
+        lambda: Document(path).validate_signatures(),
+        lambda: fill(Document(path)),
+        lambda: redact(Document(path)),
+        lambda: replace(TextEditor(path)),
+        lambda: tavorine.merge_pdfs([path, path], out),
+        lambda: tavorine.validate_pdfa(path),
+    ]
+
+
+@pytest.mark.parametrize("name", nested.FILES)
+def test_nesting_fits_a_small_stack(name, write, out):
+    path = write(nested.build(name))
+
+    def call_all():
+        threading.stack_size(SMALL_STACK)
+        with ThreadPoolExecutor(1) as thread:
+            for call in entry_points(path, out):
+                with contextlib.suppress(tavorine.TavorineError, RuntimeError):
+                    thread.submit(call).result()
+
+    in_child(call_all)
+
+
+def changed(path):
+    document = Document(path)
+    document.redact_text("secret")
+    return document
+
+
+SAVES = {
+    "unchanged": lambda path, target: Document(path).save(target),
+    "changed": lambda path, target: changed(path).save(target),
+    "encrypt": lambda path, target: Document(path).encrypt(target, "password"),
+    "decrypt": lambda path, target: tavorine.decrypt_pdf(path, target, ""),
+    "merge": lambda path, target: tavorine.merge_pdfs([path, path], target),
+}
+
+
+def fails_midway(save, exception):
+    def limited():
+        resource.setrlimit(resource.RLIMIT_FSIZE, (100, 100))
+        with pytest.raises(exception, match="File too large"):
+            save()
+
+    in_child(limited)
+
+
+@pytest.mark.parametrize("name", SAVES)
+def test_a_save_that_fails_midway_leaves_the_old_file(name, write, tmp_path):
+    path, target = write(with_text("secret")), write(b"old")
+    fails_midway(lambda: SAVES[name](path, target), tavorine.TavorineError)
+    assert Path(target).read_bytes() == b"old"
+    assert sorted(map(str, tmp_path.iterdir())) == [path, target]
+
+
+def test_the_editor_leaves_no_half_written_file(out):
+    fails_midway(lambda: TextEditor.from_bytes(with_text("secret")).save(out), RuntimeError)
+    assert not Path(out).exists()
