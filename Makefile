@@ -37,10 +37,11 @@ bench:
 	@$(call compile,release,all_benchmarks _native,-DTAVORINE_TESTS=ON)
 	@for program in build/release/benchmarks/*; do $$program || exit; done
 
+# SEEDS names folders of PDF files to start from.
 fuzz:
-	@tools/install-packages build fuzz
+	@tools/install-packages build fuzz $(if $(SEEDS),test)
 	@$(call compile,fuzz,all_fuzzers)
-	fuzz/run build/fuzz $(FUZZ_SECONDS) $(SEEDS)
+	PYTHON=$(PYTHON) fuzz/run build/fuzz $(FUZZ_SECONDS) $(SEEDS)
 
 wheel:
 	@tools/install-packages build wheel
