@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "xfa/xfa-dom-resolver/xhtml.h"
+
 namespace xfa_dom_resolver::data_dom {
 namespace {
 
@@ -13,7 +15,7 @@ bool is_schema_nil(const xml::Attribute& attribute) {
 }
 
 void read_value(const xml::Node& element, DataNode& node) {
-  node.value = element.all_text();
+  node.value = element.elements().empty() ? element.all_text() : xhtml::plain_text(element);
   node.content_type = element.attribute("contentType");
   node.is_nil = std::ranges::any_of(element.attributes(), [](const xml::Attribute& attribute) {
     return is_schema_nil(attribute) && attribute.value == "true";
@@ -48,7 +50,7 @@ Result<DataDom> DataDom::from_xml(std::string_view text) {
 DataNodeId DataDom::build_from_xml_node(const xml::Node& element,
                                         std::optional<DataNodeId> parent) {
   const DataNodeId id = add_node(nodes_, parent, element.name(), element.namespace_uri());
-  if (element.elements().empty()) {
+  if (element.elements().empty() || xhtml::holds_body(element)) {
     read_value(element, nodes_[id]);
     return id;
   }

@@ -18,8 +18,8 @@ namespace xfa_dom_resolver::data_dom {
 // An index into `DataDom::nodes()`.
 using DataNodeId = size_t;
 
-// An element with child elements is a group. Any other, and an attribute of a group, is a value.
-// The views live as long as the DOM.
+// An element with child elements is a group. Any other, and an attribute of a group, is a value;
+// so is rich text, as its plain words. The views live as long as the DOM.
 struct DataNode {
   enum class Kind : uint8_t { DataGroup, DataValue };
 

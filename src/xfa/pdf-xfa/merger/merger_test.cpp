@@ -57,6 +57,15 @@ TEST(Merge, NamesakesTakeTheirDataInTurn) {
   EXPECT_THAT(form.values("two"), ElementsAre("", ""));
 }
 
+TEST(Merge, TakesRichTextDataForAValue) {
+  const TestForm form("<field name='rich'/><field name='letter'/>", R"(
+      <rich><body xmlns="http://www.w3.org/1999/xhtml">
+        <p>1<sup>st</sup><span style="xfa-tab-count:1"/>(<b>a</b>)</p><p>b</p></body></rich>
+      <letter><body>a group's child</body></letter>)");
+  EXPECT_THAT(form.values("rich"), ElementsAre("1st (a)\nb"));
+  EXPECT_THAT(form.values("letter"), ElementsAre(""));
+}
+
 TEST(Merge, CountsInstances) {
   const struct {
     std::string occur;

@@ -27,6 +27,7 @@ class Element {
   Element(const xml::Node& node) : node_(&node) {}
 
   explicit operator bool() const { return node_ != nullptr; }
+  const xml::Node& operator*() const { return *node_; }
   const xml::Node* operator->() const { return node_; }
 
   // The first child element of that name.

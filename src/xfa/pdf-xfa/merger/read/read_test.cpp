@@ -91,7 +91,7 @@ TEST(Read, RichText) {
   const TestForm form(R"(<draw name="d"><value><exData contentType="text/html"><body>
       <p style="font-size : 14pt">Total <b>due <i>now</i></b>!<span style="xfa-spacerun:yes"> x </span> y</p>
       <p>next</p></body></exData></value></draw>)");
-  EXPECT_EQ(std::get<Text>(form.node("d").as<Draw>()->content).text, "Total due now ! x y\nnext");
+  EXPECT_EQ(std::get<Text>(form.node("d").as<Draw>()->content).text, "Total due now! x y\nnext");
   EXPECT_EQ(form.node("d").font_metrics.font_size, 10);
 
   const auto& spans = form.meta("d").style->rich_text_spans.value();

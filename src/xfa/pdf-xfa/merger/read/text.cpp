@@ -1,31 +1,12 @@
 #include "xfa/pdf-xfa/merger/read/text.h"
 
-#include <algorithm>
-
 #include "base/support/unicode.h"
+#include "xfa/pdf-xfa/merger/read/color.h"
 #include "xfa/pdf-xfa/merger/read/css.h"
+#include "xfa/xfa-dom-resolver/xhtml.h"
 
 namespace pdf_xfa::merger {
 namespace {
-
-bool starts_line(std::string_view tag) {
-  static constexpr std::string_view kTags[] = {"p",  "div", "br", "li", "tr", "h1",
-                                               "h2", "h3",  "h4", "h5", "h6"};
-  return std::ranges::find(kTags, tag) != std::end(kTags);
-}
-
-std::string flatten_rich_text(Element ex_data) {
-  std::string plain;
-  for (const xml::Node& node : ex_data->subtree()) {
-    if (!plain.empty() && starts_line(node.name())) plain += '\n';
-    const std::string_view words = node.is_text() ? support::trim(*node.text()) : "";
-    if (words.empty()) continue;
-    if (!plain.empty() && plain.back() != '\n') plain += ' ';
-    plain += words;
-  }
-  plain.resize(support::trim_end(plain).size());
-  return plain;
-}
 
 // Here a bare number is in points.
 std::optional<double> parse_font_size(Element font) {
@@ -50,7 +31,7 @@ std::string extract_value_text(Element element) {
     if (const std::string_view text = value[kind].text(); !text.empty()) return std::string(text);
   }
   const Element ex_data = value["exData"];
-  return ex_data ? flatten_rich_text(ex_data) : "";
+  return ex_data ? xfa_dom_resolver::xhtml::plain_text(*ex_data) : "";
 }
 
 std::optional<types::Caption> parse_caption(Element element) {
