@@ -183,7 +183,9 @@ class BlueprintReader {
         Blueprint& added = parent.children.emplace_back();
         TRY(read(child, added));
         added.preceding_break = std::exchange(pending.page, added.trailing_break);
-        added.follows_content_area_break = std::exchange(pending.content_area, false);
+        // One that precedes all content is the parent's own. Passed on, it would hide a heading.
+        added.follows_content_area_break =
+            std::exchange(pending.content_area, false) && parent.children.size() > 1;
       } else {
         pending.note(child);
         continue;

@@ -103,7 +103,8 @@ TEST(Merge, PassesTrailingBreaksOnAndUnwrapsSubformSets) {
         <subformSet relation="choice"><occur/><subform name="c"/><subform name="d"/></subformSet>
       </subformSet>
       <breakBefore targetType="contentArea"/><field name="e"/>
-      <subform name="f"><field/><break after="pageArea" target="P3"/></subform>)");
+      <subform name="f"><breakBefore targetType="contentArea"/><field name="heading"/>
+        <break after="pageArea" target="P3"/></subform>)");
   EXPECT_THAT(form.node("form").children,
               ElementsAre(form.id("a"), form.id("b"), form.id("c"), form.id("e"), form.id("f")));
   EXPECT_FALSE(form.meta("a").break_before_page);
@@ -111,6 +112,7 @@ TEST(Merge, PassesTrailingBreaksOnAndUnwrapsSubformSets) {
   EXPECT_EQ(form.meta("b").break_target, "P2");
   EXPECT_FALSE(form.meta("c").break_before_page);
   EXPECT_TRUE(form.meta("e").break_before_content_area);
+  EXPECT_FALSE(form.meta("heading").break_before_content_area);
   EXPECT_TRUE(form.meta("f").break_after_page);
   EXPECT_EQ(form.meta("f").break_target, "P3");
 }

@@ -67,7 +67,8 @@ TEST(Read, Fields) {
 TEST(Read, BordersAndShapes) {
   const TestForm form(R"(
       <field name="three"><ui><textEdit><border><edge presence="hidden"/><edge stroke="none"/>
-        <edge thickness="2pt"><color value="9,0,0"/></edge></border></textEdit></ui></field>
+        <edge thickness="2pt"><color value="9,0,0"/></edge></border></textEdit></ui>
+        <border><edge presence="hidden"/></border></field>
       <field name="hidden"><border presence="hidden"><edge/><fill><color value="1,2,3"/></fill></border></field>
       <draw name="arc"><value><arc startAngle="45"><fill><color value="1,2,3"/></fill></arc></value></draw>
       <draw name="line"><value><line slope="/"><edge thickness="3pt"/></line></value></draw>)");

@@ -97,15 +97,23 @@ Element widget_border(Element element) {
   return {};
 }
 
+bool shows_anything(Element border) {
+  if (border.is_hidden()) return false;
+  const Element fill = border["fill"];
+  return (!fill.is_hidden() && parse_fill_color(fill)) ||
+         std::ranges::any_of(border.children(), [](Element child) {
+           return child.tag() == "edge" && is_drawn(child);
+         });
+}
+
+// A node's own border gives way to that of its widget if nothing of it would be seen.
 void read_border(Element element, FormNodeStyle& style) {
-  const auto is_shown = [](Element border) { return border && !border.is_hidden(); };
   read_fill(element, style);
-  if (const Element own = element["border"]; is_shown(own)) {
-    read_outline(own, style);
-  } else if (const Element inner = widget_border(element); is_shown(inner)) {
-    read_outline(inner, style);
-    style.border_from_widget = true;
-  }
+  const Element own = element["border"];
+  const Element inner = widget_border(element);
+  style.border_from_widget = inner && !inner.is_hidden() && !shows_anything(own);
+  const Element border = style.border_from_widget ? inner : own;
+  if (!border.is_hidden()) read_outline(border, style);
 }
 
 // The number of a text like "80%".
