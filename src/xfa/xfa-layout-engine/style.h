@@ -12,15 +12,8 @@
 
 namespace xfa_layout_engine::form {
 
+using types::Rgb;
 using types::VerticalAlign;
-
-struct Rgb {
-  uint8_t red = 0;
-  uint8_t green = 0;
-  uint8_t blue = 0;
-
-  friend bool operator==(const Rgb&, const Rgb&) = default;
-};
 
 // Top, right, bottom, left.
 template <typename T>

@@ -35,12 +35,20 @@ struct Measurement {
   double to_points() const;
 };
 
+struct Rgb {
+  uint8_t red = 0;
+  uint8_t green = 0;
+  uint8_t blue = 0;
+
+  friend bool operator==(const Rgb&, const Rgb&) = default;
+};
+
 enum class TextAlign : uint8_t { Left, Center, Right, Justify };
 enum class VerticalAlign : uint8_t { Top, Middle, Bottom };
 
 enum class CaptionPlacement : uint8_t { Left, Top, Right, Bottom, Inline };
 
-// What is absent of its font and alignment is the field's.
+// What the template does not set for the caption itself is absent.
 struct Caption {
   std::string text;
   CaptionPlacement placement = CaptionPlacement::Left;
@@ -49,6 +57,7 @@ struct Caption {
   std::optional<std::string> typeface;
   std::optional<std::string> font_weight;
   std::optional<std::string> font_posture;
+  std::optional<Rgb> font_color;
   std::optional<TextAlign> h_align;
   std::optional<VerticalAlign> v_align;
 };

@@ -11,6 +11,7 @@
 #include "xfa/pdf-xfa/flatten/embedded_images.h"
 #include "xfa/pdf-xfa/merger/merger.h"
 #include "xfa/pdf-xfa/render/pages.h"
+#include "xfa/pdf-xfa/render/regions.h"
 #include "xfa/xfa-dom-resolver/xml.h"
 #include "xfa/xfa-layout-engine/layout.h"
 
@@ -96,6 +97,7 @@ Result<Document> drawn_anew(const Pdf& pdf, const extract::XfaPackets& packets) 
   TRY(dynamic::apply_dynamic_scripts_with_runtime(form.tree, form.root,
                                                   dynamic::ExecutionMode::BestEffort, host));
   normalise_line_ends(form.tree);
+  render::reserve_room_for_captions(form.tree);
 
   const xfa_layout_engine::layout::LayoutEngine engine(form.tree);
   TRY_ASSIGN(const auto layout, engine.layout(form.root).map_error(as(Kind::LayoutFailed)));

@@ -86,6 +86,37 @@ TEST_F(Flattened, OnlyAButtonThatIsOnCarriesItsMark) {
   EXPECT_THAT(words(), Not(HasSubstr("yes")));
 }
 
+TEST_F(Flattened, AGrowableFieldShowsAllOfItsValue) {
+  open(form_file(invoice_xdp(1, R"(<field w="100pt"><ui><textEdit multiLine="1"/></ui>
+      <margin topInset="9pt" bottomInset="9pt" leftInset="20pt" rightInset="20pt"/>
+      <caption placement="top"><value><text>Notes</text></value></caption><font typeface="Courier"/>
+      <value><text>aaaa bbbbb cccc ddddd</text></value></field>)")));
+  // Ten characters fill a line, and the first follows the margin and the caption's 12 points.
+  const std::string places = folder.run_python(R"(
+import fitz
+document = fitz.open("out.pdf")
+for word in document[0].get_text("words")[1:5]:
+    print(round(word[0]), int((word[1] + word[3]) / 2 - 21) // 12, end=" "))");
+  EXPECT_EQ(places, "20 0 50 0 20 1 50 1 ");
+}
+
+TEST_F(Flattened, ALabelIsCondensedBeforeItRunsOutOfItsBox) {
+  const auto label = [](int y, int height) {
+    return fmt::format(R"(<draw y="{}pt" w="60pt" h="{}pt"><font typeface="Courier"/>
+      <value><text>eleven long</text></value></draw>)",
+                       y, height);
+  };
+  open(form_file(invoice_xdp(1, label(0, 12) + label(20, 24))));
+  EXPECT_THAT(folder.run("pdftotext -raw out.pdf -"), HasSubstr("eleven long\neleven\nlong\n"));
+}
+
+TEST_F(Flattened, ATablesFillEndsWithItsColumns) {
+  open(form_file(invoice_xdp(1, "", R"(<subform layout="table" columnWidths="100pt">
+      <border><fill><color value="255,0,0"/></fill></border>
+      <subform layout="row"><draw h="40pt"/></subform></subform>)")));
+  EXPECT_EQ(colors(0, "(110, 100), (130, 100)"), "(255, 0, 0) (255, 255, 255)");
+}
+
 TEST_F(Flattened, AStaticFormKeepsItsPages) {
   open(form_file(invoice_xdp(1), false));
   EXPECT_THAT(words(), HasSubstr("Please wait"));

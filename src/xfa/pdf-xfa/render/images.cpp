@@ -4,6 +4,7 @@
 #include <stb/stb_image.h>
 
 #include "base/support/binary_reader.h"
+#include "base/support/binary_text.h"
 #include "base/support/checked.h"
 #include "base/support/handle.h"
 
@@ -101,7 +102,7 @@ std::optional<Stream> image_object(Bytes file, Document& document) {
 
 }  // namespace
 
-const std::optional<ImageResources::Image>& ImageResources::add(Bytes file) {
+const std::optional<ImageResources::Image>& ImageResources::embed(Bytes file) {
   const auto [entry, is_new] = by_content_.try_emplace(support::hash128(file));
   if (auto object = is_new ? image_object(file, document_) : std::nullopt) {
     const auto side = [&](const char* key) { return static_cast<int>(*object->dict.integer(key)); };
@@ -114,9 +115,15 @@ const std::optional<ImageResources::Image>& ImageResources::add(Bytes file) {
   return entry->second;
 }
 
-const std::optional<ImageResources::Image>& ImageResources::add_lasting(Bytes file) {
+const std::optional<ImageResources::Image>& ImageResources::add(Bytes file) {
   const std::optional<Image>*& known = by_address_[file.data()];
-  if (known == nullptr) known = &add(file);
+  if (known == nullptr) known = &embed(file);
+  return *known;
+}
+
+const std::optional<ImageResources::Image>& ImageResources::add_base64(std::string_view text) {
+  const std::optional<Image>*& known = by_address_[text.data()];
+  if (known == nullptr) known = &embed(support::from_base64(text).value_or(ByteVector()));
   return *known;
 }
 

@@ -21,19 +21,21 @@ class ImageResources {
   explicit ImageResources(tavorine_morsane::Document& document) : document_(document) {}
 
   // From a JPEG, PNG or GIF file. Nothing if it is unreadable or has over 64 million pixels.
+  // The bytes must stay where they are, since they are known again by their address.
   const std::optional<Image>& add(support::Bytes file);
-  // The same for bytes that stay where they are, and are known again by their address.
-  const std::optional<Image>& add_lasting(support::Bytes file);
+  const std::optional<Image>& add_base64(std::string_view text);
 
   // Of all image data, decoded.
   size_t bytes_spent() const { return bytes_spent_; }
   tavorine_morsane::Dictionary take() && { return std::move(objects_); }
 
  private:
+  const std::optional<Image>& embed(support::Bytes file);
+
   tavorine_morsane::Document& document_;
   tavorine_morsane::Dictionary objects_;
   std::unordered_map<support::Hash128, std::optional<Image>> by_content_;
-  std::unordered_map<const uint8_t*, const std::optional<Image>*> by_address_;
+  std::unordered_map<const void*, const std::optional<Image>*> by_address_;
   size_t bytes_spent_ = 0;
 };
 

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/support/binary_text.h"
-#include "base/support/functional.h"
 #include "base/support/utf.h"
 #include "xfa/pdf-xfa/render/figures.h"
 #include "xfa/pdf-xfa/render/regions.h"
@@ -16,11 +14,12 @@ using geometry::Point;
 using geometry::Rect;
 using xfa_layout_engine::form::FieldKind;
 using xfa_layout_engine::text::TextLayout;
+using xfa_layout_engine::types::LayoutStrategy;
 namespace form = xfa_layout_engine::form;
 namespace layout = xfa_layout_engine::layout;
 
-// Widths that agree on paper differ in their last bits.
-constexpr double kSlack = 0.01;
+// Between the sides of a widget's border and its value.
+constexpr double kWidgetPadding = 2;
 
 Lines lines_of(const TextLayout& layout) { return {layout.lines, layout.line_flags}; }
 Lines lines_of(const layout::WrappedText& text) { return {text.lines, text.line_flags}; }
@@ -32,6 +31,27 @@ std::string unwrapped(Lines lines, char between_paragraphs) {
     text += lines.texts[i];
   }
   return text;
+}
+
+// A table and its rows are given all the width there is, but are seen to end with their cells.
+double visible_width(const layout::LayoutNode& placed, const form::FormTree& tree) {
+  const form::FormNode& node = tree.nodes[placed.form_node];
+  const bool is_row = node.layout == LayoutStrategy::Row;
+  if ((!is_row && node.layout != LayoutStrategy::Table) || node.box_model.width)
+    return placed.width;
+  double right = 0;
+  for (const layout::LayoutNode& child : placed.children) {
+    right = std::fmax(right, child.x + (is_row ? child.width : visible_width(child, tree)));
+  }
+  return std::fmin(std::fmax(right + node.box_model.right_inset, node.box_model.min_w),
+                   placed.width);
+}
+
+// What drawing has to go through even if it is all white space.
+size_t reading_cost(const layout::LayoutNode& placed, const form::FormNode& node) {
+  const auto* text = std::get_if<layout::WrappedText>(&placed.content);
+  const auto& caption = node.box_model.caption;
+  return (text != nullptr ? text->lines.size() : 0) + (caption ? caption->text.size() : 0);
 }
 
 }  // namespace
@@ -64,9 +84,8 @@ struct Painter::Box {
   }
 
   Rect text_area() const {
-    const Rect widget = inset(
-        regions.value, {style.field_inset_top.value_or(0), style.field_inset_right.value_or(0),
-                        style.field_inset_bottom.value_or(0), style.field_inset_left.value_or(0)});
+    const double padding = style.border_from_widget && style.border_thickness ? kWidgetPadding : 0;
+    const Rect widget = inset(regions.value, {0, padding, 0, padding});
     return inset(widget, {style.space_above.value_or(0), style.margin_right.value_or(0),
                           style.space_below.value_or(0), style.margin_left.value_or(0)});
   }
@@ -84,7 +103,8 @@ struct Painter::Box {
 bool Painter::paint(std::span<const layout::LayoutNode> boxes, Point origin) {
   for (const layout::LayoutNode& placed : boxes) {
     const Point corner = origin + Point{placed.x, placed.y};
-    const Rect area{corner.x, corner.y, corner.x + placed.width, corner.y + placed.height};
+    const Rect area{corner.x, corner.y, corner.x + visible_width(placed, tree_),
+                    corner.y + placed.height};
     if (!area.is_finite()) continue;
 
     const Box box(placed, tree_, area);
@@ -94,6 +114,7 @@ bool Painter::paint(std::span<const layout::LayoutNode> boxes, Point origin) {
     paint_content(box);
     if (!paint(placed.children, corner)) return false;
     if (frame) draw_border(canvas_, *frame, box.style);
+    room_ -= std::min(room_, reading_cost(placed, box.node));
     if (canvas_.content().size() + images_.bytes_spent() > room_) return false;
   }
   return true;
@@ -102,8 +123,7 @@ bool Painter::paint(std::span<const layout::LayoutNode> boxes, Point origin) {
 void Painter::paint_caption(const Box& box) {
   const auto& caption = box.node.box_model.caption;
   if (!caption) return;
-  const TextLayout text =
-      wrap_text(caption->text, box.caption_style.font, box.regions.caption.width() + kSlack);
+  const TextLayout text = wrap_to_fit(caption->text, box.caption_style, box.regions.caption);
   draw_lines(canvas_, fonts_, lines_of(text), box.caption_style, box.regions.caption,
              Overflow::Condense);
 }
@@ -111,21 +131,18 @@ void Painter::paint_caption(const Box& box) {
 void Painter::paint_content(const Box& box) {
   if (const auto* field = box.node.as<form::Field>()) return paint_field(box, field->value);
   const Rect& area = box.regions.value;
-  std::visit(support::Overloaded{[&](const layout::WrappedText& text) {
-                                   draw_lines(canvas_, fonts_, lines_of(text), box.text_style,
-                                              box.text_area(), Overflow::Condense);
-                                 },
-                                 [&](const layout::ImageContent& image) {
-                                   paint_image(images_.add_lasting(image.data), area);
-                                 },
-                                 [&](const auto& content) {
-                                   if constexpr (requires {
-                                                   draw_shape(canvas_, area, box.style, content);
-                                                 }) {
-                                     draw_shape(canvas_, area, box.style, content);
-                                   }
-                                 }},
-             box.placed.content);
+  const auto paint_shape = [&](const auto& shape) {
+    if constexpr (requires { draw_shape(canvas_, area, box.style, shape); }) {
+      draw_shape(canvas_, area, box.style, shape);
+    }
+  };
+  if (const auto* text = std::get_if<layout::WrappedText>(&box.placed.content)) {
+    paint_paragraphs(box, *text);
+  } else if (const auto* image = std::get_if<layout::ImageContent>(&box.placed.content)) {
+    paint_image(images_.add(image->data), area);
+  } else {
+    std::visit(paint_shape, box.placed.content);
+  }
 }
 
 void Painter::paint_field(const Box& box, std::string_view value) {
@@ -135,11 +152,7 @@ void Painter::paint_field(const Box& box, std::string_view value) {
       draw_check_button(canvas_, box.regions.value, box.style, box.is_field(FieldKind::RadioButton),
                         value == box.style.check_on_value.value_or("1"));
       break;
-    case FieldKind::ImageEdit:
-      if (const auto file = support::from_base64(value)) {
-        paint_image(images_.add(*file), box.regions.value);
-      }
-      break;
+    case FieldKind::ImageEdit: paint_image(images_.add_base64(value), box.regions.value); break;
     case FieldKind::Button:
     case FieldKind::Signature:
     case FieldKind::Barcode: break;
@@ -157,23 +170,24 @@ void Painter::paint_field(const Box& box, std::string_view value) {
 }
 
 void Painter::paint_value(const Box& box, const layout::WrappedText& text) {
-  const Rect area = box.text_area();
-  const auto& font = box.text_style.font;
-  const auto too_wide = [&](const std::string& line) {
-    return font.measure_width(line) > area.width() + kSlack;
-  };
-
-  std::optional<TextLayout> anew;
-  if (!box.meta.multi_line) {
-    anew = TextLayout{{unwrapped(lines_of(text), ' ')}, {1}};
-  } else if (std::ranges::any_of(text.lines, too_wide)) {
-    anew = wrap_text(unwrapped(lines_of(text), '\n'), font, area.width() + kSlack,
-                     box.text_style.first_line_indent);
-  }
   canvas_.begin_clip(box.regions.value);
-  draw_lines(canvas_, fonts_, anew ? lines_of(*anew) : lines_of(text), box.text_style, area,
-             Overflow::Clip);
+  if (box.meta.multi_line) {
+    paint_paragraphs(box, text);
+  } else {
+    const TextLayout line{{unwrapped(lines_of(text), ' ')}, {1}};
+    draw_lines(canvas_, fonts_, lines_of(line), box.text_style, box.text_area(), Overflow::Clip);
+  }
   canvas_.end_clip();
+}
+
+void Painter::paint_paragraphs(const Box& box, const layout::WrappedText& text) {
+  const Rect area = box.text_area();
+  std::optional<TextLayout> anew;
+  if (!fits(lines_of(text), box.text_style, area)) {
+    anew = wrap_to_fit(unwrapped(lines_of(text), '\n'), box.text_style, area);
+  }
+  draw_lines(canvas_, fonts_, anew ? lines_of(*anew) : lines_of(text), box.text_style, area,
+             Overflow::Condense);
 }
 
 void Painter::paint_image(const std::optional<ImageResources::Image>& image, const Rect& area) {

@@ -12,9 +12,10 @@ namespace pdf_xfa::render {
 // Draws the boxes of one page: of each its fill, its content, its children and then its border.
 class Painter {
  public:
-  // `room` is what the page's content and all images together may take, in bytes.
+  // `room` is what the page's content and all images together may take, in bytes. Text that
+  // costs time but need not leave any output is taken off it.
   Painter(const xfa_layout_engine::form::FormTree& tree, Canvas& canvas, FontResources& fonts,
-          ImageResources& images, size_t room)
+          ImageResources& images, size_t& room)
       : tree_(tree), canvas_(canvas), fonts_(fonts), images_(images), room_(room) {}
 
   // False once the room is used up. `origin` is the top left corner of the boxes' parent.
@@ -28,13 +29,14 @@ class Painter {
   void paint_content(const Box& box);
   void paint_field(const Box& box, std::string_view value);
   void paint_value(const Box& box, const xfa_layout_engine::layout::WrappedText& text);
+  void paint_paragraphs(const Box& box, const xfa_layout_engine::layout::WrappedText& text);
   void paint_image(const std::optional<ImageResources::Image>& image, const geometry::Rect& area);
 
   const xfa_layout_engine::form::FormTree& tree_;
   Canvas& canvas_;
   FontResources& fonts_;
   ImageResources& images_;
-  size_t room_;
+  size_t& room_;
 };
 
 }  // namespace pdf_xfa::render

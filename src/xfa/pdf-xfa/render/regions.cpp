@@ -19,6 +19,18 @@ double measured_width(const Caption& caption, const TextStyle& style) {
   return std::fmax(ems * style.font.font_size, measure_text(caption.text, style.font).width);
 }
 
+bool lies_across(const Caption& caption) {
+  return caption.placement == CaptionPlacement::Top ||
+         caption.placement == CaptionPlacement::Bottom;
+}
+
+// Its height if it lies across an inner box of that width, and else its width.
+double caption_size(const Caption& caption, const TextStyle& style, double inner_width) {
+  if (caption.reserve > 0) return *caption.reserve;
+  return lies_across(caption) ? wrap_text(caption.text, style.font, inner_width).height
+                              : measured_width(caption, style);
+}
+
 }  // namespace
 
 Rect inset(const Rect& area, const xfa_layout_engine::form::Edges<double>& by) {
@@ -35,15 +47,8 @@ Regions divide_box(const Rect& box, const xfa_layout_engine::types::BoxModel& mo
   if (!model.caption || is_button) return regions;
 
   const Caption& caption = *model.caption;
-  const bool is_across =
-      caption.placement == CaptionPlacement::Top || caption.placement == CaptionPlacement::Bottom;
-  double size = caption.reserve.value_or(0);
-  if (!(size > 0)) {
-    size = is_across ? wrap_text(caption.text, caption_style.font, inner.width()).height
-                     : measured_width(caption, caption_style);
-  }
-  size = std::fmin(size, is_across ? inner.height() : inner.width());
-
+  const double size = std::fmin(caption_size(caption, caption_style, inner.width()),
+                                lies_across(caption) ? inner.height() : inner.width());
   switch (caption.placement) {
     case CaptionPlacement::Top: regions.caption.y1 = regions.value.y0 = inner.y0 + size; break;
     case CaptionPlacement::Bottom: regions.caption.y0 = regions.value.y1 = inner.y1 - size; break;
@@ -52,6 +57,18 @@ Regions divide_box(const Rect& box, const xfa_layout_engine::types::BoxModel& mo
     case CaptionPlacement::Inline: regions.caption.x1 = regions.value.x0 = inner.x0 + size; break;
   }
   return regions;
+}
+
+void reserve_room_for_captions(xfa_layout_engine::form::FormTree& tree) {
+  for (size_t id = 0; id < tree.nodes.size(); ++id) {
+    auto& box = tree.nodes[id].box_model;
+    if (!box.caption || box.caption->reserve > 0 || (box.width && box.height)) continue;
+    const TextStyle style = TextStyle::of_caption(
+        *box.caption, TextStyle::of_node(tree.nodes[id], *tree.metas[id].style));
+    const double width = box.width.value_or(box.max_w) - box.left_inset - box.right_inset;
+    const double size = caption_size(*box.caption, style, width);
+    if (lies_across(*box.caption) || size < width) box.caption->reserve = size;
+  }
 }
 
 }  // namespace pdf_xfa::render

@@ -10,10 +10,25 @@ using font_data::StandardFont;
 using geometry::Point;
 using geometry::Rect;
 using xfa_layout_engine::text::FontFamily;
+using xfa_layout_engine::text::TextLayout;
 using xfa_layout_engine::types::TextAlign;
 using xfa_layout_engine::types::VerticalAlign;
 
 constexpr double kNarrowest = 0.75;
+// Widths that agree on paper differ in their last bits.
+constexpr double kSlack = 0.01;
+
+bool is_too_high(size_t lines, const TextStyle& style, const Rect& area) {
+  // The share of a line that holds little ink.
+  constexpr double kOverhang = 0.3;
+  return lines > 1 && (static_cast<double>(lines) - kOverhang) * style.line_height > area.height();
+}
+
+bool can_be_condensed(const TextLayout& text, const TextStyle& style, const Rect& area) {
+  return std::ranges::all_of(text.lines, [&](const std::string& line) {
+    return encode(line, style.face()).width * style.font.font_size * kNarrowest <= area.width();
+  });
+}
 
 // How much of the spare room goes before the text.
 double share_before(TextAlign align) {
@@ -52,8 +67,13 @@ TextStyle TextStyle::of_node(const xfa_layout_engine::form::FormNode& node,
 }
 
 TextStyle TextStyle::of_caption(const xfa_layout_engine::types::Caption& caption, TextStyle field) {
-  if (caption.typeface)
-    field.font.family = xfa_layout_engine::text::from_typeface(*caption.typeface);
+  if (caption.typeface) {
+    TextStyle plain{.v_align = field.v_align};
+    plain.font.family = xfa_layout_engine::text::from_typeface(*caption.typeface);
+    plain.font.h_align = field.font.h_align;
+    field = plain;
+  }
+  field.color = caption.font_color.value_or(field.color);
   if (caption.font_weight) field.bold = caption.font_weight == "bold";
   if (caption.font_posture) field.italic = caption.font_posture == "italic";
   field.font.font_size = caption.font_size.value_or(field.font.font_size);
@@ -71,6 +91,28 @@ StandardFont TextStyle::face() const {
                               : font.family == FontFamily::Monospace ? StandardFont::Courier
                                                                      : StandardFont::Helvetica;
   return font_data::with_style(family, bold, italic);
+}
+
+bool fits(Lines lines, const TextStyle& style, const Rect& area) {
+  return !is_too_high(lines.texts.size(), style, area) &&
+         std::ranges::none_of(lines.texts, [&](const std::string& line) {
+           return style.font.measure_width(line) > area.width() + kSlack;
+         });
+}
+
+TextLayout wrap_to_fit(std::string_view text, const TextStyle& style, const Rect& area) {
+  const auto wrap = [&](double scale) {
+    return wrap_text(text, style.font, area.width() / scale + kSlack, style.first_line_indent);
+  };
+  TextLayout best = wrap(1);
+  for (const double scale : {0.96, 0.92, 0.88, 0.84, 0.8, kNarrowest}) {
+    if (!is_too_high(best.lines.size(), style, area)) break;
+    TextLayout longer = wrap(scale);
+    if (longer.lines.size() < best.lines.size() && can_be_condensed(longer, style, area)) {
+      best = std::move(longer);
+    }
+  }
+  return best;
 }
 
 void draw_lines(Canvas& canvas, FontResources& fonts, Lines lines, const TextStyle& style,

@@ -13,7 +13,8 @@ namespace pdf_xfa::render {
 struct TextStyle {
   static TextStyle of_node(const xfa_layout_engine::form::FormNode& node,
                            const xfa_layout_engine::form::FormNodeStyle& style);
-  // What the caption does not set is as in `field`.
+  // What the caption does not set is as in `field`, but one that names a typeface has a whole font
+  // of its own.
   static TextStyle of_caption(const xfa_layout_engine::types::Caption& caption, TextStyle field);
 
   font_data::StandardFont face() const;
@@ -38,6 +39,14 @@ enum class Overflow {
   Clip,
   Condense,  // to three quarters of a line's width at most; what is still too wide sticks out
 };
+
+// Whether the lines, as the layout measures them, stay inside `area`.
+bool fits(Lines lines, const TextStyle& style, const geometry::Rect& area);
+
+// The standard faces are wider than many that forms are made for. So where text would run out at
+// the foot of `area`, this makes fewer and longer lines, as far as condensing can take them back.
+xfa_layout_engine::text::TextLayout wrap_to_fit(std::string_view text, const TextStyle& style,
+                                                const geometry::Rect& area);
 
 void draw_lines(Canvas& canvas, FontResources& fonts, Lines lines, const TextStyle& style,
                 const geometry::Rect& area, Overflow overflow);

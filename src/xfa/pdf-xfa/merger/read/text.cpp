@@ -51,6 +51,7 @@ std::optional<types::Caption> parse_caption(Element element) {
   caption.typeface = font.copy_attr("typeface");
   caption.font_weight = font.copy_attr("weight");
   caption.font_posture = font.copy_attr("posture");
+  caption.font_color = parse_xfa_color(font["fill"]["color"]);
   caption.h_align = parse_text_align(source["para"].attr("hAlign"));
   caption.v_align = parse_vertical_align(source["para"]);
   return caption;
