@@ -105,6 +105,12 @@ TEST(Layout, ArrangesChildrenByStrategy) {
   for (const auto& c : cases) EXPECT_THAT(lay_out_body({c.node}), ElementsAre(c.expected));
 }
 
+TEST(Layout, FitsWhatExceedsItsRoomOnlyByRounding) {
+  EXPECT_THAT(lay_out_body({block("a", 5, 33.334).times(3)}), SizeIs(1));
+  EXPECT_THAT(lay_out_body({subform("s", LeftToRightTB, {block("a", 66.667, 60).times(3)})}),
+              SizeIs(1));
+}
+
 TEST(Layout, CutsTextAtAnyDepthAndKeepsTheMarginsOnBothSides) {
   EXPECT_THAT(lay_out_body({block("a", 10, 60),
                             flow("s", {flow("t", {field("f", "1\n2\n3\n4")})}).margins(5)}),

@@ -112,7 +112,7 @@ bool ContentFitter::fit_next(Cursor& cursor) {
   const Shape& shape = *piece.shape;
   if (!at_top && chain_needs_fresh_page(cursor, shape)) return false;
 
-  const double excess = piece.height() - cursor.space();
+  const double excess = piece.height() - cursor.space() - kSlack;
   SharedCut cut;
   if (excess > 0 || piece.has_break()) {
     cut = find_cut(piece, {cursor.space(), at_top}, context_.budget);
@@ -153,7 +153,7 @@ bool ContentFitter::chain_needs_fresh_page(const Cursor& cursor, const Shape& sh
               height, length, cursor.space(), cursor.body_height(), single_splittable);
 
   const bool moves =
-      !single_splittable && height > cursor.space() && height <= cursor.body_height();
+      !single_splittable && height > cursor.space() + kSlack && height <= cursor.body_height();
   if (moves) {
     tracer.step(cursor.at(shape.id),
                 "keep look-ahead fired: current chain does not fit remaining space but fits on a "

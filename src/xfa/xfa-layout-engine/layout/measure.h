@@ -48,9 +48,6 @@ class Measurer {
   std::shared_ptr<const void> text_storage() const { return texts_; }
 
  private:
-  // Absorbs rounding, so that content fits the width that was computed from it.
-  static constexpr double kSlack = 1e-6;
-
   struct Key {
     FormNodeId id;
     Offer::Kind kind;

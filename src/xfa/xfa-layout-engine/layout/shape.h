@@ -17,6 +17,8 @@ namespace xfa_layout_engine::layout {
 
 // By how much a line or a child of a flow may overrun the space that it has.
 inline constexpr double kFlowTolerance = 0.5;
+// Absorbs rounding: lengths that add up on paper are written to a thousandth of a millimetre.
+inline constexpr double kSlack = 0.01;
 
 struct Shape;
 
