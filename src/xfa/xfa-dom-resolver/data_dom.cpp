@@ -71,7 +71,9 @@ DataNodeId DataDom::find_data_root() const {
   while (nodes_[current].name == "datasets" || nodes_[current].name == "data") {
     const auto& children = nodes_[current].children;
     const auto inner = std::ranges::find_if(children, [&](DataNodeId child) {
-      return nodes_[child].is_group() && nodes_[child].name == "data";
+      // That of a blank form is empty, and what lies beside it is no data.
+      return nodes_[child].name == "data" &&
+             (nodes_[child].is_group() || nodes_[current].name == "datasets");
     });
     if (inner == children.end()) break;
     current = *inner;

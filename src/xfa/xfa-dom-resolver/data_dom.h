@@ -45,7 +45,7 @@ class DataDom {
   // Fails as `xml::Document::parse` does.
   static Result<DataDom> from_xml(std::string_view text);
 
-  // The group under which bound data lives: the innermost "data" below "datasets", or else the
+  // The node under which bound data lives: the innermost "data" below "datasets", or else the
   // document element.
   std::optional<DataNodeId> data_root() const { return data_root_; }
   // In document order, so a subtree has consecutive ids.

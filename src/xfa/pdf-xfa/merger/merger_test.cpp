@@ -66,6 +66,14 @@ TEST(Merge, TakesRichTextDataForAValue) {
   EXPECT_THAT(form.values("letter"), ElementsAre(""));
 }
 
+TEST(Merge, TakesNoValueFromADescriptionOfTheData) {
+  const auto data = xfa_dom_resolver::data_dom::DataDom::from_xml(
+      "<datasets><data/><dataDescription><form><f/></form></dataDescription></datasets>");
+  const auto form = merger::merge(
+      "<template><field name='f'><value><text>preset</text></value></field></template>", *data);
+  EXPECT_EQ(form->tree.nodes.front().as<Field>()->value, "preset");
+}
+
 TEST(Merge, CountsInstances) {
   const struct {
     std::string occur;
