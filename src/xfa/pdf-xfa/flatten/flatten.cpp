@@ -62,16 +62,15 @@ Result<Document> without_xfa(const Pdf& pdf) {
   return document;
 }
 
-// CR LF, CR and the paragraph separator become LF, the only line end that layout knows.
+// Each becomes LF, the only line end that layout knows.
 void normalise_line_ends(std::string& text) {
+  static constexpr std::string_view kLineEnds[] = {"\r\n", "\r", "\u2028", "\u2029"};
   std::string out;
   for (std::string_view rest = text; !rest.empty();) {
-    const size_t length = rest.starts_with("\r\n")     ? 2
-                          : rest.starts_with("\u2029") ? 3
-                          : rest.starts_with('\r')     ? 1
-                                                       : 0;
-    out += length != 0 ? '\n' : rest.front();
-    rest.remove_prefix(std::max<size_t>(length, 1));
+    const auto* end = std::ranges::find_if(kLineEnds, [&](auto e) { return rest.starts_with(e); });
+    const bool ends_line = end != std::end(kLineEnds);
+    out += ends_line ? '\n' : rest.front();
+    rest.remove_prefix(ends_line ? end->size() : 1);
   }
   text = std::move(out);
 }
