@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <ranges>
 
 #include "base/support/ascii.h"
 
@@ -63,13 +64,12 @@ void FormIndex::place_nodes() {
     order.push_back(id);
     places_[id].end = order.size();
 
-    const auto& children = tree_.nodes[id].children;
-    for (auto child = children.rbegin(); child != children.rend(); ++child) {
-      Place& place = places_[*child];
-      if (place.parent || *child == root_) continue;
+    for (const Id child : std::views::reverse(tree_.nodes[id].children)) {
+      Place& place = places_[child];
+      if (place.parent || child == root_) continue;
       place.parent = id;
       place.scope = is_transparent(id) ? places_[id].scope : id;
-      stack.push_back(*child);
+      stack.push_back(child);
     }
   }
   for (auto id = order.rbegin(); *id != root_; ++id) {

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <limits>
+#include <ranges>
 
 #include "base/support/ascii.h"
 #include "base/support/log.h"
@@ -129,9 +130,9 @@ std::string FormTreeSomResolver::som_expression(FormNodeId id) {
   for (std::optional node = id; node; node = form_.index.parent(*node)) ancestry.push_back(*node);
 
   std::string text = "$form";
-  for (auto node = ancestry.rbegin(); node != ancestry.rend(); ++node) {
-    const std::string& name = form_.tree.nodes[*node].name;
-    if (!name.empty()) text += fmt::format(".{}[{}]", name, form_.index.position_by_name(*node));
+  for (const FormNodeId node : std::views::reverse(ancestry)) {
+    const std::string& name = form_.tree.nodes[node].name;
+    if (!name.empty()) text += fmt::format(".{}[{}]", name, form_.index.position_by_name(node));
   }
   form_.budget.charge_steps(ancestry.size() + text.size() / kPathBytesPerStep);
   return text;

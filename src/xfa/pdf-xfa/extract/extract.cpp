@@ -131,7 +131,7 @@ XfaPackets extract_from_array(const Array& entries) {
     } else if (const auto* stream = entry.get_if<Stream>()) {
       xml = reader.read(*stream);
     }
-    if (xml) result.packets.push_back({*std::move(key), *std::move(xml)});
+    if (xml) result.packets.push_back({*key, *std::move(xml)});
     key.reset();
   }
   return result;

@@ -33,7 +33,8 @@ merger::EmbeddedImages embedded_images(const Pdf& pdf) {
     for (const auto& [key, stream] : node.get<Entries>("Names").value_or(Entries())) {
       auto file = stream.decoded();
       if (!file) continue;
-      if ((total += file->size()) > merger::kMaxContentBytes) return images;
+      total += file->size();
+      if (total > merger::kMaxContentBytes) return images;
       images.emplace(name_of(key), std::make_shared<const support::ByteVector>(*std::move(file)));
     }
   }

@@ -127,7 +127,7 @@ class XfaJsRuntime {
   // The host may change the tree until it is given null.
   virtual Status set_form_handle(FormTree* /*tree*/, FormNodeId /*root*/) { return {}; }
   virtual void set_data_handle(const xfa_dom_resolver::data_dom::DataDom* /*data*/) {}
-  virtual void set_declared_subform_names(std::set<std::string> /*names*/) {}
+  virtual void set_declared_subform_names(std::set<std::string>&& /*names*/) {}
   virtual Status reset_per_script(FormNodeId /*owner*/, Activity) { return {}; }
   virtual Status set_static_page_count(size_t /*pages*/) { return {}; }
   virtual void set_presave_gate(bool /*open*/) {}

@@ -16,8 +16,8 @@ class SizeBudget {
   }
 
   Result<> charge_text(size_t bytes) {
-    if ((bytes_ += bytes) > kMaxContentBytes)
-      return exceeded(kMaxContentBytes >> 20, " MiB of text");
+    bytes_ += bytes;
+    if (bytes_ > kMaxContentBytes) return exceeded(kMaxContentBytes >> 20, " MiB of text");
     return {};
   }
 
