@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "base/support/ascii.h"
 #include "base/support/environment.h"
@@ -52,11 +53,11 @@ bool is_tiny(const Outline& outline, const FilledPage& filled) {
 // Moves the body of each tiny page to the next page that is not, or to the last.
 void coalesce_tiny_pages(const Outline& outline, std::vector<FilledPage>& pages) {
   std::vector<FilledPage> kept;
-  for (auto page = pages.rbegin(); page != pages.rend(); ++page) {
-    if (!kept.empty() && is_tiny(outline, *page)) {
-      kept.back().page.nodes.push_back(std::move(page->page.nodes.back()));
+  for (FilledPage& filled : std::views::reverse(pages)) {
+    if (!kept.empty() && is_tiny(outline, filled)) {
+      kept.back().page.nodes.push_back(std::move(filled.page.nodes.back()));
     } else {
-      kept.push_back(std::move(*page));
+      kept.push_back(std::move(filled));
     }
   }
   std::ranges::reverse(kept);

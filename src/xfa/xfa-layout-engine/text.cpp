@@ -19,9 +19,9 @@ using AsciiWidths = std::array<uint16_t, 128>;
 // Control characters are as wide as a space.
 AsciiWidths ascii_widths(font_data::StandardFont font) {
   AsciiWidths widths{};
-  for (uint8_t code = 0; code < widths.size(); ++code) {
+  for (size_t code = 0; code < widths.size(); ++code) {
     const bool printable = code > ' ' && code < 127;
-    widths[code] = font_data::win_ansi_width(font, printable ? code : ' ');
+    widths[code] = font_data::win_ansi_width(font, printable ? static_cast<uint8_t>(code) : ' ');
   }
   return widths;
 }

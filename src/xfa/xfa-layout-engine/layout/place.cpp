@@ -18,11 +18,12 @@ double fill_with_lines(const Piece& piece, const Cut* until, LayoutNode& box) {
   return static_cast<double>(count) * text.line_height;
 }
 
-double fill_with_slots(const Piece& piece, const Cut* until, LayoutNode& box, Budget& budget) {
+double fill_with_slots(const Piece& piece, std::span<const size_t> shown, LayoutNode& box,
+                       Budget& budget) {
   const Shape& shape = *piece.shape;
   const double lift = piece.lift();
   double height = 0;
-  for (const size_t index : until != nullptr ? until->shown : piece.from->deferred) {
+  for (const size_t index : shown) {
     const Slot& slot = shape.slots[index];
     place_slots({&slot, 1}, 0, -lift, box.children, budget);
     height = std::fmax(height, slot.y + slot.height - lift - shape.top_inset);
@@ -94,7 +95,8 @@ void place(const Piece& piece, const Cut* until, double x, double y, std::vector
   } else if (shape.units == Shape::Units::Lines) {
     box.height = shape.frame_height + fill_with_lines(piece, until, box);
   } else if (shape.units == Shape::Units::Slots) {
-    box.height = shape.frame_height + fill_with_slots(piece, until, box, budget);
+    const auto& shown = until != nullptr ? until->shown : piece.from->deferred;
+    box.height = shape.frame_height + fill_with_slots(piece, shown, box, budget);
   } else if (shape.units == Shape::Units::Cells) {
     box.height = fill_with_cells(piece, until, box, budget);
   } else {
