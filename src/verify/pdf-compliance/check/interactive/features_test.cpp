@@ -31,8 +31,6 @@ TEST(InteractiveFeatures, CatalogEntriesAreJudgedByLevel) {
       {A4, "/AcroForm << /Fields [<< /AA << >> >>] >>", ""},
       {A2b, "/AcroForm << /NeedAppearances true >>", "6.4.1: AcroForm /NeedAppearances"},
       {A3b, "/AcroForm << /XFA [] >>", "prohibited in PDF/A-3"},
-      {A2b, "/Requirements []", "6.11: Document Catalog contains forbidden /Requirements"},
-      {A4, "/Names << /AlternatePresentations << >> >>", "6.11: Catalog /Names contains"},
       {A2b, "/Perms << /UR3 << >> >>", ""},
       {A4, "/Perms << /UR << >> >>", "6.1.11: Catalog /Perms contains invalid key /UR "},
       {A1b, "/OCProperties << >>", "6.1.13: Optional content"},

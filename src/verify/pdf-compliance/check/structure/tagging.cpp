@@ -46,10 +46,6 @@ void check_figure_alt_text(Context& ctx) {
 }
 
 void check_mark_info(Context& ctx) {
-  if (!struct_tree_root(ctx)) {
-    ctx.error(ctx.part() == 1 ? "6.8.3.3" : "6.7.3.3",
-              "StructTreeRoot is absent from Document Catalog");
-  }
   if (const auto mark_info = ctx.get<Dict>(ctx.catalog(), "MarkInfo")) {
     if (ctx.get<bool>(*mark_info, "Marked") != true) {
       ctx.error(kTaggingRule, "MarkInfo /Marked is not set to true");

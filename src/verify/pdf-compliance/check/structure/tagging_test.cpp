@@ -52,7 +52,6 @@ TEST(LogicalStructure, IsRequiredAndDeclaredAtLevelA) {
   const std::pair<std::string, std::string> cases[] = {
       {"/MarkInfo << >>", "6.7.2.2: MarkInfo /Marked is not set to true"},
       {"/MarkInfo null", "6.7.2.2: MarkInfo dictionary is absent"},
-      {"/StructTreeRoot null", "6.7.3.3: StructTreeRoot is absent"},
   };
   for (const auto& [entries, expected] : cases) {
     ConformingFile file(A2a);

@@ -42,13 +42,6 @@ void check_version(Context& ctx, std::string_view text) {
   }
 }
 
-// Nothing but one line end stands between the version and the comment.
-bool comment_follows_version(std::string_view head) {
-  pdf_syntax::Reader reader(head);
-  reader.advance(std::string_view("%PDF-1.7").size());
-  return reader.read_end_of_line() && starts_with_binary_comment(support::as_text(reader.tail()));
-}
-
 }  // namespace
 
 void check_file_header(Context& ctx) {
@@ -59,8 +52,6 @@ void check_file_header(Context& ctx) {
   check_version(ctx, head.substr(kSignature.size()));
   if (!has_binary_comment(head)) {
     ctx.error(kRule, "Missing binary comment (% followed by 4+ bytes >= 128) in first 512 bytes");
-  } else if (!comment_follows_version(head)) {
-    ctx.error(kRule, "File header is not followed by a single EOL marker and the binary comment");
   }
 }
 

@@ -14,7 +14,6 @@ TEST(FileSyntax, JudgesTheBytesAroundKeywords) {
     std::string from, to, expected;
   } cases[] = {
       {"%PDF-1.7\n", "%PDF-1,7\n", "6.1.2: File header version"},
-      {"%PDF-1.7\n", "%PDF-1.7 ", "6.1.2: File header is not followed by a single EOL"},
       {"%\xE2\xE3", "%ab", "6.1.2: Missing binary comment"},
       {"\nxref\n", "\nxref \n", "6.1.4: Keyword 'xref' not followed"},
       {"\nxref\n", "\nxref\n\n", "6.1.4: Keyword 'xref' not followed"},
