@@ -39,29 +39,57 @@ void InheritedAttributes::override_with(const Dict& node) {
   if (const auto degrees = node.get<int32_t>("Rotate")) rotation = rotation_from_degrees(*degrees);
 }
 
-struct Page::Lazy {
-  Lazy(Resources inherited, std::shared_ptr<const ResourceCache> cache)
-      : inherited(std::move(inherited)), cache(std::move(cache)) {}
-
-  Resources inherited;
-  std::shared_ptr<const ResourceCache> cache;
+struct Page::Parsed {
+  Dict dict;
+  Rect media_box;
+  Rect crop_box;
+  Rotation rotation;
   support::Once<Resources> resources;
 };
 
-Page::Page(Dict dict, InheritedAttributes inherited, std::shared_ptr<const ResourceCache> cache)
-    : xref_(&cache->xref()), dict_(std::move(dict)) {
-  inherited.override_with(dict_);
-  media_box_ = inherited.media_box.value_or(kLetter);
-  crop_box_ = inherited.crop_box.value_or(media_box_);
-  rotation_ = inherited.rotation;
-  lazy_ = std::make_unique<Lazy>(std::move(inherited.resources), std::move(cache));
-}
+struct Page::Source {
+  Source(const Dict& dict, std::shared_ptr<const InheritedAttributes> inherited)
+      : text(dict.raw_text()), context(dict.context()), inherited(std::move(inherited)) {
+    if (text.size() > kLargeDictSize) large_dict = dict;
+  }
+
+  Dict read_dict() const {
+    if (large_dict) return *large_dict;
+    Reader reader(text);
+    return Dict::read(reader, context).value_or(Dict());
+  }
+
+  Bytes text;
+  ReaderContext context;
+  std::optional<Dict> large_dict;
+  std::shared_ptr<const InheritedAttributes> inherited;
+  support::Once<std::unique_ptr<const Parsed>> parsed;
+};
+
+Page::Page(const Dict& dict, std::shared_ptr<const InheritedAttributes> inherited)
+    : source_(std::make_unique<Source>(dict, std::move(inherited))) {}
 
 Page::Page(Page&&) noexcept = default;
 Page& Page::operator=(Page&&) noexcept = default;
 Page::~Page() = default;
 
-Rect Page::intersected_crop_box() const { return crop_box_.intersect(media_box_); }
+const Page::Parsed& Page::parsed() const {
+  return *source_->parsed.get_or_init([&] {
+    Dict dict = source_->read_dict();
+    InheritedAttributes attributes = *source_->inherited;
+    attributes.override_with(dict);
+    const Rect media_box = attributes.media_box.value_or(kLetter);
+    return std::make_unique<const Parsed>(
+        std::move(dict), media_box, attributes.crop_box.value_or(media_box), attributes.rotation);
+  });
+}
+
+const XRef& Page::xref() const { return source_->inherited->resource_cache->xref(); }
+const Dict& Page::dict() const { return parsed().dict; }
+const Rect& Page::media_box() const { return parsed().media_box; }
+const Rect& Page::crop_box() const { return parsed().crop_box; }
+Rect Page::intersected_crop_box() const { return crop_box().intersect(media_box()); }
+Rotation Page::rotation() const { return parsed().rotation; }
 
 PageSize Page::render_dimensions() const {
   constexpr float kNegligible = 1.0F / 4096;
@@ -71,28 +99,29 @@ PageSize Page::render_dimensions() const {
   if (!has_extent(box.width()) || !has_extent(box.height())) box = kLetter;
   PageSize size{static_cast<float>(std::max(box.width(), 1.0)),
                 static_cast<float>(std::max(box.height(), 1.0))};
-  if (degrees(rotation_) % 180 != 0) std::swap(size.width, size.height);
+  if (degrees(rotation()) % 180 != 0) std::swap(size.width, size.height);
   return size;
 }
 
 const Resources& Page::resources() const {
-  return lazy_->resources.get_or_init(
-      [&] { return lazy_->cache->level_of(dict_, lazy_->inherited); });
+  const InheritedAttributes& inherited = *source_->inherited;
+  return parsed().resources.get_or_init(
+      [&] { return inherited.resource_cache->level_of(dict(), inherited.resources); });
 }
 
 std::vector<Dict> Page::annots() const {
-  return dict_.get<Array>("Annots").value_or(Array()).filter<Dict>().collect();
+  return dict().get<Array>("Annots").value_or(Array()).filter<Dict>().collect();
 }
 
 std::optional<ByteVector> Page::page_stream() const {
-  const Object contents = dict_.get("Contents").value_or(Object());
+  const Object contents = dict().get("Contents").value_or(Object());
   if (const auto* stream = contents.get_if<Stream>()) {
     auto content = stream->decoded();
     return content ? std::optional(*std::move(content)) : std::nullopt;
   }
   if (const auto* streams = contents.get_if<Array>()) {
     return join_streams(
-        *streams, std::min<size_t>(xref_->limits().max_stream_bytes, filter::kMaxDecodedSize));
+        *streams, std::min<size_t>(xref().limits().max_stream_bytes, filter::kMaxDecodedSize));
   }
   LOG_WARN("contents entry of page was neither stream nor array of streams");
   return std::nullopt;

@@ -25,6 +25,7 @@ struct InheritedAttributes {
   std::optional<Rect> crop_box;
   Rotation rotation = Rotation::None;
   Resources resources;
+  std::shared_ptr<const ResourceCache> resource_cache;  // the same for the whole document
 };
 
 struct PageSize {
@@ -35,24 +36,30 @@ struct PageSize {
 };
 
 // One page of a Pdf, which it borrows from. Safe to use from any number of threads.
+//
+// Until it is first asked anything, an ordinary page only knows where its dictionary lies: a long
+// document opens with little memory.
 class Page {
  public:
-  Page(Dict dict, InheritedAttributes inherited, std::shared_ptr<const ResourceCache> cache);
+  // A dictionary with more text than this is parsed only once, however often the tree lists it.
+  static constexpr size_t kLargeDictSize = 512;
+
+  Page(const Dict& dict, std::shared_ptr<const InheritedAttributes> inherited);
   Page(Page&&) noexcept;
   Page& operator=(Page&&) noexcept;
   ~Page();
 
-  const XRef& xref() const { return *xref_; }
+  const XRef& xref() const;
   // As written, without inherited entries.
-  const Dict& dict() const { return dict_; }
+  const Dict& dict() const;
 
   // Own, else inherited, else US Letter.
-  const Rect& media_box() const { return media_box_; }
+  const Rect& media_box() const;
   // Own, else inherited, else the media box. Not clipped.
-  const Rect& crop_box() const { return crop_box_; }
+  const Rect& crop_box() const;
   // The visible area: the crop box clipped to the media box. May be empty.
   Rect intersected_crop_box() const;
-  Rotation rotation() const { return rotation_; }
+  Rotation rotation() const;
   // The size of the visible area in points, after rotation. At least 1 by 1; US Letter stands in
   // for an empty area.
   PageSize render_dimensions() const;
@@ -67,14 +74,12 @@ class Page {
   std::optional<support::ByteVector> page_stream() const;
 
  private:
-  struct Lazy;
+  struct Parsed;
+  struct Source;
 
-  const XRef* xref_;
-  Dict dict_;
-  Rect media_box_;
-  Rect crop_box_;
-  Rotation rotation_;
-  std::unique_ptr<Lazy> lazy_;
+  const Parsed& parsed() const;
+
+  std::unique_ptr<const Source> source_;
 };
 
 }  // namespace pdf_syntax

@@ -15,20 +15,21 @@ constexpr uint32_t kDefaultMaxDepth = 256;
 constexpr size_t kMaxTreePages = 100'000;
 // Many nodes can share one long array of kids that are no pages.
 constexpr size_t kMaxKids = 2 * kMaxXRefEntries;
-// A kid with more text than this is parsed and kept only once, however often it is listed.
-constexpr size_t kLargeKidSize = 512;
+
+InheritedAttributes root_attributes(const XRef& xref) {
+  return {.resource_cache = std::make_shared<ResourceCache>(xref)};
+}
 
 // Depth first, on a stack of its own, since the caller may allow any depth.
 class PageTreeWalk {
  public:
-  explicit PageTreeWalk(const XRef& xref)
-      : xref_(xref), cache_(std::make_shared<ResourceCache>(xref)) {
+  explicit PageTreeWalk(const XRef& xref) : xref_(xref) {
     const uint32_t limit = xref.limits().max_page_tree_depth;
     max_depth_ = limit == LoadLimits::kNone ? kDefaultMaxDepth : limit;
   }
 
   std::optional<std::vector<Page>> run(const Dict& root) {
-    enter(root, {});
+    enter(root, root_attributes(xref_));
     if (path_.empty()) return std::nullopt;
 
     for (size_t kids = 0; !path_.empty() && kids < kMaxKids;) {
@@ -48,7 +49,7 @@ class PageTreeWalk {
  private:
   struct Node {
     FlexArrayIter kids;
-    InheritedAttributes attributes;
+    std::shared_ptr<const InheritedAttributes> attributes;
   };
 
   void enter(const Dict& node, InheritedAttributes attributes) {
@@ -64,8 +65,10 @@ class PageTreeWalk {
     const auto kids = node.get<Array>("Kids");
     if (!kids) return;
     attributes.override_with(node);
-    attributes.resources = cache_->level_of(node, std::move(attributes.resources));
-    path_.push_back({kids->flex_iter(), std::move(attributes)});
+    attributes.resources =
+        attributes.resource_cache->level_of(node, std::move(attributes.resources));
+    path_.push_back(
+        {kids->flex_iter(), std::make_shared<InheritedAttributes>(std::move(attributes))});
   }
 
   void visit_next_kid() {
@@ -75,12 +78,12 @@ class PageTreeWalk {
       parent.kids.skip();
       return;
     }
-    auto kid = element->is_ref() ? load_kid(*element->ref()) : *element->direct();
+    const auto kid = element->is_ref() ? load_kid(*element->ref()) : *element->direct();
     if (!kid) return;
     if (kid->get<Name>("Type") == "Pages") {
-      enter(*kid, parent.attributes);
+      enter(*kid, *parent.attributes);
     } else {
-      pages_.emplace_back(*std::move(kid), parent.attributes, cache_);
+      pages_.emplace_back(*kid, parent.attributes);
     }
   }
 
@@ -88,12 +91,11 @@ class PageTreeWalk {
   std::optional<Dict> load_kid(ObjRef ref) {
     if (const auto known = large_kids_.find(ref); known != large_kids_.end()) return known->second;
     auto kid = xref_.get<Dict>(ref);
-    if (kid && kid->raw_text().size() > kLargeKidSize) large_kids_.emplace(ref, *kid);
+    if (kid && kid->raw_text().size() > Page::kLargeDictSize) large_kids_.emplace(ref, *kid);
     return kid;
   }
 
   const XRef& xref_;
-  std::shared_ptr<const ResourceCache> cache_;
   uint32_t max_depth_;
   std::vector<Node> path_;
   // Nodes are told apart by where their text lies, as a direct one has no identifier of its own.
@@ -117,12 +119,11 @@ std::optional<std::vector<Page>> read_page_tree(const XRef& xref) {
 }
 
 std::vector<Page> find_pages_by_brute_force(const XRef& xref) {
-  const InheritedAttributes nothing;
-  const auto cache = std::make_shared<ResourceCache>(xref);
+  const auto nothing = std::make_shared<InheritedAttributes>(root_attributes(xref));
   std::vector<Page> pages;
   for (const auto& [id, object] : xref.objects()) {
     const auto* dict = object.get_if<Dict>();
-    if (dict && looks_like_page(*dict)) pages.emplace_back(*dict, nothing, cache);
+    if (dict && looks_like_page(*dict)) pages.emplace_back(*dict, nothing);
   }
   return pages;
 }
