@@ -17,15 +17,21 @@ using PixelTag = hn::CappedTag<Pixel, kPixelsPerStep>;
 using Pixels = hn::Vec<PixelTag>;
 constexpr PixelTag kPixels;
 
-// As raster::scale, on two channels of each pixel at a time.
+// As raster::scale, with each channel in a lane of 16 bits.
 HWY_INLINE Pixels scale_all(Pixels pixels, Pixels factors) {
-  const Pixels even = hn::Set(kPixels, 0x00FF00FF);
-  const auto product = [&](Pixels channels) HWY_ATTR {
-    const Pixels rounded = hn::And(channels, even) * factors + hn::Set(kPixels, 0x00800080);
-    return rounded + hn::And(hn::ShiftRight<8>(rounded), even);
+#if HWY_TARGET == HWY_SCALAR  // whose single lane cannot be split
+  return hn::Set(kPixels, scale(hn::GetLane(pixels), hn::GetLane(factors)));
+#else
+  const hn::Repartition<uint16_t, PixelTag> halves;
+  const auto pairs = hn::BitCast(halves, pixels);
+  const auto twice = hn::BitCast(halves, hn::Or(factors, hn::ShiftLeft<16>(factors)));
+  const auto product = [&](auto channels) HWY_ATTR {
+    return hn::MulHigh(channels * twice + hn::Set(halves, 128), hn::Set(halves, 257));
   };
-  return hn::Or(hn::And(hn::ShiftRight<8>(product(pixels)), even),
-                hn::AndNot(even, product(hn::ShiftRight<8>(pixels))));
+  const auto even = product(hn::And(pairs, hn::Set(halves, 0xFF)));
+  const auto odd = product(hn::ShiftRight<8>(pairs));
+  return hn::BitCast(kPixels, hn::Or(even, hn::ShiftLeft<8>(odd)));
+#endif
 }
 
 HWY_INLINE void paint_over(Pixel* target, Pixels source) {
