@@ -39,12 +39,14 @@ struct Placement {
 
 Placement::Placement(const font::Glyph& glyph, const Affine& to_page) {
   const bool vertical = glyph.font().is_vertical();
-  const double scale = to_page.x_scale();
+  // Most text is level, and needs neither a root nor a division.
+  const bool is_level = !vertical && to_page.b == 0 && to_page.a > 0;
+  const double scale = is_level ? to_page.a : to_page.x_scale();
   const Point along = vertical ? Point{-to_page.c, -to_page.d} : Point{to_page.a, to_page.b};
   const double unit = vertical ? along.length() : scale;
 
   pen = vertical ? to_page * glyph.pen() : to_page.translation();
-  if (unit > 0) direction = {along.x / unit, along.y / unit};
+  if (!is_level && unit > 0) direction = {along.x / unit, along.y / unit};
   size = 1000 * scale * glyph.font().em_size();
   const auto width = glyph.advance();
   const double measured = width ? (vertical ? -*width : *width) * unit : size / 2;

@@ -57,7 +57,7 @@ class Glyph {
 
  private:
   const std::shared_ptr<const Font>& font_;
-  Character character_;
+  const Character& character_;
   Context& context_;
   const pdf_syntax::Resources& resources_;
 };
