@@ -18,6 +18,23 @@ CacheKey entry_key(const Dict& holder, std::string_view name) {
   return key;
 }
 
+// The resources of a form, without those of any caller.
+struct OwnResources {
+  explicit OwnResources(const std::optional<Dict>& dict)
+      : level(pdf_syntax::Resources::from_parent(dict, {})) {}
+
+  size_t memory_size() const {
+    constexpr size_t kDictionaries = 2048;
+    constexpr size_t kEntry = 24;
+    return kDictionaries +
+           kEntry * (level.fonts().size() + level.x_objects().size() + level.ext_g_states().size() +
+                     level.color_spaces().size() + level.patterns().size() +
+                     level.shadings().size() + level.properties().size());
+  }
+
+  pdf_syntax::Resources level;
+};
+
 XObject::Kind kind_of(const pdf_syntax::Stream& stream) {
   const auto subtype = stream.dict().get<pdf_syntax::Name>("Subtype");
   if (subtype == "Form") return XObject::Kind::Form;
@@ -108,7 +125,7 @@ bool ResourceMemo::is_on(const Resources& resources, std::string_view name) {
 
 pdf_syntax::Resources ResourceMemo::form_resources(const FormXObject& form,
                                                    const Resources& parent) {
-  // Thousands of forms may share one large dictionary.
+  // Thousands of forms, on as many pages, may share one large dictionary.
   const auto ref = form.dict.get_ref("Resources");
   const CacheKey key = ref ? support::hash_values(ref->obj_number, ref->gen_number) : form.key;
   const auto known = form_resources_.find(key);
@@ -116,8 +133,11 @@ pdf_syntax::Resources ResourceMemo::form_resources(const FormXObject& form,
   if (known != form_resources_.end() && &known->second.parent()->dict() == &parent.dict()) {
     return known->second;
   }
-  Resources resources =
-      Resources::from_parent(resolve_afresh<Dict>(form.dict, "Resources", run_.xref()), parent);
+  const auto own = run_.cache().get_or_insert_with<OwnResources>(key, [&] {
+    const auto dict = resolve_afresh<Dict>(form.dict, "Resources", run_.xref());
+    return std::make_shared<const OwnResources>(dict);
+  });
+  Resources resources = own->level.in_front_of(parent);
   form_resources_.insert_or_assign(key, resources);
   return resources;
 }

@@ -34,6 +34,12 @@ Resources Resources::from_parent(const std::optional<Dict>& dict, Resources pare
                     [&](std::string_view key) { return dict->get<Dict>(key); });
 }
 
+Resources Resources::in_front_of(Resources parent) const {
+  auto level = std::make_shared<Level>(*level_);
+  level->parent = std::move(parent);
+  return Resources(std::move(level));
+}
+
 Resources Resources::make_level(const std::optional<Dict>& dict, std::optional<Resources> parent,
                                 CategoryReader read) {
   static constexpr std::pair<std::string_view, Dict Level::*> kCategories[] = {

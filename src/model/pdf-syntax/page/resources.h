@@ -17,6 +17,8 @@ class Resources {
   explicit Resources(const Dict& dict);
   // A level whose failed lookups go on in `parent`.
   static Resources from_parent(const std::optional<Dict>& dict, Resources parent);
+  // This level with another parent. Nothing is parsed again.
+  Resources in_front_of(Resources parent) const;
 
   // Each asks the levels from the innermost outwards, passing over values of the wrong type.
   std::optional<Dict> get_ext_g_state(std::string_view name) const;
