@@ -1,5 +1,7 @@
 #include "verify/pdf-compliance/check/font_walk.h"
 
+#include <unordered_set>
+
 #include "base/support/utf.h"
 #include "verify/pdf-compliance/check/resources.h"
 
@@ -7,6 +9,17 @@ namespace pdf_compliance::check {
 namespace {
 
 using FontLists = std::vector<Entries<Dict>>;
+
+// Where every form shares the resources of every page, the visits would grow with the cube of the
+// document, only to repeat a page's findings word for word.
+FontLists without_many_repeats(FontLists lists) {
+  constexpr size_t kMostWithRepeats = 64;
+  if (lists.size() <= kMostWithRepeats) return lists;
+  std::unordered_set<const void*> seen;
+  std::erase_if(lists, [&](Entries<Dict> fonts) { return !seen.insert(fonts.data()).second; });
+  lists.shrink_to_fit();
+  return lists;
+}
 
 void add_fonts_of(Context& ctx, const Dict& holder, FontLists& lists) {
   const std::optional<Dict>& resources = own_resources(ctx, holder);
@@ -19,12 +32,12 @@ void add_fonts_of(Context& ctx, Entries<Stream> streams, FontLists& lists) {
   const FontLists& found = ctx.memo(streams.data(), [&] {
     FontLists of_streams;
     for (const auto& [name, stream] : streams) add_fonts_of(ctx, stream.dict(), of_streams);
-    return of_streams;
+    return without_many_repeats(std::move(of_streams));
   });
   lists.insert(lists.end(), found.begin(), found.end());
 }
 
-// The /Font dictionaries that a page reaches, each as often as it is reached.
+// The /Font dictionaries that a page reaches, each as often as it is reached unless they are many.
 FontLists font_lists(Context& ctx, const PageView& page) {
   const auto page_fonts = entries<Dict>(ctx, page.resources, "Font");
   FontLists lists = {page_fonts};
@@ -36,7 +49,7 @@ FontLists font_lists(Context& ctx, const PageView& page) {
   for (const auto& [name, font] : page_fonts) {
     if (font.get<Name>("Subtype") == "Type3") add_fonts_of(ctx, font, lists);
   }
-  return lists;
+  return without_many_repeats(std::move(lists));
 }
 
 }  // namespace
