@@ -36,6 +36,7 @@ bench:
 	@tools/install-packages build demo test
 	@$(call compile,release,all_benchmarks _native,-DTAVORINE_TESTS=ON)
 	@for program in build/release/benchmarks/*; do $$program || exit; done
+	@PYTHONPATH=build/release/python $(PYTHON) -B bench/peer.py
 
 # SEEDS names folders of PDF files to start from.
 fuzz:
