@@ -6,13 +6,29 @@
 #include "edit/pdf-manip/merge/destinations.h"
 #include "edit/pdf-manip/merge/optional_content.h"
 #include "edit/pdf-manip/object_graph.h"
+#include "model/pdf-syntax/pdf.h"
 
 namespace pdf_manip::pages {
 namespace {
 
+// The read side finds pages that a damaged tree does not reach, and that a merge would leave out.
+// It is asked only if the tree is empty or does not hold as many pages as it says.
+Result<> check_page_tree(const Document& document, const pdf_syntax::PdfData& file) {
+  const size_t reached = document.page_ids().size();
+  const auto declared = document.lookup_catalog()["Pages"]["Count"].integer();
+  if (reached > 0 && declared == static_cast<int64_t>(reached)) return {};
+
+  const auto repaired = pdf_syntax::Pdf::open(file);
+  if (!repaired || repaired->pages().size() <= reached) return {};
+  return fail(ManipError(ManipError::Pdf, fmt::format("the damaged page tree has {} of {} pages",
+                                                      reached, repaired->pages().size())));
+}
+
 Result<Document> load(const std::string& path) {
-  TRY_ASSIGN(ByteVector file, support::read_file(path));
-  TRY_ASSIGN(Document document, Document::load_mem(tavorine_morsane::SharedBytes(std::move(file))));
+  TRY_ASSIGN(ByteVector bytes, support::read_file(path));
+  const pdf_syntax::PdfData file(std::move(bytes));
+  TRY_ASSIGN(Document document, Document::load_mem(file));
+  TRY(check_page_tree(document, file));
   return document;
 }
 

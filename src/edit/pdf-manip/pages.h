@@ -14,7 +14,7 @@ Result<ObjectId> page_id(const Document& document, uint32_t page_number);
 
 // The first file with the pages of the others after its own. Later files bring their annotations
 // and optional content; outlines, form, structure tree and metadata are the first file's alone.
-// A file that needs a password is refused.
+// A file that needs a password is refused, and so is one whose damaged page tree hides pages.
 Result<Document> merge(std::span<const std::string> paths);
 
 }  // namespace pdf_manip::pages

@@ -36,7 +36,8 @@ Raises
 TavorineValidationError
     If ``input_paths`` is empty.
 TavorineError
-    If an input cannot be read or loaded, or needs a password.
+    If an input cannot be read or loaded, needs a password, or has pages that
+    its damaged page tree does not reach.
 TavorineIoError
     If the output cannot be written.
 
