@@ -83,6 +83,17 @@ TEST(Metadata, ReadsALongOutlineThatLoops) {
   EXPECT_TRUE(outline.back().children.empty());
 }
 
+TEST(Metadata, BoundsTheTitlesOfAnOutline) {
+  PdfBuilder pdf;
+  pdf.add_page("");
+  const int title = pdf.add("(" + std::string(1 << 20, 'x') + ")");
+  pdf.catalog_entries = fmt::format("/Outlines << /First {} >>", ref(pdf.next_number()));
+  for (int i = 0; i < 100; ++i) {
+    pdf.add(fmt::format("<< /Title {} /Next {} >>", ref(title), ref(pdf.next_number() + 1)));
+  }
+  EXPECT_EQ(open(pdf.build()).bookmarks().size(), 64U);
+}
+
 TEST(Render, KeepsToThePixelBudget) {
   PdfBuilder pdf;
   pdf.add_page("", "", "/MediaBox [0 0 612 792]");

@@ -12,6 +12,8 @@ namespace {
 using pdf_syntax::Dict;
 
 constexpr int kDeepestOutline = 100;
+// Of all titles together. A small file can give one long string to any number of entries.
+constexpr size_t kMostTitleBytes = 64 << 20;
 
 class OutlineReader {
  public:
@@ -22,6 +24,8 @@ class OutlineReader {
     if (depth == kDeepestOutline) return items;
     for (auto item = follow(parent, "First"); item; item = follow(*item, "Next")) {
       const auto title = item->get<pdf_syntax::String>("Title");
+      if (title) title_bytes_ += title->bytes().size();
+      if (title_bytes_ > kMostTitleBytes) break;
       items.push_back({.title = title ? bytes_to_string(title->bytes()) : "",
                        .children = children_of(*item, depth + 1)});
     }
@@ -39,6 +43,7 @@ class OutlineReader {
 
   const pdf_syntax::XRef& xref_;
   std::unordered_set<pdf_syntax::ObjRef> visited_;
+  size_t title_bytes_ = 0;
 };
 
 }  // namespace

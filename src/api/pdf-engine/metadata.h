@@ -46,7 +46,8 @@ struct PageBoxes {
 std::string bytes_to_string(support::Bytes bytes);
 
 DocumentMetadata read_information(const pdf_syntax::Pdf& pdf);
-// The top-level entries. An entry met twice ends its list, and 100 levels are read.
+// The top-level entries. An entry met twice ends its list. 100 levels and 64 MiB of titles are
+// read.
 std::vector<BookmarkItem> read_outline(const pdf_syntax::Pdf& pdf);
 PageBoxes extract_geometry(const pdf_syntax::Page& page);
 
