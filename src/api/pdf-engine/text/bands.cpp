@@ -7,15 +7,14 @@
 namespace pdf_engine::text {
 namespace {
 
-bool is_overprint(const Fragment& first, const Fragment& second) {
+bool coincide(const Fragment& first, const Fragment& second) {
   const double overlap = std::fmin(first.right(), second.right()) - std::fmax(first.x, second.x);
   const double narrower = std::fmin(first.effective_width(), second.effective_width());
-  const bool coincide =
-      overlap / std::fmax(narrower, 1) >= 0.85 &&
-      std::abs(first.y - second.y) <= 0.12 * std::fmax(first.font_size, second.font_size);
-  if (!coincide) return false;
-  const std::string_view a = support::trim(first.text);
-  const std::string_view b = support::trim(second.text);
+  return overlap / std::fmax(narrower, 1) >= 0.85 &&
+         std::abs(first.y - second.y) <= 0.12 * std::fmax(first.font_size, second.font_size);
+}
+
+bool one_starts_the_other(std::string_view a, std::string_view b) {
   return !a.empty() && !b.empty() && (a.starts_with(b) || b.starts_with(a));
 }
 
@@ -38,12 +37,16 @@ void order_and_merge(Line& line) {
     std::ranges::stable_sort(line, ascending, &Fragment::x);
   }
   auto last = line.begin();
+  // Trimmed once, however many copies are printed over it.
+  std::string_view last_text = support::trim(last->text);
   for (auto next = last + 1; next != line.end(); ++next) {
-    if (is_overprint(*last, *next)) {
+    const std::string_view text = support::trim(next->text);
+    if (coincide(*last, *next) && one_starts_the_other(last_text, text)) {
       absorb(*last, *next);
     } else {
       *++last = *next;
     }
+    if (last->text.data() == next->text.data()) last_text = text;
   }
   line.erase(last + 1, line.end());
 }

@@ -27,6 +27,7 @@ TEST(Layout, JoinsSpansAndLines) {
       {{at(0, 0, "total 2024"), at(50, 0, "2024 sales")}, "total 2024 sales\n"},
       {{at(0, 0, "abcd"), at(20, 0, "abcde")}, "abcdabcde\n"},
       {{at(0, 0, "Bold"), at(0.3, 0, "Bold:")}, "Bold:\n"},
+      {{at(0, 0, "Bo"), at(0.1, 0, "Bold"), at(0.2, 0, "Bolt")}, "BoldBolt\n"},
       {{at(0, 12, "inter-"), at(0, 0, " national")}, "international\n"},
       {{at(0, 12, "co-"), at(0, 0, "operate")}, "co-\noperate\n"},
       {{at(0, 12, "inter-"), at(0, 0, "Nations")}, "inter-\nNations\n"},
