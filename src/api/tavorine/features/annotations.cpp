@@ -2,6 +2,7 @@
 
 #include <fmt/core.h>
 
+#include "api/tavorine/engine_errors.h"
 #include "api/tavorine/repr.h"
 #include "base/support/checked.h"
 #include "base/support/unicode.h"
@@ -25,10 +26,7 @@ std::string repr(const PyAnnotation& self) {
 
 std::vector<PyAnnotation> get_annotations(const PyDocument& self, size_t page) {
   const auto pages = self.engine->pdf().pages();
-  if (page >= pages.size()) {
-    py::raise(py::Exception::PageRange,
-              fmt::format("page {} out of range ({} pages)", page, pages.size()));
-  }
+  if (page >= pages.size()) engine_err_to_py(pdf_engine::PageOutOfRange{page, pages.size()});
   std::vector<PyAnnotation> annotations;
   for (const auto& annotation : pdf_annot::Annotation::from_page(pages[page])) {
     const auto [x0, y0, x1, y1] = annotation.rect().value_or(geometry::Rect());
@@ -63,8 +61,7 @@ void expect_attached(const pdf_annot::Result<>& result) {
   py::raise(py::Exception::Render, "add to page failed: " + result.error().debug_text());
 }
 
-void add_annotation(PyDocument& self, uint64_t page, std::string_view annot_type,
-                    std::tuple<double, double, double, double> rect,
+void add_annotation(PyDocument& self, uint64_t page, std::string_view annot_type, Corners rect,
                     std::optional<std::string_view> content) {
   const auto [x0, y0, x1, y1] = rect;
   const AnnotationBuilder builder = builder_for(annot_type, {x0, y0, x1, y1}, content);
@@ -81,12 +78,12 @@ void add_annotation(PyDocument& self, uint64_t page, std::string_view annot_type
 
 void PyAnnotation::describe(py::Class<PyAnnotation>& c) {
   c.name("Annotation", "A PDF annotation (highlight, freetext, etc.).");
-  c.getter<&PyAnnotation::page>("page", "");
-  c.getter<&PyAnnotation::annot_type>("annot_type", "");
+  c.getter<&PyAnnotation::page>("page");
+  c.getter<&PyAnnotation::annot_type>("annot_type");
   c.getter<&PyAnnotation::rect>("rect",
                                 "Bounding box as (x0, y0, x1, y1) in PDF user-space points.");
-  c.getter<&PyAnnotation::contents>("contents", "");
-  c.getter<&PyAnnotation::author>("author", "");
+  c.getter<&PyAnnotation::contents>("contents");
+  c.getter<&PyAnnotation::author>("author");
   c.repr<repr>();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "api/tavorine/classes/document.h"
+#include "api/tavorine/classes/page.h"
 
 namespace tavorine {
 
@@ -10,7 +11,7 @@ struct PyAnnotation {
 
   size_t page;
   std::string_view annot_type;
-  std::tuple<double, double, double, double> rect;
+  Corners rect;
   std::optional<std::string> contents;
   std::optional<std::string> author;
 };

@@ -80,10 +80,10 @@ bool set_multi_select(PyDocument& self, std::string_view name,
 
 void PyFormField::describe(py::Class<PyFormField>& c) {
   c.name("FormField", "An interactive form field (AcroForm widget).");
-  c.getter<&PyFormField::name>("name", "");
-  c.getter<&PyFormField::field_type>("field_type", "");
-  c.getter<&PyFormField::value>("value", "");
-  c.getter<&PyFormField::page>("page", "");
+  c.getter<&PyFormField::name>("name");
+  c.getter<&PyFormField::field_type>("field_type");
+  c.getter<&PyFormField::value>("value");
+  c.getter<&PyFormField::page>("page");
   c.repr<repr>();
 }
 
