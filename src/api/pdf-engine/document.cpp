@@ -144,6 +144,7 @@ class PdfDocument::Opened {
     if (!packets || !packets->template_xml()) return nullptr;
     auto bytes = pdf_xfa::flatten_xfa_to_pdf(pdf.data());
     if (!bytes) return nullptr;
+    // NOLINTNEXTLINE(clang-analyzer-cplusplus.NewDeleteLeaks): it loses track inside the Result.
     return open(pdf_syntax::PdfData(*std::move(bytes)), "", pdf.xref().limits()).value_or(nullptr);
   }
 

@@ -20,7 +20,8 @@ class Budget {
   }
 
   Result<> charge_work(uint64_t steps = 1) {
-    if ((work_ += steps) > work_limit_) return instruction_limit();
+    work_ += steps;
+    if (work_ > work_limit_) return instruction_limit();
     return {};
   }
 

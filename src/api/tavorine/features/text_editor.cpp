@@ -95,7 +95,9 @@ ReplaceOptions build_options(FontFallback fallback, Keyword fit, Keyword signatu
 }
 
 PyTextEditor editor_of(error::Result<PdfDocument> opened) {
-  return {std::make_unique<PdfDocument>(or_runtime_err(std::move(opened)))};
+  PyTextEditor editor;
+  editor.document = std::make_unique<PdfDocument>(or_runtime_err(std::move(opened)));
+  return editor;
 }
 
 PyTextEditor construct(std::string_view path) {
