@@ -20,6 +20,13 @@ bool nests_deeper_than(const Array& values, size_t depth) {
   return false;
 }
 
+void append_lines(ByteVector& out, std::span<const Operation> operations) {
+  for (const Operation& operation : operations) {
+    append_operation(out, operation);
+    out.push_back('\n');
+  }
+}
+
 ManipError rejected(std::string_view reason) {
   return {ManipError::Other, "content stream rejected: " + std::string(reason)};
 }
@@ -64,13 +71,28 @@ ByteVector ContentEditor::encode() const {
     const Extent extent = source_->extents[index];
     support::append(out, bytes.subspan(copied, extent.start - copied));
     out.push_back('\n');
-    for (const Operation& operation : operations) {
-      append_operation(out, operation);
-      out.push_back('\n');
-    }
+    append_lines(out, operations);
     copied = extent.end;
   }
   support::append(out, bytes.subspan(copied));
+  return out;
+}
+
+ByteVector ContentEditor::encode_without_comments() const {
+  ByteVector out;
+  out.reserve(source_->bytes.size());
+  for (size_t i = 0; i < source_->operations.size(); ++i) {
+    const auto [start, end] = source_->extents[i];
+    const std::string_view written = support::as_text(source_->bytes).substr(start, end - start);
+    if (const auto changed = replacements_.find(i); changed != replacements_.end()) {
+      append_lines(out, changed->second);
+    } else if (written.find('%') != std::string_view::npos && source_->operations[i].op != "BI") {
+      append_lines(out, operations().subspan(i, 1));
+    } else {
+      support::append(out, written);
+      out.push_back('\n');
+    }
+  }
   return out;
 }
 

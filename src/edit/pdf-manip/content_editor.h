@@ -26,6 +26,8 @@ class ContentEditor {
   bool is_changed() const { return !replacements_.empty(); }
 
   ByteVector encode() const;
+  // Nothing but the operations, one to a line.
+  ByteVector encode_without_comments() const;
 
  private:
   struct Extent {

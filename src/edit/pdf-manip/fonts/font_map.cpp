@@ -13,10 +13,35 @@
 namespace pdf_manip::text_run {
 namespace {
 
-bool is_font(const Lookup& dict) {
+constexpr int kMaxTreeDepth = 256;
+
+// The subtype as which a font is read, or nothing for any other dictionary. Viewers make a guess
+// if it is missing or unknown.
+std::optional<std::string_view> subtype_to_read(const Lookup& dict) {
   constexpr std::string_view kSubtypes[] = {"Type0", "Type1",    "MMType1",
                                             "Type3", "TrueType", "OpenType"};
-  return std::ranges::count(kSubtypes, dict["Subtype"].name()) != 0;
+  const std::string_view subtype = dict["Subtype"].name().value_or("");
+  if (std::ranges::count(kSubtypes, subtype) != 0) return subtype;
+  if (dict["DescendantFonts"]) return "Type0";
+  if (subtype.starts_with("CIDFont")) return std::nullopt;
+  if (dict["Type"].name() == "Font" || dict["BaseFont"]) return "Type1";
+  return std::nullopt;
+}
+
+// By /Kids, which is the way that viewers go, since /Parent may be missing or wrong.
+std::unordered_map<const Dictionary*, Lookup> parents_in_page_tree(const Document& document) {
+  std::vector<Lookup> pending = {document.lookup_catalog()["Pages"]};
+  std::unordered_map<const Dictionary*, Lookup> parents = {{pending[0].dict(), {}}};
+  std::unordered_set<const Array*> lists;
+  while (!pending.empty()) {
+    const Lookup node = pending.back();
+    pending.pop_back();
+    if (!lists.insert(node["Kids"].array()).second) continue;
+    for (const Lookup& kid : node["Kids"].elements()) {
+      if (parents.emplace(kid.dict(), node).second) pending.push_back(kid);
+    }
+  }
+  return parents;
 }
 
 Document with_blank_page() {
@@ -41,8 +66,10 @@ class FontCache::Mirror {
     ObjectCopier copier(document, fonts, [](Dictionary& dict) { dict.remove("Resources"); });
     for_each_dictionary(document, [&](const Dictionary& dict) {
       const Lookup font = document.lookup(dict);
-      if (!is_font(font)) return;
+      const auto subtype = subtype_to_read(font);
+      if (!subtype) return;
       Object copy = copier.copy(dict);
+      copy.get_if<Dictionary>()->set("Subtype", Name(*subtype));
       if (auto map = to_unicode ? to_unicode(font) : std::nullopt) {
         copy.get_if<Dictionary>()->set("ToUnicode", fonts.add_object(copier.copy(*std::move(map))));
       }
@@ -81,9 +108,21 @@ const Font& FontCache::get(const Lookup& dict) {
   return *font;
 }
 
+std::vector<Lookup> FontCache::resources_of(ObjectId page) {
+  if (parents_.empty()) parents_ = parents_in_page_tree(document_);
+  Lookup node = document_.lookup(page);
+  std::vector<Lookup> levels = {node.inherited("Resources")};
+  for (int depth = 0; node.dict() && depth < kMaxTreeDepth; ++depth) {
+    const Lookup own = node["Resources"];
+    if (own.dict() && own.dict() != levels.back().dict()) levels.push_back(own);
+    node = parents_[node.dict()];
+  }
+  std::ranges::reverse(levels);
+  return levels;
+}
+
 FontMap::FontMap(std::shared_ptr<FontCache> cache, ObjectId page)
-    : cache_(std::move(cache)),
-      resources_{cache_->document().lookup(page).inherited("Resources")} {}
+    : cache_(std::move(cache)), resources_(cache_->resources_of(page)) {}
 
 Result<FontMap> FontMap::from_page(const Document& document, uint32_t page_number) {
   TRY_ASSIGN(const ObjectId page, pages::page_id(document, page_number));

@@ -25,6 +25,9 @@ class FontCache {
   const Document& document() const { return document_; }
   // The font lives as long as the cache. `dict` belongs to the document, or is nothing.
   const Font& get(const Lookup& dict);
+  // Those of the page and of each node above it, the page's last. Some viewers, ours among them,
+  // seek there a name that the page lacks.
+  std::vector<Lookup> resources_of(ObjectId page);
 
  private:
   class Mirror;
@@ -33,6 +36,7 @@ class FontCache {
   ToUnicodeOverride to_unicode_;
   std::unique_ptr<Mirror> mirror_;
   std::unordered_map<const Dictionary*, std::unique_ptr<Font>> fonts_;
+  std::unordered_map<const Dictionary*, Lookup> parents_;  // in the page tree
 };
 
 // The fonts, and the other resources, that a content stream can name. Cheap to copy.

@@ -105,6 +105,12 @@ struct Scan {
     return std::span(glyphs).subspan(show.first_glyph, show.glyph_count);
   }
 
+  // The nearest marked content around the show that has /ActualText.
+  std::optional<uint32_t> actual_text_of(const Show& show) const {
+    return show.marked_content ? marked_content[*show.marked_content].with_actual_text
+                               : std::nullopt;
+  }
+
   // The text matrix times the CTM at the glyph. Text rise is not part of it.
   geometry::Affine matrix_at(const Glyph& glyph) const;
   // Bounds the glyph's own width from the font's descent to its ascent, or one em across a

@@ -1,6 +1,7 @@
 #include "edit/pdf-manip/scan/scanner.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "base/support/checked.h"
 
@@ -35,6 +36,14 @@ const Object& operand(const Operation& operation, size_t back = 0) {
 std::string_view name_operand(const Operation& operation, size_t back = 0) {
   const auto* name = operand(operation, back).get_if<Name>();
   return name ? name->view() : std::string_view();
+}
+
+// Some viewers show the text even if a stray operand follows it.
+const Object& text_operand(const Operation& operation) {
+  for (const Object& value : std::views::reverse(operation.operands)) {
+    if (value.is<String>() || value.is<Array>()) return value;
+  }
+  return operand(operation);
 }
 
 void read_number(const Operation& operation, double& target, size_t back = 0) {
@@ -195,7 +204,7 @@ class Scanner::Walk {
         [[fallthrough]];
       case key("'"): next_line(); [[fallthrough]];
       case key("Tj"):
-      case key("TJ"): return show(operand(operation));
+      case key("TJ"): return show(text_operand(operation));
 
       case key("BI"): return add_image(std::nullopt);
       case key("BMC"): return begin_marked_content({});

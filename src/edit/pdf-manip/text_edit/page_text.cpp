@@ -169,8 +169,7 @@ std::vector<MatchSpan> PageText::spans_of(TextRange range) const {
 
 std::optional<std::string> PageText::actual_text_of(GlyphRange glyphs) const {
   for (const Show& show : shows_of(glyphs)) {
-    if (!show.marked_content) continue;
-    if (const auto owner = scan_.marked_content[*show.marked_content].with_actual_text) {
+    if (const auto owner = scan_.actual_text_of(show)) {
       return scan_.marked_content[*owner].properties["ActualText"].text().value_or("");
     }
   }

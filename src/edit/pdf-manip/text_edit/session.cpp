@@ -161,6 +161,7 @@ CommitResult TextEditSession::commit() && {
   Commit commit(state->document, state->revision);
   for (const auto& [number, page] : state->staged) {
     std::vector<Edit> edits;
+    edits.reserve(page.edits.size());
     for (const auto& [start, edit] : page.edits) {
       edits.push_back({edit.order, edit.range, edit.replacement, &edit.options});
     }
