@@ -101,12 +101,12 @@ def appearance(pdf, text):
 
 
 def widget(pdf):
-    normal, down = appearance(pdf, SECRET), appearance(pdf, SECRET)
+    normal, down, icon = (appearance(pdf, SECRET) for _ in range(3))
     field, kid = pdf.next_reference(), pdf.next_reference(1)
     pdf.add(f"<< /FT /Tx /T (name) /V ({SECRET}) /DV ({SECRET}) /Kids [{kid}] >>")
     pdf.add(
         f"<< /Type /Annot /Subtype /Widget /Parent {field} /Rect [120 140 20 100]"
-        f" /AP << /N {normal} /D {down} >> >>"
+        f" /AP << /N {normal} /D {down} >> /MK << /I {icon} >> >>"
     )
     pdf.catalog = f"/AcroForm << /Fields [{field}] >>"
     pdf.add_page(KEPT, entries=f"/Annots [{kid}]")
@@ -115,6 +115,7 @@ def widget(pdf):
 def direct_annotation_with_states(pdf):
     states = pdf.add(f"<< /On {appearance(pdf, SECRET)} /Off {appearance(pdf, SECRET)} >>")
     texts = f"/Contents ({SECRET}) /RC ({SECRET}) /T ({SECRET})"
+    texts += f" /Popup {pdf.add(f'<< /Subtype /Popup {texts} >>')}"
     stamp = f"<< /Subtype /Stamp /Rect [20 100 70 120] {texts} /AS /On /AP << /N {states} >> >>"
     pdf.add_page(KEPT, entries=f"/Annots [{stamp}]")
 
@@ -125,8 +126,13 @@ def described(pdf):
         f"/Properties << /Named << /Alt ({SECRET}) >> >>",
     )
     span = pdf.add(f"<< /S /Span /K [0] /Pg {page} /ActualText ({SECRET}) >>")
-    figure = pdf.add(f"<< /S /Figure /K {span} /Alt (A {SECRET}) >>")
+    figure = pdf.add(f"<< /S /Figure /K {span} /Alt (A {SECRET}) /T ({SECRET}) >>")
     pdf.catalog = f"/StructTreeRoot << /Type /StructTreeRoot /K [{figure}] >>"
+
+
+def private_data(pdf):
+    copy = f"/PieceInfo << /App << /Private {pdf.add_stream(SECRET)} >> >>"
+    pdf.add_page(KEPT + show(SECRET), entries=f"{copy} /Metadata {pdf.add_stream(SECRET)}")
 
 
 def masked_image_in_form(pdf):
@@ -163,6 +169,8 @@ HIDING_PLACES = {
     ),
     "kerned": content("BT /F1 12 Tf 80 Tz 20 100 Td [(Se) 30 (cret)] TJ [-400 (end)] TJ ET"),
     "unbalanced": content(f"1 0 0 1 9 9 cm Q q 1 0 0 1 20 0 cm q {show(SECRET)} 0 0 1 1 re W n"),
+    "comments": content(f"% {SECRET}\n0 0 % {SECRET}\n0 rg {show(SECRET)}"),
+    "stray operand": content("BT /F1 12 Tf 20 100 Td (Secret) 5 Tj ET"),
     "inline image": content(inline_image(SECRET, 30) + show(SECRET)),
     **{
         place.__name__: place
@@ -173,6 +181,7 @@ HIDING_PLACES = {
             widget,
             direct_annotation_with_states,
             described,
+            private_data,
             masked_image_in_form,
             unshown_streams,
         )
@@ -201,6 +210,54 @@ def test_the_secret_goes_and_all_else_stays(place, write, out):
     pixels = picture(out)
     assert all(pixels.pixel(int(x), int(200 - y)) == (0, 0, 0) for _, x, y in secret)
     assert pixels.pixel(190, 10) == (255, 255, 255)
+
+
+def shifted_font(entries):
+    """The codes have their high bit set, and only the map tells their text."""
+
+    def build(pdf):
+        font = f"<< /Type /Font /BaseFont /Helvetica {entries} /ToUnicode "
+        font += to_unicode(pdf, "<A0> <FE> <0020>") + " >>"
+        stream = pdf.add_stream(show("".join(chr(ord(c) + 128) for c in SECRET)))
+        add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+
+    return build
+
+
+def resources_above_the_page(pdf):
+    form = pdf.add_stream(show_codes(SECRET, 100), FORM)
+    pdf.tree = f"/Resources << {composite_font(pdf)} /XObject << /Fm {form} >> >>"
+    pdf.add_page("/Fm Do", "/XObject << >>")
+
+
+def page_without_parent(pdf):
+    pdf.tree = f"/Resources << {composite_font(pdf)} >>"
+    pdf.pages.append(pdf.add(f"<< /Type /Page /Contents {pdf.add_stream(show_codes(SECRET, 50))} >>"))
+
+
+def spelt(actual_text, shown):
+    span = f"/Span << /ActualText ({actual_text}) >> BDC ({shown}) Tj EMC"
+    return lambda pdf: pdf.add_page(f"BT /F1 12 Tf 20 100 Td (Se) Tj {span} (et) Tj ET")
+
+
+DISGUISES = {
+    "no subtype": shifted_font(""),
+    "ligature's name": shifted_font("/Subtype /Type1 /Encoding << /Differences [211 /st] >>"),
+    "resources above the page": resources_above_the_page,
+    "page without parent": page_without_parent,
+    "actual text alone": spelt("cr", "@"),
+    "actual text and glyphs": spelt("cr", "cr"),
+}
+
+
+@pytest.mark.parametrize("disguise", DISGUISES)
+def test_disguised_text_is_found_once(disguise, write, out):
+    pdf = Builder()
+    DISGUISES[disguise](pdf)
+    assert redact(write(pdf.build()), out, SECRET).matches_found == 1
+    assert glyphs(out) == []
+    with open(out, "rb") as saved:
+        assert codes(SECRET).encode() not in saved.read()
 
 
 def test_a_phrase_is_found_across_gaps_and_lines(write, out):
@@ -279,6 +336,17 @@ def refused_map(pdf):
     add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
 
 
+def damaged_font(pdf):
+    resources = composite_font(pdf)
+    pdf.objects[-1] = pdf.objects[-1].replace(b"/DescendantFonts", b"/Lost")
+    stream = pdf.add_stream(show_codes(SECRET, 100))
+    add_bare_page(pdf, f"/Contents {stream} /Resources << {resources} >>")
+
+
+def nested_contents(pdf):
+    add_bare_page(pdf, f"/Contents [[{pdf.add_stream(show(SECRET))}]]")
+
+
 def jpx_image(pdf):
     image = pdf.add_stream("", IMAGE + " /Filter [/JPXDecode]")
     pdf.add_page(show(SECRET) + "200 0 0 200 0 0 cm /Im Do", f"/XObject << /Im {image} >>")
@@ -289,6 +357,8 @@ def jpx_image(pdf):
     [
         (content("BT ) (Secret) Tj ET"), "cannot read the text of page 2"),
         (cut_short, "cannot read the text of page 2: .* end early"),
+        (damaged_font, "cannot read the text of page 2: one of its fonts is damaged"),
+        (nested_contents, "cannot read the text of page 2: .* nested array"),
         (refused_map, r"\(font F1\).*bfrange span exceeds"),
         (jpx_image, "^unsupported image filter: JPXDecode$"),
     ],

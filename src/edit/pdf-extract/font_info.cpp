@@ -9,7 +9,8 @@ namespace tavorine_extract::text {
 using pdf_manip::Lookup;
 using pdf_manip::text_run::Code;
 
-FontInfo::FontInfo(const Lookup& font, bool has_lost_map) : has_lost_map_(has_lost_map) {
+FontInfo::FontInfo(const Lookup& font, bool has_lost_map)
+    : has_lost_map_(has_lost_map), has_map_(!has_lost_map && font["ToUnicode"].stream()) {
   const auto subtype = font["Subtype"].name();
   if (subtype == "Type0") return;
   // Only a Type 1 program has an encoding of its own that names its glyphs.
@@ -39,7 +40,8 @@ const std::optional<std::u32string>& FontInfo::characters(const Code& code) {
 }
 
 std::optional<std::u32string> FontInfo::decode(const Code& code) const {
-  if (const auto named = named_ligatures_.find(code.value); named != named_ligatures_.end()) {
+  const auto named = named_ligatures_.find(code.value);
+  if (named != named_ligatures_.end() && (!has_map_ || code.text.empty())) {
     return std::u32string(named->second);
   }
   const bool is_one_byte = code.length == 1;

@@ -25,6 +25,7 @@ class FontInfo {
   std::optional<std::u32string> decode(const pdf_manip::text_run::Code& code) const;
 
   bool has_lost_map_;
+  bool has_map_;
   // By one-byte code: the glyph's name spells a ligature that has no glyph list entry, or the
   // encoding tells nothing about the glyph.
   std::unordered_map<uint32_t, std::u32string_view> named_ligatures_;

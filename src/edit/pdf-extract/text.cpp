@@ -1,5 +1,9 @@
 #include "edit/pdf-extract/text.h"
 
+#include <algorithm>
+
+#include "base/support/utf.h"
+
 namespace tavorine_extract::text {
 namespace {
 
@@ -26,6 +30,11 @@ std::optional<Object> map_of_descendant(const Lookup& font) {
   return std::nullopt;
 }
 
+// Helvetica stands in for a font that cannot be loaded, and would misread these.
+bool is_unreadable(const Font& font) {
+  return !font.is_usable() && (font.dict()["ToUnicode"] || font.dict()["DescendantFonts"]);
+}
+
 // The cell of the letter at `index` among the `count` that a glyph stands for.
 geometry::Rect letter_cell(const Scan& scan, const Glyph& glyph, size_t index, size_t count) {
   if (count == 1) return scan.cell(glyph);
@@ -49,6 +58,10 @@ Extractor::Extractor(const Document& document, FontCache::ToUnicodeOverride to_u
 Result<std::vector<Layer>> Extractor::scan_page(const Page& page) {
   if (document_.is_encrypted()) {
     return fail(ExtractError::unreadable(page.number, "the document is encrypted"));
+  }
+  const auto is_array = [](const Lookup& element) { return element.array() != nullptr; };
+  if (std::ranges::any_of(document_.lookup(page.id)["Contents"].elements(), is_array)) {
+    return fail(ExtractError::unreadable(page.number, "/Contents holds a nested array"));
   }
   work_by_page_[page.number] = 0;
   std::vector<Layer> layers(1);
@@ -77,9 +90,9 @@ Result<Scan> Extractor::checked(const Page& page, pdf_manip::Result<Scan> scan, 
     return fail(ExtractError::unreadable(page.number, reason));
   };
   if (!scan) return unreadable(scan.error().message());
-  if ((work_by_page_[page.number] += scan->work) > work_limit) {
-    return unreadable("too many glyphs or operations");
-  }
+  size_t& work = work_by_page_[page.number];
+  work += scan->work;
+  if (work > work_limit) return unreadable("too many glyphs or operations");
 
   std::vector<ObjectId> streams = document_.get_page_contents(scan->containers[0].id);
   for (const auto& container : scan->containers) streams.push_back(container.id);
@@ -105,6 +118,9 @@ Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, cons
   // Carried over glyphs that have no text.
   Separation separation = Separation::NewLine;
   for (const Show& show : scan.shows) {
+    if (show.glyph_count > 0 && is_unreadable(*show.state.font)) {
+      return fail(ExtractError::unreadable(page.number, "one of its fonts is damaged"));
+    }
     FontInfo& font = info_of(*show.state.font);
     for (uint32_t i = show.first_glyph; i < show.first_glyph + show.glyph_count; ++i) {
       const Glyph& glyph = scan.glyphs[i];
@@ -123,6 +139,36 @@ Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, cons
     }
   }
   return characters;
+}
+
+Result<std::vector<PositionedChar>> with_actual_texts(const Page& page, const Scan& scan,
+                                                      std::span<const PositionedChar> characters) {
+  const auto owner_of = [&](size_t i) { return scan.actual_text_of(scan.show_of(scan.glyphs[i])); };
+  std::vector<PositionedChar> told;
+  for (uint32_t first = 0, end = 0; first < scan.glyphs.size(); first = end) {
+    const auto owner = owner_of(first);
+    geometry::Rect box = scan.cell(scan.glyphs[first]);
+    for (; end < scan.glyphs.size() && owner_of(end) == owner; ++end) {
+      if (owner) box = box.unite(scan.cell(scan.glyphs[end]));
+    }
+    const auto rest = std::ranges::lower_bound(characters, end, {}, &PositionedChar::glyph);
+    if (!owner) told.insert(told.end(), characters.begin(), rest);
+    characters = {rest, characters.end()};
+    if (!owner) continue;
+
+    Separation separation = Separation::NewLine;
+    if (first > 0) {
+      separation = scan.separation(scan.glyphs[first - 1], scan.glyphs[first], kWordGapInEm);
+    }
+    const auto text = scan.marked_content[*owner].properties["ActualText"].text();
+    for (const char32_t c : support::to_utf32(decompose_glyphs(text.value_or("")))) {
+      told.push_back({box, page.number, c, first, std::exchange(separation, Separation::None)});
+    }
+    if (told.size() > kMaxShownWork) {
+      return fail(ExtractError::unreadable(page.number, "too many glyphs or operations"));
+    }
+  }
+  return told;
 }
 
 Result<std::vector<PositionedChar>> extract_positioned_chars(const Document& document,

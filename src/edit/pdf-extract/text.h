@@ -72,6 +72,11 @@ class Extractor {
   std::unordered_map<uint32_t, size_t> work_by_page_;
 };
 
+// The characters of a scan with each /ActualText in the place of the glyphs it stands for. All its
+// characters have the box of all those glyphs, and the index of the first.
+Result<std::vector<PositionedChar>> with_actual_texts(const Page& page, const Scan& scan,
+                                                      std::span<const PositionedChar> characters);
+
 // Those of all layers of one page, counted from 1.
 Result<std::vector<PositionedChar>> extract_positioned_chars(const Document& document,
                                                              uint32_t page_number);

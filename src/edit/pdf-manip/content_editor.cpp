@@ -93,6 +93,7 @@ ByteVector ContentEditor::encode_without_comments() const {
       out.push_back('\n');
     }
   }
+  if (!out.empty()) out.pop_back();
   return out;
 }
 

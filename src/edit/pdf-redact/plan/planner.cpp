@@ -3,38 +3,22 @@
 #include <algorithm>
 
 #include "edit/pdf-manip/object_graph.h"
+#include "edit/pdf-redact/plan/occurrences.h"
 #include "edit/pdf-redact/plan/overlay.h"
 #include "edit/pdf-redact/stubs.h"
 
 namespace pdf_redact {
 namespace {
 
-using search_redact::Match;
-using tavorine_extract::text::Separation;
 using Role = ResourceGraph::Role;
 
 constexpr double kPadding = 1;
 constexpr std::string_view kVariantPrefix = "Redacted";
-// Beyond this, a box could not be written as reals.
-constexpr Rect kPaintable = {-1e37, -1e37, 1e37, 1e37};
 
-std::vector<bool> shows_in(const Scan& scan, std::span<const PositionedChar> characters,
-                           std::span<const Match> matches) {
-  std::vector<bool> chosen(scan.shows.size());
-  for (const auto [start, end] : matches) {
-    for (size_t i = start; i < end; ++i) chosen[scan.glyphs[characters[i].glyph].show] = true;
-  }
-  return chosen;
-}
-
-void add_box_of_each_line(std::span<const PositionedChar> match, std::vector<Rect>& boxes) {
-  bool is_new_line = true;
-  for (const PositionedChar& character : match) {
-    is_new_line |= character.separation == Separation::NewLine;
-    if (!kPaintable.contains(character.box)) continue;
-    if (std::exchange(is_new_line, false)) boxes.push_back(character.box);
-    boxes.back() = boxes.back().unite(character.box);
-  }
+std::vector<Rect> rects_of(std::span<const RedactArea> areas) {
+  std::vector<Rect> rects(areas.size());
+  std::ranges::transform(areas, rects.begin(), &RedactArea::rect);
+  return rects;
 }
 
 void choose_covered_shows(const Scan& scan, const AreaIndex& areas, std::vector<bool>& chosen) {
@@ -69,13 +53,10 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   std::vector<Choice> chosen;
   std::vector<Rect> cores;
   for (const Layer& layer : layers) {
-    TRY_ASSIGN(const auto characters, extractor_.characters(page, layer.scan));
-    const std::vector<Match> matches = matcher_->find_among(characters);
-    findings.matches += matches.size();
-    chosen.push_back(shows_in(layer.scan, characters, matches));
-    for (const auto [start, end] : matches) {
-      add_box_of_each_line(std::span(characters).subspan(start, end - start), cores);
-    }
+    TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, page, layer.scan));
+    findings.matches += found.count;
+    chosen.push_back(std::move(found.shows));
+    cores.insert(cores.end(), found.boxes.begin(), found.boxes.end());
   }
 
   std::vector<RedactArea> areas;
@@ -83,27 +64,23 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     findings.areas.push_back(core.inflated(kPadding, kPadding));
     areas.push_back({page.number, findings.areas.back(), style.color, style.label});
   }
-  plan_page(page, layers, std::move(chosen), cores, std::move(areas));
+  TRY(plan_page(page, layers, std::move(chosen), cores, std::move(areas)));
   return findings;
 }
 
 Result<> Planner::cover(const Page& page, std::vector<RedactArea> areas) {
   TRY_ASSIGN(const auto layers, extractor_.scan_page(page));
-  std::vector<Choice> chosen;
-  for (const Layer& layer : layers) chosen.emplace_back(layer.scan.shows.size());
-  std::vector<Rect> cores;
-  for (const RedactArea& area : areas) cores.push_back(area.rect);
-  plan_page(page, layers, std::move(chosen), cores, std::move(areas));
-  return {};
+  std::vector<Choice> chosen(layers.size());
+  for (size_t i = 0; i < layers.size(); ++i) chosen[i].resize(layers[i].scan.shows.size());
+  const std::vector<Rect> cores = rects_of(areas);
+  return plan_page(page, layers, std::move(chosen), cores, std::move(areas));
 }
 
-void Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
-                        std::vector<Choice> chosen, std::span<const Rect> cores,
-                        std::vector<RedactArea> areas) {
-  std::vector<Rect> painted;
-  for (const RedactArea& area : areas) painted.push_back(area.rect);
+Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
+                            std::vector<Choice> chosen, std::span<const Rect> cores,
+                            std::vector<RedactArea> areas) {
   const AreaIndex core_index(cores);
-  const AreaIndex area_index(painted);
+  const AreaIndex area_index(rects_of(areas));
 
   const Lookup dict = document_.lookup(page.id);
   PagePlan& planned = plan_.pages.emplace_back(PagePlan{.id = page.id, .areas = std::move(areas)});
@@ -120,6 +97,7 @@ void Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
     for (const auto& container : scan.containers) shown_streams_.insert(container.id);
     if (!cores.empty()) choose_covered_shows(scan, core_index, chosen[i]);
     Editors editors = edit_layer(page, scan, chosen[i], area_index);
+    TRY(draw_variants(page, scan, editors));
     if (editors.empty() && (annotation || planned.areas.empty())) continue;
 
     ContentEditor& root = editors.try_emplace(0, scan.containers[0].content).first->second;
@@ -128,9 +106,11 @@ void Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
           variant_of(page, scan.containers[0].id, Role::Drawing, root);
     } else if (!root.operations().empty()) {
       planned.closing = balance(root);
-      planned.content = pdf_manip::content_editor::compressed_stream({}, root.encode());
+      planned.content =
+          pdf_manip::content_editor::compressed_stream({}, root.encode_without_comments());
     }
   }
+  return {};
 }
 
 Planner::Editors Planner::edit_layer(const Page& page, const Scan& scan, const Choice& chosen,
@@ -150,13 +130,12 @@ Planner::Editors Planner::edit_layer(const Page& page, const Scan& scan, const C
       editor_of(image.container).replace(image.op_index, {});
     }
   }
-  draw_variants(page, scan, editors);
   return editors;
 }
 
 // A form may be drawn elsewhere too, on this page or another, where nothing covers it. So the
 // changed one is a new form under a new name, which in turn changes the container that draws it.
-void Planner::draw_variants(const Page& page, const Scan& scan, Editors& editors) {
+Result<> Planner::draw_variants(const Page& page, const Scan& scan, Editors& editors) {
   while (!editors.empty() && editors.rbegin()->first != 0) {
     const auto changed = editors.extract(std::prev(editors.end()));
     const auto& form = scan.containers[changed.key()];
@@ -168,17 +147,24 @@ void Planner::draw_variants(const Page& page, const Scan& scan, Editors& editors
 
     const auto variant = variant_of(page, form.id, Role::Form, changed.mapped());
     const std::string& name = name_of_variant(variant);
-    plan_.graph.link(plan_.graph.add(x_objects, Role::XObjects, page).value(), name, variant);
+    const auto names = plan_.graph.add(x_objects, Role::XObjects, page);
+    if (!names) {
+      return fail(tavorine_extract::ExtractError::unreadable(
+          page.number, "it draws a form that its resources do not name"));
+    }
+    plan_.graph.link(*names, name, variant);
     editors.try_emplace(*form.parent, parent.content)
         .first->second.replace(form.parent_op_index, {{"Do", {Name(name)}}});
   }
+  return {};
 }
 
 ResourceGraph::Index Planner::variant_of(const Page& page, ObjectId stream, Role role,
                                          const ContentEditor& content) {
   const Lookup original = document_.lookup(stream);
   plan_.descriptions.items.insert(ContentItem::whole(original));
-  return plan_.graph.add_variant(plan_.graph.add(original, role, page).value(), content.encode());
+  return plan_.graph.add_variant(plan_.graph.add(original, role, page).value(),
+                                 content.encode_without_comments());
 }
 
 // One name serves wherever the variant is drawn, so it must be new to the whole document.
@@ -211,8 +197,8 @@ Result<> Planner::clean_unshown_streams() {
 
     TRY_ASSIGN(const Scan scan, extractor_.scan_stream(node.page, id, node.owner));
     if (!matcher_) continue;
-    TRY_ASSIGN(const auto characters, extractor_.characters(node.page, scan));
-    const Choice chosen = shows_in(scan, characters, matcher_->find_among(characters));
+    TRY_ASSIGN(const Occurrences found, find_occurrences(*matcher_, extractor_, node.page, scan));
+    const Choice& chosen = found.shows;
     const size_t count = std::ranges::count(chosen, true);
     if (count == 0) continue;
 
@@ -228,7 +214,8 @@ Result<> Planner::clean_unshown_streams() {
   for (size_t i = 0; i < nodes.size(); ++i) {
     if (!nodes[i].is_content() || nodes[i].is_variant) continue;
     const auto editor = editors.find(*nodes[i].object.id());
-    if (editor != editors.end()) plan_.graph.set_content(i, editor->second.encode());
+    if (editor != editors.end())
+      plan_.graph.set_content(i, editor->second.encode_without_comments());
   }
   return {};
 }

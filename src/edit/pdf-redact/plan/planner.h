@@ -39,11 +39,11 @@ class Planner {
   using Editors = std::map<uint32_t, ContentEditor>;
 
   // Text goes by `cores`, the areas without their padding.
-  void plan_page(const Page& page, const std::vector<Layer>& layers, std::vector<Choice> chosen,
-                 std::span<const Rect> cores, std::vector<RedactArea> areas);
+  Result<> plan_page(const Page& page, const std::vector<Layer>& layers, std::vector<Choice> chosen,
+                     std::span<const Rect> cores, std::vector<RedactArea> areas);
   Editors edit_layer(const Page& page, const Scan& scan, const Choice& chosen,
                      const AreaIndex& areas);
-  void draw_variants(const Page& page, const Scan& scan, Editors& editors);
+  Result<> draw_variants(const Page& page, const Scan& scan, Editors& editors);
   ResourceGraph::Index variant_of(const Page& page, ObjectId stream, ResourceGraph::Role role,
                                   const ContentEditor& content);
   const std::string& name_of_variant(ResourceGraph::Index variant);

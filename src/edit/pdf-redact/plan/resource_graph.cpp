@@ -9,26 +9,26 @@ using Role = ResourceGraph::Role;
 
 struct Step {
   Role from;
-  std::string_view key;  // empty for every entry
   Role to;
+  std::string_view key;  // empty for every entry
 };
 
 constexpr Step kSteps[] = {
-    {Role::Resources, "Font", Role::Fonts},
-    {Role::Resources, "XObject", Role::XObjects},
-    {Role::Resources, "Pattern", Role::Patterns},
-    {Role::Resources, "ExtGState", Role::GraphicsStates},
-    {Role::Fonts, "", Role::Font},
-    {Role::XObjects, "", Role::Form},
-    {Role::Form, "Resources", Role::Resources},
-    {Role::Patterns, "", Role::Drawing},
-    {Role::GraphicsStates, "", Role::GraphicsState},
-    {Role::GraphicsState, "SMask", Role::SoftMask},
-    {Role::SoftMask, "G", Role::Drawing},
-    {Role::Appearances, "", Role::Drawing},
-    {Role::Appearances, "", Role::AppearanceStates},
-    {Role::AppearanceStates, "", Role::Drawing},
-    {Role::Drawing, "Resources", Role::Resources},
+    {Role::Resources, Role::Fonts, "Font"},
+    {Role::Resources, Role::XObjects, "XObject"},
+    {Role::Resources, Role::Patterns, "Pattern"},
+    {Role::Resources, Role::GraphicsStates, "ExtGState"},
+    {Role::Fonts, Role::Font, ""},
+    {Role::XObjects, Role::Form, ""},
+    {Role::Form, Role::Resources, "Resources"},
+    {Role::Patterns, Role::Drawing, ""},
+    {Role::GraphicsStates, Role::GraphicsState, ""},
+    {Role::GraphicsState, Role::SoftMask, "SMask"},
+    {Role::SoftMask, Role::Drawing, "G"},
+    {Role::Appearances, Role::Drawing, ""},
+    {Role::Appearances, Role::AppearanceStates, ""},
+    {Role::AppearanceStates, Role::Drawing, ""},
+    {Role::Drawing, Role::Resources, "Resources"},
 };
 
 bool can_be(const Lookup& object, Role role) {

@@ -76,6 +76,11 @@ void change_page(Document& document, PagePlan& plan, const PageCopies& copies) {
   Dictionary& dict = to_change(document, *page.dict());
   if (copies.resources) dict.set("Resources", *copies.resources);
 
+  if (!plan.areas.empty()) {
+    // Drawing programs keep a whole editable copy of the page in the latter.
+    for (const std::string_view key : {"Metadata", "PieceInfo"}) dict.remove(key);
+  }
+
   Array contents;
   const auto append = [&](Stream stream) {
     contents.push_back(document.add_object(std::move(stream)));

@@ -25,6 +25,11 @@ void drop(Document& document, const Lookup& from, std::initializer_list<std::str
   for (const std::string_view key : keys) to_change(document, *from.dict()).remove(key);
 }
 
+void erase_text(Document& document, const Dictionary& from, std::string_view key) {
+  const Lookup text = document.lookup(from)[key];
+  if (text.string() || text.stream()) to_change(document, from).set(key, Null());
+}
+
 // What an entry of a structure element's /K stands for, unless it is an element itself.
 std::optional<ContentItem> content_item(const Lookup& kid, const Lookup& page) {
   if (const auto mcid = kid.integer()) return ContentItem::sequence(page, *mcid);
@@ -52,9 +57,7 @@ void scrub_document_metadata(Document& document) {
 
 void scrub_property_lists(Document& document, const std::set<const Dictionary*>& lists) {
   for (const Dictionary* list : lists) {
-    for (const std::string_view key : kDescriptionKeys) {
-      if (document.lookup(*list)[key].string()) to_change(document, *list).set(key, Null());
-    }
+    for (const std::string_view key : kDescriptionKeys) erase_text(document, *list, key);
   }
 }
 
@@ -87,15 +90,19 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items) {
     described.insert(element.dict.dict());
   }
   scrub_property_lists(document, described);
+  // The title of a heading is often its text.
+  for (const Dictionary* element : described) erase_text(document, *element, "T");
 }
 
 void scrub_annotation(Document& document, Lookup annotation, bool has_match) {
+  drop(document, annotation["Popup"], {"Contents", "RC", "T"});
   drop(document, annotation, {"Contents", "RC"});
   // A widget's /T is the name of its field.
   if (annotation["Subtype"].name() != "Widget") return drop(document, annotation, {"T"});
   if (!has_match) return;
-  // Viewers make a new appearance from the captions or the value, which may be inherited.
-  drop(document, annotation["MK"], {"CA", "RC", "AC"});
+  // Viewers make a new appearance from the captions, the icons or the value, which may be
+  // inherited.
+  drop(document, annotation["MK"], {"CA", "RC", "AC", "I", "RI", "IX"});
   Lookup field = annotation;
   for (int depth = 0; field && depth < kMaxFieldDepth; ++depth, field = field["Parent"]) {
     drop(document, field, {"V", "DV", "RV"});

@@ -46,6 +46,7 @@ PrivateCopier::PrivateCopier(Document& document, const ResourceGraph& graph, Stu
 Result<std::optional<ObjectId>> PrivateCopier::copy(std::optional<Index> node, Maps maps) {
   const auto id = node ? start_copy({*node, maps}) : std::nullopt;
   // In order of discovery, so that a refusal names the first font that deserves one.
+  // NOLINTNEXTLINE(modernize-loop-convert): the list grows meanwhile.
   for (size_t i = 0; i < unfinished_.size(); ++i) TRY(finish_copy(unfinished_[i]));
   unfinished_.clear();
   return id;

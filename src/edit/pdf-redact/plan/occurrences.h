@@ -1,0 +1,24 @@
+#pragma once
+
+#include <vector>
+
+#include "edit/pdf-redact/matcher.h"
+
+namespace pdf_redact {
+
+// The matches of a search text in one scan.
+struct Occurrences {
+  size_t count = 0;
+  // By show: whether it has a part in a match.
+  std::vector<bool> shows;
+  // One for each line of each match.
+  std::vector<Rect> boxes;
+};
+
+// By the text of the glyphs, and by the /ActualText that producers give for ligatures and other
+// glyphs which their fonts cannot explain. `scan` is one of the extractor's.
+Result<Occurrences> find_occurrences(const search_redact::TextMatcher& matcher,
+                                     tavorine_extract::text::Extractor& extractor, const Page& page,
+                                     const Scan& scan);
+
+}  // namespace pdf_redact
