@@ -1,6 +1,7 @@
 #include "draw/pdf-render/renderer.h"
 
 #include "base/raster/image/image.h"
+#include "draw/pdf-interpret/stencil_device.h"
 #include "draw/pdf-interpret/x_object/image.h"
 #include "draw/pdf-render/glyph_cache.h"
 #include "draw/pdf-render/shading.h"
@@ -26,6 +27,36 @@ raster::Plane borrow(const pdf_interpret::ImagePlane& plane) {
   return {plane.data.data(), plane.stride(), support::saturate_cast<int>(plane.width),
           support::saturate_cast<int>(plane.height), plane.format};
 }
+
+// Passes on the fills and stencils of a shape glyph, which look the same wherever it is shown.
+// Strokes and text do not: they inherit their pen and their paint from the content showing it.
+class FixedShapeDevice final : public pdf_interpret::StencilDevice {
+ public:
+  using StencilDevice::StencilDevice;
+
+  bool is_complete() const { return is_complete_; }
+
+  void draw_path(const Path& path, const Affine& transform, const Paint& paint,
+                 const pdf_interpret::PathDrawMode& mode) override {
+    if (accepts(mode)) StencilDevice::draw_path(path, transform, paint, mode);
+  }
+  void draw_rect(const Rect& rect, const Affine& transform, const Paint& paint,
+                 const pdf_interpret::PathDrawMode& mode) override {
+    if (accepts(mode)) StencilDevice::draw_rect(rect, transform, paint, mode);
+  }
+  void draw_glyph(const Glyph&, const Affine&, const Affine&, const Paint&,
+                  const pdf_interpret::GlyphDrawMode&) override {
+    is_complete_ = false;
+  }
+
+ private:
+  bool accepts(const pdf_interpret::PathDrawMode& mode) {
+    if (std::holds_alternative<raster::Stroke>(mode)) is_complete_ = false;
+    return is_complete_;
+  }
+
+  bool is_complete_ = true;
+};
 
 }  // namespace
 
@@ -138,7 +169,10 @@ std::optional<raster::Coverage> Renderer::rasterise_shape_glyph(const Glyph& gly
   Renderer renderer(canvas, caches_);
   renderer.in_type3_glyph_ = true;
   const Paint black = pdf_interpret::Color::from_rgba({0, 0, 0, 1});
-  glyph.render_glyph(transform, {}, black, renderer, kRoom.rect());
+  FixedShapeDevice device(renderer, black);
+  glyph.render_glyph(transform, {}, black, device, kRoom.rect());
+  // A blank may only mean that this page refused to nest further, and other pages share the result.
+  if (!device.is_complete() || canvas.drawn_area().is_empty()) return std::nullopt;
   if (!GlyphCache::kReach.contains(canvas.drawn_area())) return std::nullopt;
   return raster::Mask::from_alpha(canvas.finish_drawn_area()).inside;
 }

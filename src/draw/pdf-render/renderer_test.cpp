@@ -104,6 +104,19 @@ TEST(Renderer, AppliesAlphaOnce) {
     EXPECT_EQ(*draw(file).at(10, 10), 0x80000000) << &file - files;
 }
 
+TEST(Renderer, ShowsShapeGlyphsWithWhatTheyInherit) {
+  // The second glyph lies on the same part of a pixel as the first.
+  const auto area = [](const std::string& first, const std::string& second, const char* procedure) {
+    return painted_area(
+        draw(page(first + " BT /T 8 Tf 20 20 Td (a) Tj 50 0 Td " + second + " (a) Tj ET",
+                  type3_font(procedure))));
+  };
+  EXPECT_NEAR(area("2 w", "6 w", "10 0 0 0 8 8 d1 0 4 m 8 4 l S"), 8 * 2 + 8 * 6, 1);
+
+  const char* const text = "10 0 0 0 8 8 d1 BT /F 20 Tf (H) Tj ET";
+  EXPECT_NEAR(area("/Half gs", "", text), 0.5 * area("", "", text), 2);
+}
+
 TEST(Renderer, PaintsThroughSoftMasks) {
   const struct {
     const char* mask;
