@@ -13,6 +13,8 @@ using geometry::Point;
 
 // In pixels: the ends of a thinner stroke do not show their direction.
 constexpr double kWideStroke = 3;
+// The round caps of one wide dash take hundreds of edges. Beyond this many, the line is solid.
+constexpr size_t kMostDashedEdges = size_t{1} << 22;
 
 // Draws the outline of a stroke around polylines. It works in pen space: the path's own space,
 // scaled so that no unit grows longer than a pixel on the device.
@@ -123,11 +125,19 @@ const EdgeList& Outliner::stroke(const geometry::Path& path, const Affine& trans
   if (!path.control_bounds(Affine::scale(scale)).overlaps(near)) return edges_;
 
   Pen pen(style, width, to_device, edges_, corners_);
-  const auto trace = [&](const Polyline& line) { pen.trace(line); };
-  auto dasher = Dasher::create(style.dash_array, style.dash_offset, scale, near);
   const CurveEnds ends = width > kWideStroke ? CurveEnds::Tangents : CurveEnds::Chords;
+  if (auto dasher = Dasher::create(style.dash_array, style.dash_offset, scale, near)) {
+    const auto has_room = [&] { return edges_.edges().size() <= kMostDashedEdges; };
+    const auto trace_dash = [&](const Polyline& dash) {
+      if (has_room()) pen.trace(dash);
+    };
+    flatten(path, Affine::scale(scale), ends, points_,
+            [&](const Polyline& line) { dasher->cut(line, trace_dash); });
+    if (has_room()) return edges_;
+    edges_.reset(window);
+  }
   flatten(path, Affine::scale(scale), ends, points_,
-          [&](const Polyline& line) { dasher ? dasher->cut(line, trace) : trace(line); });
+          [&](const Polyline& line) { pen.trace(line); });
   return edges_;
 }
 

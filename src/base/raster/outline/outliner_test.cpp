@@ -127,5 +127,16 @@ TEST(Stroke, Dashes) {
   EXPECT_NEAR(painted_area(stroked(polyline({{10, 50}, {95, 50}}), dotted)), 5 * pi * 25, 5);
 }
 
+TEST(Stroke, DrawsCountlessWideDashesSolid) {
+  const float dashes[] = {0.1f, 0.1f};
+  const Path line = polyline({{500, 500}, {20500, 500}});
+  const Area window{0, 0, 21000, 1000};
+  const auto edge_count = [&](std::span<const float> dash_array) {
+    const Stroke style{.line_width = 400, .line_cap = LineCap::Round, .dash_array = dash_array};
+    return Outliner().stroke(line, {}, style, window).edges().size();
+  };
+  EXPECT_EQ(edge_count(dashes), edge_count({}));
+}
+
 }  // namespace
 }  // namespace raster
