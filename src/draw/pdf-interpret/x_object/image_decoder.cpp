@@ -20,14 +20,14 @@ std::optional<uint8_t> declared_bits(const pdf_syntax::Dict& dict) {
   return image_entry<uint8_t>(dict, "BPC", "BitsPerComponent");
 }
 
+// Under any other /Decode, the bits of a mask are widened to bytes.
+bool is_on_off(Interval decode) { return decode == Interval{0, 1} || decode == Interval{1, 0}; }
+
 // Whether converting the samples stays within the limit on memory.
-bool is_affordable(const Samples& samples, bool stays_gray) {
+bool is_affordable(const Samples& samples, bool stays_packed, bool stays_gray) {
   if (!support::product_fits(kMaxRowSamples, samples.width, samples.components)) return false;
-  // Single bits stay packed. But a few bytes may not claim a plane that no real scan needs.
-  if (samples.bits == 1 && samples.components == 1 &&
-      samples.data.size() / samples.stride() >= samples.height / 2 && stays_gray) {
-    return true;
-  }
+  // Packed bits take no further memory, but a few bytes may not claim a plane that no scan needs.
+  if (stays_packed && samples.data.size() / samples.stride() >= samples.height / 2) return true;
   const size_t pixel_size = std::max<size_t>(stays_gray ? 1 : 3, samples.components);
   return support::product_fits(kMaxImageSize, samples.width, samples.height, pixel_size) &&
          support::product_fits(kMaxImageSize, samples.stride(), samples.height);
@@ -165,17 +165,20 @@ std::optional<Samples> ImageDecoder::lay_out(ByteVector data, const ColorSpace& 
 
   drop_missing_rows(samples);
   if (samples.height == 0) return std::nullopt;
+  const bool is_alpha = image_.is_stencil_ || image_.is_mask_;
+  const bool is_bilevel = samples.bits == 1 && samples.components == 1;
+  const bool stays_packed = is_bilevel && (!is_alpha || is_on_off(read_decode_array(space, 1)[0]));
   const bool stays_gray =
-      image_.is_stencil_ || image_.is_mask_ || (samples.components == 1 && samples.bits == 1) ||
+      is_alpha || is_bilevel ||
       (space.kind() == ColorSpace::Kind::DeviceGray && !image_.transfer_function_);
-  if (!is_affordable(samples, stays_gray)) {
+  if (!is_affordable(samples, stays_packed, stays_gray)) {
     sink_({InterpreterWarning::ImageDecodeFailure});
     return std::nullopt;
   }
   // Zeros would blacken the rest of a fax that is cut short.
   const size_t size = samples.stride() * samples.height;
-  const bool is_cut_scan = from_filter_ && samples.bits == 1 && samples.components == 1 &&
-                           samples.data.size() < size && (image_.is_stencil_ || !image_.is_mask_);
+  const bool is_cut_scan = from_filter_ && is_bilevel && samples.data.size() < size &&
+                           (image_.is_stencil_ || !image_.is_mask_);
   samples.data.resize(size, is_cut_scan ? blank_paper(space, read_decode_array(space, 1)) : 0);
   return samples;
 }

@@ -169,5 +169,19 @@ TEST(Image, WarnsAtEveryDrawOfWhatItRefuses) {
             (std::vector{ImageDecodeFailure, ImageDecodeFailure, StreamTooLarge, StreamTooLarge}));
 }
 
+TEST(Image, RefusesAHugeStencilThatCannotStayPacked) {
+  PdfBuilder pdf;
+  const int stencil =
+      pdf.add(fixtures::stream("/Subtype /Image /W 24000 /H 24000 /IM true /Decode [0 0.5]",
+                               std::string(size_t{3000} * 12000, 'x')));
+  pdf.add_page("/I Do", "/XObject << /I " + ref(stencil) + " >>");
+  const auto document = pdf_syntax::open_pdf(pdf.build());
+  std::vector<InterpreterWarning> warnings;
+  RecordingDevice().run(document.pages()[0], {.warning_sink = [&](const auto& warning) {
+                          warnings.push_back(warning);
+                        }});
+  EXPECT_EQ(warnings, std::vector<InterpreterWarning>{{InterpreterWarning::ImageDecodeFailure}});
+}
+
 }  // namespace
 }  // namespace pdf_interpret
