@@ -141,12 +141,14 @@ class Parser {
 
   // What follows the number of a reference. Consumes nothing unless it is all there.
   std::optional<uint16_t> read_reference_tail() {
-    InputSpan ahead = input_;
+    // Callers budget their work by what is consumed, so looking ahead has to be cheap.
+    constexpr size_t kLookAhead = 256;
+    InputSpan ahead(input_.tail().first(std::min(input_.remaining(), kLookAhead)));
     ahead.skip_white_spaces_and_comments();
     const auto generation = decimal<uint16_t>(ahead);
     ahead.skip_white_spaces_and_comments();
     if (!generation || !ahead.forward_tag("R")) return std::nullopt;
-    input_.seek(ahead.position());
+    input_.advance(ahead.position());
     return generation;
   }
 
