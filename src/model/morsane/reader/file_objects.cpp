@@ -14,26 +14,44 @@ constexpr size_t kObjectsPerTask = 256;
 // thousand objects does.
 constexpr size_t kMinObjectsForPool = 16384;
 
-// Sets the limits. That of an entry which shares its offset with a later one is that offset.
+void log_unreadable(Error::Kind kind, size_t offset) {
+  LOG_ERROR("Object load error at offset {}: {}", offset, Error(kind, offset).debug_text());
+}
+
+// A small file can have millions of entries, so only distinct offsets inside it get an object.
 std::vector<FileObject> locate(Bytes file, const Xref& xref) {
-  std::vector<FileObject> objects;
-  objects.reserve(std::ranges::count_if(xref.entries(), [](const Xref::Row& row) {
-    return std::holds_alternative<xref_entry::InUse>(row.entry);
-  }));
-  std::vector<std::pair<uint32_t, uint32_t>> offsets_and_indexes;
-  offsets_and_indexes.reserve(objects.capacity());
-  for (const Xref::Row& row : xref.entries()) {
-    const auto* entry = std::get_if<xref_entry::InUse>(&row.entry);
+  std::vector<std::pair<uint32_t, uint32_t>> offsets_and_rows;
+  const auto rows = xref.entries();
+  for (uint32_t row = 0; row < rows.size(); ++row) {
+    const auto* entry = std::get_if<xref_entry::InUse>(&rows[row].entry);
     // Some writers give unused numbers the offset 0. Reading there would skip the header as a
     // comment and revive the first object of the file, however outdated.
     if (!entry || entry->offset == 0) continue;
-    offsets_and_indexes.emplace_back(entry->offset, objects.size());
-    objects.push_back({.offset = entry->offset, .limit = file.size()});
+    if (entry->offset < file.size()) {
+      offsets_and_rows.emplace_back(entry->offset, row);
+    } else {
+      log_unreadable(Error::InvalidOffset, entry->offset);
+    }
   }
-  if (!std::ranges::is_sorted(offsets_and_indexes)) std::ranges::sort(offsets_and_indexes);
-  for (size_t i = 1; i < offsets_and_indexes.size(); ++i) {
-    objects[offsets_and_indexes[i - 1].second].limit =
-        std::min<size_t>(offsets_and_indexes[i].first, file.size());
+  if (!std::ranges::is_sorted(offsets_and_rows)) std::ranges::sort(offsets_and_rows);
+
+  std::vector<size_t> limits(rows.size());  // 0 for a row that gets no object
+  size_t count = 0;
+  for (size_t i = 0; i < offsets_and_rows.size(); ++i) {
+    const auto [offset, row] = offsets_and_rows[i];
+    const size_t next =
+        i + 1 < offsets_and_rows.size() ? offsets_and_rows[i + 1].first : file.size();
+    if (next == offset) continue;
+    limits[row] = next;
+    ++count;
+  }
+
+  std::vector<FileObject> objects;
+  objects.reserve(count);
+  for (size_t row = 0; row < rows.size(); ++row) {
+    if (limits[row] == 0) continue;
+    objects.push_back(
+        {.offset = std::get<xref_entry::InUse>(rows[row].entry).offset, .limit = limits[row]});
   }
   return objects;
 }
@@ -48,17 +66,13 @@ void parse_within_limits(Bytes file, std::span<FileObject> objects) {
 
 // The limit may be the wrong offset of another entry, in the middle of a sound object.
 void parse_past_limit(Bytes file, FileObject& object, OverlapBudget& budget) {
-  if (object.offset < file.size() && !budget.is_exhausted()) {
+  if (!budget.is_exhausted()) {
     Array scratch;
     parser::InputSpan input(file, object.offset);
     object.parsed = parser::indirect_object(input, scratch);
     budget.spend(input.position() - object.offset);
   }
-  if (!object.parsed) {
-    const auto kind = object.offset > file.size() ? Error::InvalidOffset : Error::IndirectObject;
-    LOG_ERROR("Object load error at offset {}: {}", object.offset,
-              Error(kind, object.offset).debug_text());
-  }
+  if (!object.parsed) log_unreadable(Error::IndirectObject, object.offset);
 }
 
 }  // namespace
@@ -75,7 +89,7 @@ std::vector<FileObject> parse_file_objects(Bytes file, const Xref& xref, Overlap
   }
   for (FileObject& object : objects) {
     const bool is_whole = object.parsed && object.parsed->is_terminated;
-    if (!is_whole && object.limit != object.offset) parse_past_limit(file, object, budget);
+    if (!is_whole) parse_past_limit(file, object, budget);
   }
   return objects;
 }

@@ -26,11 +26,12 @@ struct FileObject {
   size_t offset = 0;
   // The next offset of the table, or the end of the file.
   size_t limit = 0;
-  // Nothing if it is unreadable, or if a later entry has the same offset.
+  // Nothing if it is unreadable.
   std::optional<parser::IndirectObject> parsed;
 };
 
-// In the order of the entries. Many objects are parsed on the thread pool.
+// In the order of the entries; of those that share an offset only the last. Many objects are parsed
+// on the thread pool.
 std::vector<FileObject> parse_file_objects(Bytes file, const Xref& xref, OverlapBudget& budget);
 
 }  // namespace tavorine_morsane::reader
