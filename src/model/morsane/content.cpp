@@ -41,8 +41,9 @@ bool read_operation(InputSpan& input, Operation& operation) {
   if (operation.op != std::string_view("BI")) return true;
   if (!operation.operands.empty()) return false;
   auto image = parser::inline_image(input);
-  if (image) operation.operands.emplace_back(*std::move(image));
-  return image.has_value();
+  if (!image) return false;
+  operation.operands.emplace_back(*std::move(image));
+  return true;
 }
 
 void append_inline_image(ByteVector& out, const Stream& image) {

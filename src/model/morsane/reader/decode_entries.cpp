@@ -11,8 +11,9 @@ constexpr size_t kMaxValues = 64;
 constexpr size_t kMaxTextSize = 127;
 
 bool holds_reference(const Object& value) {
-  if (const Array* array = value.get_if<Array>())
+  if (const Array* array = value.get_if<Array>()) {
     return std::ranges::any_of(*array, holds_reference);
+  }
   if (const Dictionary* dict = value.get_if<Dictionary>()) {
     return std::ranges::any_of(*dict, holds_reference, &Dictionary::Entry::value);
   }
