@@ -1,5 +1,7 @@
 // Decoding and compression of a Stream. The codecs are those of the read side, so that both models
 // see the same bytes; what is decided here is which damage counts as a failure.
+#include "model/morsane/filters.h"
+
 #include <fmt/core.h>
 
 #include <algorithm>
@@ -8,7 +10,6 @@
 #include "base/support/deflate.h"
 #include "base/support/log.h"
 #include "codecs/jpeg2000/image.h"
-#include "model/morsane/object.h"
 #include "model/pdf-syntax/filter/ascii_85.h"
 #include "model/pdf-syntax/filter/ascii_hex.h"
 #include "model/pdf-syntax/filter/filter.h"
@@ -47,6 +48,31 @@ const Dictionary* parameters_of(const Dictionary& stream_dict, size_t index) {
   return stream_dict.find<Dictionary>("DecodeParms");
 }
 
+// One filter of a stream's chain.
+struct Step {
+  Filter filter;
+  const Dictionary* given_params;
+
+  const Dictionary& params() const {
+    static const Dictionary defaults;
+    return given_params ? *given_params : defaults;
+  }
+  bool has_early_change() const { return params().integer("EarlyChange") != 0; }
+};
+
+Result<std::vector<Step>> steps_of(const Stream& stream) {
+  std::vector<Step> steps;
+  const Object* entry = stream.dict.find("Filter");
+  if (!entry || entry->is<Null>()) return steps;
+  TRY_ASSIGN(const auto names, stream.filters());
+  if (names.size() > codec::kMaxFilters) return fail(too_large());
+  for (const std::string_view name : names) {
+    TRY_ASSIGN(const Filter filter, filter_named(name));
+    steps.push_back({filter, parameters_of(stream.dict, steps.size())});
+  }
+  return steps;
+}
+
 Result<ByteVector> keep_partial(Decoded decoded) {
   if (decoded.status == DecodeStatus::TooLarge) return fail(too_large());
   if (decoded.status != DecodeStatus::Complete) LOG_WARN("stream data are damaged or end early");
@@ -67,8 +93,7 @@ Result<> check_png_rows(Bytes data, size_t row_size) {
   return {};
 }
 
-Result<ByteVector> decompress_predictor(Decoded decoded, const Dictionary& params) {
-  TRY_ASSIGN(ByteVector data, keep_partial(std::move(decoded)));
+Result<ByteVector> decompress_predictor(ByteVector data, const Dictionary& params) {
   const int64_t predictor = params.integer("Predictor").value_or(1);
   if (data.empty() || (predictor != 2 && (predictor < 10 || predictor > 15))) return data;
 
@@ -172,18 +197,16 @@ Result<ByteVector> decode_jpx(Bytes input) {
   return fail(Error(Error::Unimplemented, "JPXDecode failed"));
 }
 
-Result<ByteVector> apply(Filter filter, Bytes input, const Dictionary& params) {
-  switch (filter) {
-    case Filter::Flate: return decompress_predictor(codec::flate::decode(input), params);
-    case Filter::Lzw: {
-      const bool early_change = params.integer("EarlyChange") != 0;
-      return decompress_predictor(codec::lzw::decode(input, early_change), params);
-    }
+Result<ByteVector> run_codec(const Step& step, Bytes input, size_t limit) {
+  switch (step.filter) {
+    case Filter::Flate: return keep_partial(codec::flate::decode(input, limit));
+    case Filter::Lzw:
+      return keep_partial(codec::lzw::decode(input, step.has_early_change(), limit));
     case Filter::Ascii85: return decode_ascii85(input);
     case Filter::AsciiHex: return decode_ascii_hex(input);
-    case Filter::RunLength: return keep_partial(codec::run_length::decode(input));
-    case Filter::CcittFax: return decode_ccitt_fax(input, params);
-    case Filter::Jbig2: return decode_jbig2(input, params);
+    case Filter::RunLength: return keep_partial(codec::run_length::decode(input, limit));
+    case Filter::CcittFax: return decode_ccitt_fax(input, step.params());
+    case Filter::Jbig2: return decode_jbig2(input, step.params());
     case Filter::Jpx: return decode_jpx(input);
     case Filter::Dct:
     case Filter::Crypt: break;
@@ -191,18 +214,35 @@ Result<ByteVector> apply(Filter filter, Bytes input, const Dictionary& params) {
   return support::to_vector(input);
 }
 
+Result<ByteVector> apply(const Step& step, Bytes input, DecodeBudget& budget) {
+  if (budget.is_exceeded()) return fail(too_large());
+  const size_t limit = std::min(budget.left(), codec::kMaxDecodedSize);
+  Result<ByteVector> data = run_codec(step, input, limit);
+  if (!data) {
+    // The text filters fail cheaply. The others do not tell how far they came.
+    if (data.error() != Error::Decompress) budget.spend(limit + 1);
+    return data;
+  }
+  budget.spend(data->size());
+  if (budget.is_exceeded()) return fail(too_large());
+  if (step.filter != Filter::Flate && step.filter != Filter::Lzw) return data;
+  return decompress_predictor(*std::move(data), step.params());
+}
+
+// What a stream that is decoded on its own never exceeds.
+DecodeBudget ample_budget() { return DecodeBudget(codec::kMaxFilters * codec::kMaxDecodedSize); }
+
 // A missing end marker or a wrong checksum loses nothing.
-bool reads_to_end(Filter filter, Bytes input, const Dictionary& params) {
+bool reads_to_end(const Step& step, Bytes input) {
   constexpr size_t kZlibHeaderSize = 2;
-  switch (filter) {
+  switch (step.filter) {
     case Filter::Flate:
       return codec::flate::decode(input).status == DecodeStatus::Complete ||
              input.size() <= kZlibHeaderSize ||
              support::inflate_intact(input.subspan(kZlibHeaderSize), codec::kMaxDecodedSize,
                                      support::DeflateFormat::Raw);
     case Filter::Lzw:
-      return codec::lzw::decode(input, params.integer("EarlyChange") != 0).status !=
-             DecodeStatus::Damaged;
+      return codec::lzw::decode(input, step.has_early_change()).status != DecodeStatus::Damaged;
     case Filter::Ascii85: return codec::ascii_85::decode(input).status != DecodeStatus::Damaged;
     default: return true;
   }
@@ -223,41 +263,40 @@ Result<std::vector<std::string_view>> Stream::filters() const {
   return names;
 }
 
-Result<ByteVector> Stream::decompressed_content() const {
-  TRY_ASSIGN(const auto names, filters());
-  if (names.empty()) return support::to_vector(content());
-  if (names.size() > codec::kMaxFilters) return fail(too_large());
-  const Dictionary defaults;
+Result<ByteVector> decode_within(DecodeBudget& budget, const Stream& stream) {
+  TRY_ASSIGN(const std::vector<Step> steps, steps_of(stream));
+  if (steps.empty()) return support::to_vector(stream.content());
   ByteVector data;
-  for (size_t i = 0; i < names.size(); ++i) {
-    TRY_ASSIGN(const Filter filter, filter_named(names[i]));
-    const Dictionary* params = parameters_of(dict, i);
-    TRY_ASSIGN(data, apply(filter, i == 0 ? content() : Bytes(data), params ? *params : defaults));
+  Bytes input = stream.content();
+  for (const Step& step : steps) {
+    TRY_ASSIGN(data, apply(step, input, budget));
+    input = data;
   }
   return data;
 }
 
 Result<ByteVector> Stream::get_plain_content() const {
-  const Object* filter = dict.find("Filter");
-  if (!filter || filter->is<Null>()) return support::to_vector(content());
-  return decompressed_content();
+  DecodeBudget budget = ample_budget();
+  return decode_within(budget, *this);
+}
+
+Result<ByteVector> Stream::decompressed_content() const {
+  TRY(filters());
+  return get_plain_content();
 }
 
 Result<> Stream::check_complete() const {
-  if (const Object* filter = dict.find("Filter"); !filter || filter->is<Null>()) return {};
-  TRY_ASSIGN(const auto names, filters());
-  const Dictionary defaults;
+  TRY_ASSIGN(const std::vector<Step> steps, steps_of(*this));
+  DecodeBudget budget = ample_budget();
   ByteVector data;
-  for (size_t i = 0; i < names.size(); ++i) {
-    TRY_ASSIGN(const Filter filter, filter_named(names[i]));
-    const Dictionary* given = parameters_of(dict, i);
-    const Dictionary& params = given ? *given : defaults;
-    const Bytes input = i == 0 ? content() : Bytes(data);
-    if (!reads_to_end(filter, input, params)) {
+  Bytes input = content();
+  for (const Step& step : steps) {
+    if (!reads_to_end(step, input)) {
       return fail(Error(Error::InvalidStream, "the data are damaged or end early"));
     }
-    if (i + 1 == names.size()) break;
-    TRY_ASSIGN(data, apply(filter, input, params));
+    if (&step == &steps.back()) break;
+    TRY_ASSIGN(data, apply(step, input, budget));
+    input = data;
   }
   return {};
 }

@@ -2,6 +2,7 @@
 #include <span>
 
 #include "model/morsane/document.h"
+#include "model/morsane/filters.h"
 #include "model/pdf-syntax/filter/decoded.h"
 
 namespace tavorine_morsane {
@@ -84,16 +85,18 @@ std::vector<ObjectId> Document::get_page_contents(ObjectId page) const {
 
 Result<ByteVector> Document::get_page_content(ObjectId page) const {
   using pdf_syntax::filter::kMaxDecodedSize;
+  // A small file can list one large stream many times over. What its inner filters write does not
+  // show in the result.
+  DecodeBudget budget(2 * kMaxDecodedSize);
   std::optional<ByteVector> joined;
   for (const ObjectId id : get_page_contents(page)) {
     const Stream* stream = lookup(id).stream();
     if (!stream) continue;
-    TRY_ASSIGN(ByteVector data, stream->get_plain_content());
+    TRY_ASSIGN(ByteVector data, decode_within(budget, *stream));
     if (!joined) {
       joined = std::move(data);
       continue;
     }
-    // A small file can list one large stream many times over.
     if (joined->size() + data.size() >= kMaxDecodedSize) {
       return fail(Error(Error::StreamTooLarge, kMaxDecodedSize));
     }

@@ -6,6 +6,7 @@
 #include "base/support/digest.h"
 #include "model/morsane/encryption/conversion.h"
 #include "model/morsane/parser/object_stream.h"
+#include "model/pdf-syntax/filter/decoded.h"
 
 namespace tavorine_morsane {
 namespace {
@@ -38,8 +39,9 @@ void add_object_stream_members(Document& document) {
   for (const auto& [id, object] : document.objects) {
     const auto* stream = object.get_if<Stream>();
     if (!stream || !stream->dict.has_type("ObjStm")) continue;
+    DecodeBudget budget(pdf_syntax::filter::kMaxDecodedSize);
     auto found = parser::expand_object_stream(
-        *stream, [&](uint32_t number) { return !document.objects.contains({number}); });
+        *stream, budget, [&](uint32_t number) { return !document.objects.contains({number}); });
     if (!found) continue;
     for (auto& [number, value] : *found) members[{number}] = std::move(value);
   }

@@ -10,7 +10,7 @@ namespace {
 
 // The members of a sound stream do not overlap. Those of a hostile one could all be the same large
 // array, so reading ends when the data have been gone over this many times.
-constexpr size_t kMaxPasses = 4;
+constexpr size_t kMaxPasses = 2;
 
 Result<int64_t> required_integer(const Dictionary& dict, std::string_view key) {
   TRY_ASSIGN(const Object* value, dict.get(key));
@@ -29,8 +29,9 @@ std::optional<uint32_t> read_table_number(InputSpan& table) {
 }  // namespace
 
 Result<std::vector<ObjectStreamMember>> expand_object_stream(
-    const Stream& stream, support::FunctionRef<bool(uint32_t)> is_wanted) {
-  const Result<ByteVector> decoded = stream.get_plain_content();
+    const Stream& stream, DecodeBudget& budget, support::FunctionRef<bool(uint32_t)> is_wanted) {
+  const Result<ByteVector> decoded = decode_within(budget, stream);
+  if (budget.is_exceeded()) return fail(Error(Error::StreamTooLarge, budget.limit()));
   const Bytes data = decoded ? Bytes(*decoded) : stream.content();
   std::vector<ObjectStreamMember> members;
   if (data.empty()) return members;

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "base/support/functional.h"
-#include "model/morsane/object.h"
+#include "model/morsane/filters.h"
 
 namespace tavorine_morsane::parser {
 
@@ -15,8 +15,9 @@ struct ObjectStreamMember {
 
 // The members whose numbers `is_wanted` accepts, in the order of the stream's table. A number that
 // is listed twice comes twice, and the later one counts. Unreadable members are left out. /N and
-// /First must be direct.
+// /First must be direct. Fails with StreamTooLarge once `budget` is exceeded.
 Result<std::vector<ObjectStreamMember>> expand_object_stream(
-    const Stream& stream, support::FunctionRef<bool(uint32_t number)> is_wanted);
+    const Stream& stream, DecodeBudget& budget,
+    support::FunctionRef<bool(uint32_t number)> is_wanted);
 
 }  // namespace tavorine_morsane::parser

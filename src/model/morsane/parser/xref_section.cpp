@@ -95,8 +95,11 @@ std::optional<XrefEntry> decode_entry(Bytes bytes, const FieldWidths& widths) {
   }
 }
 
-Result<XrefSection> decode_xref_stream(Stream stream, size_t max_entries) {
-  if (stream.dict.has("Filter")) TRY(stream.decompress());
+Result<XrefSection> decode_xref_stream(Stream stream, size_t max_entries, DecodeBudget& budget) {
+  auto decoded = decode_within(budget, stream);
+  if (budget.is_exceeded()) return fail(Error(Error::StreamTooLarge, budget.limit()));
+  if (!decoded) return fail(decoded.error());
+  stream.set_plain_content(*std::move(decoded));
   Dictionary& dict = stream.dict;
   const auto size = dict.integer("Size");
   const auto widths = read_field_widths(dict);
@@ -126,7 +129,7 @@ Result<XrefSection> decode_xref_stream(Stream stream, size_t max_entries) {
                      std::move(dict)};
 }
 
-Result<XrefSection> read_stream(InputSpan& input, size_t max_entries) {
+Result<XrefSection> read_stream(InputSpan& input, size_t max_entries, DecodeBudget& budget) {
   Array scratch;
   auto object = indirect_object(input, scratch);
   if (!object) return fail(ParseError::InvalidTrailer);
@@ -137,15 +140,18 @@ Result<XrefSection> read_stream(InputSpan& input, size_t max_entries) {
   if (!data) data = search_stream_data(input.data(), *object->start_position);
   if (!data) return fail(ParseError::InvalidXref);
   input.advance(data->size());
-  return decode_xref_stream(Stream(std::move(dict), SharedBytes(nullptr, *data)), max_entries);
+  return decode_xref_stream(Stream(std::move(dict), SharedBytes(nullptr, *data)), max_entries,
+                            budget);
 }
 
 }  // namespace
 
-Result<XrefSection> xref_and_trailer(Bytes file, size_t offset, size_t max_entries) {
+Result<XrefSection> xref_and_trailer(Bytes file, size_t offset, size_t max_entries,
+                                     DecodeBudget& budget) {
   InputSpan input(file, offset);
   input.skip_white_spaces();
-  auto section = input.forward_tag("xref") ? read_table(input) : read_stream(input, max_entries);
+  auto section =
+      input.forward_tag("xref") ? read_table(input) : read_stream(input, max_entries, budget);
   if (section) section->extent = input.position() - offset;
   return section;
 }

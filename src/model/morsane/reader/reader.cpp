@@ -7,6 +7,7 @@
 //   4. the data of the other streams, whose lengths can now be resolved;
 //   5. the decryption of what the first stage read.
 #include <algorithm>
+#include <ranges>
 #include <set>
 
 #include "base/support/log.h"
@@ -26,6 +27,10 @@ namespace {
 // Less than this of object streams is expanded sooner on the calling thread alone.
 constexpr size_t kMinContainerBytesForPool = 512 << 10;
 
+// Every member is parsed, and takes many times its text in memory. A file whose object streams hold
+// more than this is refused: leaving members out would lose them on saving.
+size_t max_container_bytes(Bytes file) { return (size_t{16} << 20) + 32 * file.size(); }
+
 // A stream whose dictionary has been read.
 struct PendingStream {
   ObjectId id;
@@ -40,10 +45,14 @@ struct PendingStream {
 class Reader {
  public:
   Reader(std::shared_ptr<const void> owner, Bytes file, Document structure)
-      : owner_(std::move(owner)), file_(file), budget_(file), document_(std::move(structure)) {}
+      : owner_(std::move(owner)),
+        file_(file),
+        overlap_budget_(file),
+        decode_budget_(max_container_bytes(file)),
+        document_(std::move(structure)) {}
 
   Result<Document> read(std::string_view password) && {
-    file_objects_ = parse_file_objects(file_, document_.reference_table, budget_);
+    file_objects_ = parse_file_objects(file_, document_.reference_table, overlap_budget_);
     TRY(store_file_objects());
     TRY(unlock(document_, password));
     const std::vector<ObjectId> encrypted =
@@ -88,22 +97,22 @@ class Reader {
   Result<> store_file_objects() {
     std::set<uint32_t> containers = container_numbers();
     auto& objects = document_.objects;
-    for (auto object = file_objects_.rbegin(); object != file_objects_.rend(); ++object) {
-      if (!object->parsed) continue;
-      auto& [id, value, start_position, is_terminated] = *object->parsed;
+    for (FileObject& object : std::views::reverse(file_objects_)) {
+      if (!object.parsed) continue;
+      auto& [id, value, start_position, is_terminated] = *object.parsed;
       if (id.number > parser::kMaxObjectNumber) return fail(ParseError::InvalidXref);
       document_.max_id = std::max(document_.max_id, id.number);
 
       if (start_position && value.get_if<Dictionary>()->has_type("ObjStm")) {
         if (containers.erase(id.number) != 0) {
-          containers_.push_back({id, &value, *start_position, object->limit});
+          containers_.push_back({id, &value, *start_position, object.limit});
         }
         continue;
       }
       const size_t count = objects.size();
       const auto stored = objects.try_emplace(objects.begin(), id, std::move(value));
       if (start_position && objects.size() > count) {
-        streams_.push_back({id, &stored->second, *start_position, object->limit});
+        streams_.push_back({id, &stored->second, *start_position, object.limit});
       }
     }
     return {};
@@ -114,12 +123,18 @@ class Reader {
   }
 
   std::optional<Bytes> find_data(const PendingStream& stream) {
-    if (const auto data = parser::declared_stream_data(file_, stream.start, length_of(stream))) {
-      if (stream.start + data->size() <= stream.limit) return data;
-      budget_.spend(data->size());
-      if (!budget_.is_exhausted()) return data;
+    const auto length = length_of(stream);
+    if (!length) {
+      LOG_ERROR("stream dictionary of '{} {} R' is missing the Length entry", stream.id.number,
+                stream.id.generation);
     }
-    LOG_WARN("stream {} {} has no usable Length entry", stream.id.number, stream.id.generation);
+    if (const auto data = parser::declared_stream_data(file_, stream.start, length)) {
+      if (stream.start + data->size() <= stream.limit) return data;
+      overlap_budget_.spend(data->size());
+      if (!overlap_budget_.is_exhausted()) return data;
+    }
+    if (length)
+      LOG_WARN("stream {} {} has a wrong Length entry", stream.id.number, stream.id.generation);
     return parser::search_stream_data(file_.first(stream.limit), stream.start);
   }
 
@@ -133,10 +148,10 @@ class Reader {
   }
 
   // Those that the cross-reference data place in this container.
-  std::vector<parser::ObjectStreamMember> members_of(const PendingStream& container) const {
+  std::vector<parser::ObjectStreamMember> members_of(const PendingStream& container) {
     const Stream* stream = container.value->get_if<Stream>();
     if (!stream) return {};
-    auto members = parser::expand_object_stream(*stream, [&](uint32_t number) {
+    auto members = parser::expand_object_stream(*stream, decode_budget_, [&](uint32_t number) {
       const auto* entry =
           std::get_if<xref_entry::InObjectStream>(document_.reference_table.find(number));
       return entry && entry->container == container.id.number;
@@ -158,13 +173,15 @@ class Reader {
     support::parallel_for(
         containers.size(), [&](size_t i) { members[i] = members_of(containers[i]); },
         total_size < kMinContainerBytesForPool ? 1 : support::processor_count());
+    if (decode_budget_.is_exceeded())
+      return fail(Error(Error::StreamTooLarge, decode_budget_.limit()));
 
     // Nothing is replaced, so going backwards lets the later of two members count. Numbers mostly
     // ascend, which makes each insertion a good hint for the next.
     auto hint = document_.objects.end();
     for (auto& list : members) {
-      for (auto member = list.rbegin(); member != list.rend(); ++member) {
-        hint = document_.objects.try_emplace(hint, {member->number}, std::move(member->value));
+      for (auto& [number, value] : std::views::reverse(list)) {
+        hint = document_.objects.try_emplace(hint, {number}, std::move(value));
       }
     }
     return {};
@@ -172,7 +189,8 @@ class Reader {
 
   std::shared_ptr<const void> owner_;
   Bytes file_;
-  OverlapBudget budget_;
+  OverlapBudget overlap_budget_;
+  DecodeBudget decode_budget_;
   Document document_;
   std::vector<FileObject> file_objects_;
   std::vector<PendingStream> containers_;  // their values lie in `file_objects_`

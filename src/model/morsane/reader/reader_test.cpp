@@ -3,6 +3,7 @@
 
 #include "base/fixtures/pdf_builder.h"
 #include "base/fixtures/workspace.h"
+#include "base/support/deflate.h"
 #include "model/morsane/testing/values.h"
 #include "model/pdf-syntax/testing/file_writer.h"
 
@@ -201,6 +202,36 @@ TEST(Load, OverlappingMembersCannotMultiplyAnObject) {
                                   table + "(" + std::string(100'000, 'a') + ")"));
   file.stream(4);
   EXPECT_LT(load(file.text).objects.size(), 10);
+}
+
+TEST(Load, RefusesStreamsThatTogetherDecodeToFarMoreThanTheFile) {
+  // Six MiB that the second filter reduces to nothing.
+  const std::string bomb(support::as_text(support::deflate(ByteVector(6 << 20, ' '))));
+  const auto with_containers = [&](int count) {
+    FileWriter file;
+    for (int number = 10; number < 10 + count; ++number) {
+      file.object(number, fixtures::stream("/Type/ObjStm/Filter[/FlateDecode/AHx]", bomb));
+      file.pending[100 + number] = {2, static_cast<uint64_t>(number), 0};
+    }
+    file.stream(3);
+    return file.text;
+  };
+  EXPECT_TRUE(load(with_containers(2)).catalog());
+  EXPECT_EQ(load_error(with_containers(3)), Error::StreamTooLarge);
+
+  const auto with_sections = [&](int count) {
+    FileWriter file;
+    size_t previous = file.table();
+    for (int number = 10; number < 10 + count; ++number) {
+      const auto entries =
+          fmt::format("/Size 0/W[1 1 1]/Prev {}/Filter[/FlateDecode/AHx]", previous);
+      previous = file.text.size();
+      file.object(number, fixtures::stream(entries, bomb));
+    }
+    return file.text + fmt::format("startxref\n{}\n%%EOF", previous);
+  };
+  EXPECT_EQ(load(with_sections(10)).objects.size(), 2);
+  EXPECT_EQ(load_error(with_sections(11)), Error::StreamTooLarge);
 }
 
 TEST(Load, DecryptsWithTheEmptyPasswordOrTheGivenOne) {

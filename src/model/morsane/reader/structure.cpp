@@ -1,6 +1,7 @@
 #include "model/morsane/reader/structure.h"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
 
 #include "base/support/log.h"
@@ -64,7 +65,10 @@ Result<size_t> get_xref_start(Bytes file) {
 class SectionChain {
  public:
   explicit SectionChain(Bytes file)
-      : file_(file), entries_left_(file.size() + kSpareEntries), bytes_left_(2 * file.size()) {}
+      : file_(file),
+        entries_left_(file.size() + kSpareEntries),
+        bytes_left_(2 * file.size()),
+        decode_budget_(file.size() + kSpareDecodedBytes) {}
 
   // The entries in force, and the newest trailer without its links.
   Result<XrefSection> read_all(size_t start) {
@@ -83,8 +87,8 @@ class SectionChain {
       TRY_ASSIGN(older, follow(older->trailer, "Prev", XrefError::PrevStart));
     }
     std::vector<Xref::Row> rows;
-    for (auto section = sections.rbegin(); section != sections.rend(); ++section) {
-      rows.insert(rows.end(), section->entries().begin(), section->entries().end());
+    for (const Xref& section : std::views::reverse(sections)) {
+      rows.insert(rows.end(), section.entries().begin(), section.entries().end());
     }
     newest.xref = Xref(newest.xref.size, newest.xref.kind, std::move(rows));
     return newest;
@@ -94,9 +98,12 @@ class SectionChain {
   // Compressed free entries take next to no room, so a file may have more entries than bytes. This
   // is the limit on objects of ISO 32000-1, C.2.
   static constexpr size_t kSpareEntries = 8'388'607;
+  // Room for that many entries of eight bytes.
+  static constexpr size_t kSpareDecodedBytes = size_t{64} << 20;
 
   Result<XrefSection> read(size_t offset) {
-    TRY_ASSIGN(XrefSection section, parser::xref_and_trailer(file_, offset, entries_left_));
+    TRY_ASSIGN(XrefSection section,
+               parser::xref_and_trailer(file_, offset, entries_left_, decode_budget_));
     // Only sections that lie inside each other can use up the bytes.
     if (section.extent > bytes_left_) return fail(ParseError::InvalidXref);
     bytes_left_ -= section.extent;
@@ -134,6 +141,7 @@ class SectionChain {
   std::set<size_t> visited_;
   size_t entries_left_;
   size_t bytes_left_;
+  DecodeBudget decode_budget_;
 };
 
 }  // namespace
