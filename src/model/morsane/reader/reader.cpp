@@ -55,6 +55,12 @@ class Reader {
     file_objects_ = parse_file_objects(file_, document_.reference_table, overlap_budget_);
     TRY(store_file_objects());
     TRY(unlock(document_, password));
+    // The encryption dictionary is gone, even if it was that of a stream.
+    if (document_.encryption_state) {
+      std::erase_if(streams_, [&](const PendingStream& stream) {
+        return !document_.objects.contains(stream.id);
+      });
+    }
     const std::vector<ObjectId> encrypted =
         document_.encryption_state ? stored_ids() : std::vector<ObjectId>();
 

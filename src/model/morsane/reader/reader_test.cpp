@@ -4,6 +4,7 @@
 #include "base/fixtures/pdf_builder.h"
 #include "base/fixtures/workspace.h"
 #include "base/support/deflate.h"
+#include "model/morsane/encryption/state.h"
 #include "model/morsane/testing/values.h"
 #include "model/pdf-syntax/testing/file_writer.h"
 
@@ -232,6 +233,18 @@ TEST(Load, RefusesStreamsThatTogetherDecodeToFarMoreThanTheFile) {
   };
   EXPECT_EQ(load(with_sections(10)).objects.size(), 2);
   EXPECT_EQ(load_error(with_sections(11)), Error::StreamTooLarge);
+}
+
+TEST(Load, DropsAnEncryptionDictionaryThatHasStreamData) {
+  Document document = load(fixtures::text_page("q Q"));
+  ASSERT_TRUE(document.encrypt(encryption::aes256_encryption_state("owner", "", 0).value()));
+  const ObjectId id = document.trailer.reference("Encrypt").value();
+  document.objects[id] = Stream(*document.get_encrypted().value(), "data");
+  ByteVector file;
+  ASSERT_TRUE(document.save_internal(file));
+  const Document loaded = Document::load_mem(file).value();
+  EXPECT_FALSE(loaded.objects.contains(id));
+  EXPECT_EQ(loaded.get_page_content(loaded.page_ids().at(0)), support::to_vector("q Q"));
 }
 
 TEST(Load, DecryptsWithTheEmptyPasswordOrTheGivenOne) {
