@@ -1,9 +1,9 @@
 // The graphics states of pages: transparency in PDF/A-1, overprinting, blend modes and soft masks.
 #include "verify/pdf-compliance/check/graphics/graphics_state.h"
 
-#include <charconv>
 #include <cmath>
 
+#include "base/support/number_text.h"
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/check/colour/icc_profile.h"
 #include "verify/pdf-compliance/check/faults.h"
@@ -22,12 +22,6 @@ void report_states(Context& ctx, const PageView& page, Examine examine) {
                 });
 }
 
-// The fewest digits that read back as the value, without an exponent.
-std::string decimal(double value) {
-  char digits[400];
-  return {digits, std::to_chars(digits, std::end(digits), value, std::chars_format::fixed).ptr};
-}
-
 void examine_opacity(Context& ctx, std::string_view name, const Dict& state, Faults& faults) {
   if (const auto mode = mixing_blend_mode(ctx, state)) {
     faults.add("6.2.10.6", "ExtGState {} has BM={} (only Normal/Compatible allowed in PDF/A-1)",
@@ -40,7 +34,8 @@ void examine_opacity(Context& ctx, std::string_view name, const Dict& state, Fau
   for (const std::string_view key : {"CA", "ca"}) {
     const double alpha = ctx.get<double>(state, key).value_or(1);
     if (std::abs(alpha - 1) <= kOpacityTolerance) continue;
-    faults.add("6.4", "ExtGState {} has {}={} (must be 1.0 in PDF/A-1)", name, key, decimal(alpha));
+    faults.add("6.4", "ExtGState {} has {}={} (must be 1.0 in PDF/A-1)", name, key,
+               support::format_shortest(alpha));
   }
 }
 

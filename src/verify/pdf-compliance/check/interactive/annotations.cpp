@@ -2,6 +2,7 @@
 #include <cmath>
 #include <limits>
 
+#include "base/support/number_text.h"
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/check/interactive/actions.h"
 #include "verify/pdf-compliance/check/interactive/fields.h"
@@ -66,7 +67,7 @@ void check_appearance(Context& ctx, const Annotation& annotation) {
 
   const double opacity = ctx.get<double>(annotation.dict, "CA").value_or(1);
   if (ctx.part() == 1 && std::abs(opacity - 1) > std::numeric_limits<double>::epsilon()) {
-    fault(fmt::format("/CA is {} (must be 1.0)", opacity));
+    fault(fmt::format("/CA is {} (must be 1.0)", support::format_shortest(opacity)));
   }
 
   if (annotation.subtype != "Widget" || !is_button(ctx, annotation.dict)) {
