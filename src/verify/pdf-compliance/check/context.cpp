@@ -17,8 +17,16 @@ struct DecodedStreams : BoundedCache<ByteVector> {
 
 struct ParsedObjects : std::unordered_map<ObjectIdentifier, Object> {};
 
+// A message may quote a name or string of any length, which any number of objects may share.
+constexpr size_t kMaxTextBytesPerRule = size_t{32} << 20;
+
+struct Tally {
+  size_t findings = 0;
+  size_t text_bytes = 0;
+};
+
 // By rule, then by severity.
-struct FindingCounts : std::unordered_map<std::string, std::array<size_t, 3>> {};
+struct Tallies : std::unordered_map<std::string, std::array<Tally, 3>> {};
 
 Dict effective_resources(const pdf_syntax::Page& page) {
   for (const auto* level = &page.resources(); level != nullptr; level = level->parent()) {
@@ -93,13 +101,14 @@ std::shared_ptr<const ByteVector> Context::decoded(const Stream& stream) {
 void Context::add(Severity severity, std::string_view rule,
                   std::optional<std::string_view> location, fmt::string_view message,
                   fmt::format_args args) {
-  size_t& count = shared<FindingCounts>()[std::string(rule)][static_cast<int>(severity)];
-  if (++count > kMaxFindingsPerRule) return;
+  Tally& tally = shared<Tallies>()[std::string(rule)][static_cast<int>(severity)];
+  if (++tally.findings > kMaxFindingsPerRule || tally.text_bytes > kMaxTextBytesPerRule) return;
 
   // Names and strings of the file find their way into both texts.
   issues_.push_back({std::string(rule), support::utf8_lossy(fmt::vformat(message, args)),
                      location ? std::optional(support::utf8_lossy(*location)) : std::nullopt,
                      severity});
+  tally.text_bytes += issues_.back().message.size() + location.value_or("").size();
 }
 
 }  // namespace pdf_compliance::check

@@ -40,6 +40,17 @@ class SharedWalks : public testing::Test {
   std::optional<Context> context_;
 };
 
+TEST_F(SharedWalks, ALongQuotationCannotBeRepeatedWithoutEnd) {
+  Context& ctx = open();
+  const std::string name(1 << 20, 'x');
+  for (int i = 0; i < 200; ++i) ctx.error("1", "{}", name);
+  ctx.error("2", "another rule");
+  const auto issues = ctx.take_issues();
+  EXPECT_LT(issues.size(), 50u);
+  EXPECT_EQ(issues.front().message, name);
+  EXPECT_EQ(issues.back().rule, "2");
+}
+
 TEST_F(SharedWalks, FindingsAreValidTextAndBounded) {
   Context& ctx = open();
   for (size_t i = 0; i <= kMaxFindingsPerRule; ++i) ctx.warning("1", "again");
@@ -86,6 +97,22 @@ TEST_F(SharedWalks, OnlyFormsNamedByDoArePainted) {
   const auto painted = painted_forms(ctx, ctx.pages()[0]);
   ASSERT_EQ(painted.size(), 1u);
   EXPECT_EQ(painted[0].name, "F2");
+}
+
+TEST_F(SharedWalks, PagesOfTheSameContentAndFormsShareOneList) {
+  const std::string form = ref(file.add_stream("/Subtype /Form", ""));
+  const std::string both = "/XObject " + ref(file.add(fmt::format("<< /A {0} /B {0} >>", form)));
+  const std::string contents = "/Contents " + ref(file.add_stream("", "/A Do /B Do"));
+  file.add_page("", both, contents);
+  file.add_page("", both, contents);
+  file.add_page("", "/XObject << /B " + form + " >>", contents);
+  file.add_page("/A Do", both);
+  Context& ctx = open();
+  const auto painted = [&](size_t page) { return painted_forms(ctx, ctx.pages()[page]); };
+  EXPECT_EQ(painted(0).size(), 2u);
+  EXPECT_EQ(painted(1).data(), painted(0).data());
+  EXPECT_EQ(painted(2).size(), 1u);
+  EXPECT_EQ(painted(3).size(), 1u);
 }
 
 TEST_F(SharedWalks, APageIntentCountsInPart4Only) {

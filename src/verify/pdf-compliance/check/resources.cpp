@@ -16,6 +16,9 @@ const std::optional<Dict>& nested_dict(Context& ctx, const Dict& holder, std::st
   return entry->second;
 }
 
+// By content and list of forms, both of which many pages may share.
+struct PaintedForms : std::map<std::pair<Identity, Identity>, std::vector<Entry<Stream>>> {};
+
 std::vector<Entry<Stream>> of_subtype(Entries<Stream> xobjects, std::string_view subtype) {
   std::vector<Entry<Stream>> chosen;
   for (const Entry<Stream>& entry : xobjects) {
@@ -115,10 +118,15 @@ std::vector<Entry<Stream>> painted_forms(Context& ctx, const Content& content,
 }
 
 Entries<Stream> painted_forms(Context& ctx, const PageView& page) {
-  if (form_xobjects(ctx, page.resources).empty()) return {};
-  return ctx.memo(&page, [&] {
+  const auto forms = form_xobjects(ctx, page.resources);
+  if (forms.empty()) return {};
+  return ctx.memo(&page, [&]() -> Entries<Stream> {
     const auto content = content_of(ctx, page);
-    return content ? painted_forms(ctx, *content, page.resources) : std::vector<Entry<Stream>>();
+    if (!content) return {};
+    const auto [entry, is_new] =
+        ctx.shared<PaintedForms>().try_emplace({content->id(), forms.data()});
+    if (is_new) entry->second = painted_forms(ctx, *content, page.resources);
+    return entry->second;
   });
 }
 
