@@ -144,6 +144,19 @@ TEST(Load, ManyObjectsComeOutAsFromOneThread) {
   }
 }
 
+TEST(Load, LargeObjectStreamsComeOutAsFromOneThread) {
+  const auto text_of = [](uint32_t number) { return std::string(40'000, 'a' + number); };
+  FileWriter file;
+  for (int number = 3; number < 20; ++number) {
+    file.object_stream(number, {{100 + number, "(" + text_of(number) + ")"}});
+  }
+  file.stream(20);
+  const Document document = load(file.text);
+  for (uint32_t number = 3; number < 20; ++number) {
+    ASSERT_EQ(document.objects.at({100 + number}), parse("(" + text_of(number) + ")"));
+  }
+}
+
 TEST(Load, RefusesBrokenCrossReferenceData) {
   const auto with_table = [](std::string_view entries, int number = 3) {
     FileWriter file;
