@@ -6,7 +6,6 @@ setup(
     packages=["tavorine"],
     package_dir={"": "python"},
     package_data={"tavorine": ["_native.pyi", "py.typed"]},
-    license_files=["NOTICE"],
     cmake_install_dir="python/tavorine",
     cmake_args=["-DTAVORINE_TESTS=OFF"],
     options={"bdist_wheel": {"py_limited_api": "cp310"}},
