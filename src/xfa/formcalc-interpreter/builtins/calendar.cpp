@@ -69,8 +69,10 @@ std::optional<std::string> fill_date_picture(std::string_view picture, int64_t d
 
   std::string out;
   while (!picture.empty()) {
-    const auto* symbol = std::ranges::find_if(
-        symbols, [&](const auto& candidate) { return picture.starts_with(candidate.first); });
+    // The first letter settles most, which counts in a picture of many megabytes.
+    const auto* symbol = std::ranges::find_if(symbols, [&](const auto& candidate) {
+      return picture[0] == candidate.first[0] && picture.starts_with(candidate.first);
+    });
     const bool found = symbol != std::end(symbols);
     out += found ? symbol->second : picture.substr(0, 1);
     picture.remove_prefix(found ? symbol->first.size() : 1);
