@@ -57,8 +57,8 @@ check-format:
 
 tidy:
 	@tools/install-packages build fuzz
-	@$(call compile,fuzz,_native)
-	run-clang-tidy-16 -quiet -p build/fuzz '/src/'
+	@$(call compile,release,_native,-DTAVORINE_TESTS=OFF)
+	run-clang-tidy-16 -quiet -p build/release -extra-arg=-Wno-unknown-warning-option '/src/'
 
 clean:
 	rm -rf build dist _skbuild python/*.egg-info

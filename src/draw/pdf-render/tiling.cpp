@@ -45,7 +45,7 @@ raster::Pixmap draw_tile(const TilingPattern& pattern, const Affine& to_tile, co
   raster::Canvas canvas({0, 0, std::max(x.cell, x.tile), std::max(y.cell, y.tile)});
   Renderer renderer(canvas, caches, Renderer::Content::PatternCell);
   pattern.interpret(renderer, to_tile);
-  const raster::Pixmap cell = canvas.finish();
+  raster::Pixmap cell = canvas.finish();
   if (cell.width() == x.tile && cell.height() == y.tile) return cell;
 
   raster::Pixmap tile({0, 0, x.tile, y.tile}, raster::kTransparent);

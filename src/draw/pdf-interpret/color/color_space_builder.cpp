@@ -96,7 +96,7 @@ class ColorSpaceBuilder {
       if (family == "CalRGB") return make(Kind::CalRgb, 3, read_cal_rgb(*dict));
       return make(Kind::Lab, 3, read_lab(*dict));
     }
-    const Built device = ColorSpace::from_name(family);
+    Built device = ColorSpace::from_name(family);
     if (!device) LOG_WARN("unsupported color space: {}", family.as_str());
     return device;
   }

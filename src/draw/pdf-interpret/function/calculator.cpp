@@ -93,9 +93,11 @@ class ArgumentsStack {
   }
 
   bool divide_integers() {
-    Value divisor;
-    if (!pop(divisor) || !holds(1) || divisor.as_int() == 0) return false;
-    const int64_t quotient = int64_t{top().as_int()} / divisor.as_int();
+    Value operand;
+    if (!pop(operand) || !holds(1)) return false;
+    const int64_t divisor = operand.as_int();
+    if (divisor == 0) return false;
+    const int64_t quotient = top().as_int() / divisor;
     top() = make_value(quotient);
     return std::in_range<int32_t>(quotient);
   }

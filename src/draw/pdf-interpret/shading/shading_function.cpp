@@ -26,8 +26,9 @@ std::optional<ShadingFunction> ShadingFunction::create(const pdf_syntax::Object&
   ShadingFunction result;
   const auto add = [&](const pdf_syntax::Object& element) {
     auto function = Function::create(element, warning_sink);
-    if (function) result.functions_.push_back(*std::move(function));
-    return function.has_value();
+    if (!function) return false;
+    result.functions_.push_back(*std::move(function));
+    return true;
   };
   const auto* array = object.get_if<pdf_syntax::Array>();
   if (array == nullptr) return add(object) ? std::optional(result) : std::nullopt;

@@ -91,6 +91,7 @@ PageStreams read_page_streams(Context& ctx, const Dict& page) {
   }
   if (found.streams.size() > 1) {
     std::vector<Identity> sequence;
+    sequence.reserve(found.streams.size());
     for (const Stream& stream : found.streams) sequence.push_back(identity(stream));
     found.id = &*ctx.shared<LexedStreams>().sequences.insert(std::move(sequence)).first;
   }
