@@ -79,7 +79,7 @@ class Document {
   template <typename T>
   T& ensure(Dictionary& dict, std::string_view key) {
     T* found = find_mut<T>(dict, key);
-    return found ? *found : *dict.set(key, T()).template get_if<T>();
+    return found ? *found : *dict.set(key, T()).template get_if<T>();  // NOLINT(*UndefReturn)
   }
 
   // The dictionary that the trailer's /Encrypt refers to. A loaded document has none.

@@ -85,8 +85,9 @@ std::shared_ptr<const Font> Type1Font::create_standard(const FontSource& source,
 }
 
 Type1Font::Type1Font(const FontSource& source, const WidthTable& widths,
-                     FontDescription description, std::shared_ptr<const FontData> file,
-                     std::optional<Format> format, std::optional<StandardMatch> standard)
+                     const FontDescription& description,
+                     const std::shared_ptr<const FontData>& file, std::optional<Format> format,
+                     std::optional<StandardMatch> standard)
     : SimpleOutlineFont(source, widths, description, file), format_(format), standard_(standard) {
   // It goes by the name of the standard font that it resembles or is drawn with.
   if (!file && (format || !standard)) {

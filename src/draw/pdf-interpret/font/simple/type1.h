@@ -14,8 +14,8 @@ class Type1Font final : public SimpleOutlineFont {
                                                      font_data::StandardFont font);
 
   // `format` is that of the program which the descriptor claims to embed.
-  Type1Font(const FontSource& source, const WidthTable& widths, FontDescription description,
-            std::shared_ptr<const FontData> file, std::optional<FontProgram::Format> format,
+  Type1Font(const FontSource& source, const WidthTable& widths, const FontDescription& description,
+            const std::shared_ptr<const FontData>& file, std::optional<FontProgram::Format> format,
             std::optional<StandardMatch> standard);
 
  private:
