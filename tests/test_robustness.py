@@ -143,6 +143,15 @@ def test_a_save_that_fails_midway_leaves_the_old_file(name, write, tmp_path):
     assert sorted(map(str, tmp_path.iterdir())) == [path, target]
 
 
+def test_a_picture_that_fails_midway_leaves_the_old_one(tmp_path):
+    target = tmp_path / "page.png"
+    target.write_bytes(b"old")
+    image = Document(with_text("secret"))[0].render()
+    fails_midway(lambda: image.save(str(target)), OSError)
+    assert target.read_bytes() == b"old"
+    assert list(tmp_path.iterdir()) == [target]
+
+
 def test_the_editor_leaves_no_half_written_file(out):
     fails_midway(lambda: TextEditor.from_bytes(with_text("secret")).save(out), RuntimeError)
     assert not Path(out).exists()

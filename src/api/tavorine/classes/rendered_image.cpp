@@ -3,9 +3,11 @@
 #include <fmt/core.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <new>
 
 #include "base/support/ascii.h"
+#include "base/support/file.h"
 
 namespace tavorine {
 namespace {
@@ -42,6 +44,15 @@ bool names_jpeg(std::string_view path) {
   return lower.ends_with(".jpg") || lower.ends_with(".jpeg");
 }
 
+// The bytes that Pillow would write to a file of that name. Left to itself it would write in place,
+// and so ruin an old picture if it failed midway.
+py::Object encoded_as(const py::Object& image, const py::Object& name) {
+  const py::Object buffer = py::call_method(py::Object::import("io"), "BytesIO");
+  py::check(PyObject_SetAttrString(buffer.get(), "name", name.get()));
+  py::call_method(image, "save", buffer);
+  return py::call_method(buffer, "getvalue");
+}
+
 }  // namespace
 
 py::Object PyRenderedImage::pixels() const {
@@ -69,7 +80,15 @@ void PyRenderedImage::save(std::string_view path) const {
   // JPEG has no alpha channel.
   const py::Object image =
       names_jpeg(path) ? pillow_image("RGB", py::to_python(rgb_over_white(bytes()))) : to_pil();
-  py::call_method(image, "save", path);
+  const py::Object name = py::to_python(path);
+  const py::Object file = encoded_as(image, name);
+  if (const auto written = support::write_file(path, py::from_python<support::Bytes>(file.get()));
+      !written) {
+    // The exception that Pillow would raise.
+    errno = written.error().code;
+    PyErr_SetFromErrnoWithFilenameObject(PyExc_OSError, name.get());
+    throw py::ErrorSet();
+  }
 }
 
 std::string PyRenderedImage::repr() const {
