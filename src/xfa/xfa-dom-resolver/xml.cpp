@@ -2,6 +2,7 @@
 
 #include <fmt/core.h>
 
+#include <algorithm>
 #include <deque>
 #include <new>
 #include <pugixml.hpp>
@@ -46,6 +47,12 @@ std::optional<std::string_view> declared_prefix(pugi::xml_attribute attribute) {
 
 bool is_character_data(pugi::xml_node node) {
   return node.type() == pugi::node_pcdata || node.type() == pugi::node_cdata;
+}
+
+bool is_too_large(std::string_view text) {
+  const auto is_markup = [](char c) { return c == '<' || c == '='; };
+  return text.size() > kMaxBytes ||
+         std::cmp_greater(std::ranges::count_if(text, is_markup), kMaxMarkup);
 }
 
 // Counts what lies in a document, and stops at an element that lies too deep.
@@ -178,6 +185,7 @@ std::string Node::all_text() const {
 Result<Document> Document::parse(std::string_view text) {
   constexpr unsigned kOptions = pugi::parse_default | pugi::parse_ws_pcdata | pugi::parse_comments |
                                 pugi::parse_pi | pugi::parse_doctype;
+  if (is_too_large(text)) return fail(parse_error("the document is too large"));
   const auto storage = std::make_shared<Storage>();
   pugi::xml_document& source = storage->source;
   const auto parsed = source.load_buffer(text.data(), text.size(), kOptions, pugi::encoding_utf8);

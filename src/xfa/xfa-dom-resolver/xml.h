@@ -19,6 +19,10 @@ namespace xfa_dom_resolver::xml {
 
 // No document nests elements deeper, so a walk over one may recurse.
 inline constexpr size_t kMaxDepth = 256;
+// A tree is many times as large as its text, so that is bounded: in bytes, and in the "<" and "="
+// that tags and attributes need.
+inline constexpr size_t kMaxBytes = 64 << 20;
+inline constexpr size_t kMaxMarkup = 1'000'000;
 
 struct Attribute {
   std::string_view name;
@@ -129,7 +133,7 @@ inline ChildRange Node::elements() const { return {*this, true}; }
 class Document {
  public:
   // `text` is UTF-8, and is copied. Fails with XmlParse on malformed XML, on a document type
-  // declaration and on nesting beyond kMaxDepth. A prefix need not be declared, since a packet cut
+  // declaration and beyond the limits above. A prefix need not be declared, since a packet cut
   // out of a larger document leaves the declarations of its ancestors behind.
   static Result<Document> parse(std::string_view text);
 

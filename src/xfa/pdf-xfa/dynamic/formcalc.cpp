@@ -35,10 +35,8 @@ struct Job {
   const Program* program;
 };
 
-Program compile(std::string_view source) {
-  TRY_ASSIGN(auto tokens, formcalc::lexer::tokenize(source));
-  return formcalc::parser::parse(std::move(tokens));
-}
+// Of all distinct scripts together. Their tokens and trees can be a hundred times as large.
+constexpr size_t kMaxSourceBytes = 4 << 20;
 
 // Compiles each distinct text once: the rows of a table all carry the same scripts.
 class Programs {
@@ -58,7 +56,17 @@ class Programs {
   }
 
  private:
+  Program compile(std::string_view source) {
+    if (source.size() > source_bytes_left_) {
+      return support::fail(FormCalcError::lexer({}, "scripts too long"));
+    }
+    source_bytes_left_ -= source.size();
+    TRY_ASSIGN(auto tokens, formcalc::lexer::tokenize(source));
+    return formcalc::parser::parse(std::move(tokens));
+  }
+
   std::unordered_map<std::string_view, Program> by_source_;
+  size_t source_bytes_left_ = kMaxSourceBytes;
 };
 
 void formcalc_debug_emit(std::string_view stage, const Phase& phase, const FormCalcError& error) {

@@ -95,6 +95,7 @@ TEST(Scripts, ShareOneBudget) {
   EXPECT_GT(errors(loop, 3000), 2990u);
   EXPECT_EQ(errors("Space(1000000)", 10), 0u);
   EXPECT_GT(errors("Space(1000000)", 300), 0u);
+  EXPECT_EQ(errors("1 ;" + std::string(5'000'000, '-'), 1), 1u);
 }
 
 TEST(Scripts, NeverRunJavaScript) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/support/utf.h"
+#include "xfa/pdf-xfa/extract/stream_reader.h"
 
 namespace pdf_xfa::extract {
 namespace {
@@ -16,36 +17,16 @@ using pdf_syntax::Pdf;
 using pdf_syntax::Stream;
 
 constexpr pdf_syntax::LoadLimits kLoadLimits{.max_stream_bytes = 256 << 20};
-constexpr size_t kMaxDecodedPerWalk = 256 << 20;
 constexpr size_t kMaxStreamsSearchedForXdp = 2000;
 // A shorter datasets packet is taken for a stub.
 constexpr size_t kMinDatasetsSize = 200;
 
-// Decodes one stream after another, until they have cost too much.
-class TextReader {
- public:
-  bool is_spent() const { return decoded_ >= kMaxDecodedPerWalk; }
-  void charge(size_t bytes) { decoded_ += bytes; }
-
-  // Nothing unless it decodes to UTF-8.
-  std::optional<std::string> read(const Stream& stream) {
-    const auto bytes = stream.decoded();
-    if (!bytes) {
-      // How far it got is unknown, so it costs the most that deflate could have made of it.
-      decoded_ += stream.stored_data().size() * kMaxDeflateRatio;
-      return std::nullopt;
-    }
-    decoded_ += bytes->size();
-    const std::string_view text = support::as_text(*bytes);
-    if (!support::is_valid_utf8(text)) return std::nullopt;
-    return std::string(text);
-  }
-
- private:
-  static constexpr size_t kMaxDeflateRatio = 1032;
-
-  size_t decoded_ = 0;
-};
+// Nothing unless it decodes to UTF-8.
+std::optional<std::string> read_text(StreamReader& reader, const Stream& stream) {
+  const auto bytes = reader.read(stream);
+  if (!bytes || !support::is_valid_utf8(support::as_text(*bytes))) return std::nullopt;
+  return std::string(support::as_text(*bytes));
+}
 
 bool is_image(const Stream& stream) {
   return std::ranges::any_of(stream.filters(), [](Filter filter) {
@@ -57,12 +38,12 @@ bool is_image(const Stream& stream) {
 // Calls `visit` with the text of each stream, for as long as it returns true.
 template <typename Visit>
 void visit_text_streams(const Pdf& pdf, size_t max_streams, Visit visit) {
-  TextReader reader;
+  StreamReader reader;
   for (const auto& [id, object] : pdf.objects(pdf_syntax::ObjectOrder::Numeric)) {
     const Stream* stream = object.template get_if<Stream>();
     if (stream == nullptr || is_image(*stream)) continue;
     if (max_streams-- == 0 || reader.is_spent()) return;
-    if (auto text = reader.read(*stream); text && !visit(*std::move(text))) return;
+    if (auto text = read_text(reader, *stream); text && !visit(*std::move(text))) return;
   }
 }
 
@@ -102,7 +83,8 @@ Object xfa_entry(const Pdf& pdf) {
 std::optional<XfaPackets> read_entry(const Object& entry) {
   if (const auto* array = entry.get_if<Array>()) return extract_from_array(*array);
   if (const auto* stream = entry.get_if<Stream>()) {
-    if (auto text = TextReader().read(*stream)) return parse_xfa_xml(*std::move(text));
+    StreamReader reader;
+    if (auto text = read_text(reader, *stream)) return parse_xfa_xml(*std::move(text));
   }
   return std::nullopt;
 }
@@ -111,7 +93,7 @@ std::optional<XfaPackets> read_entry(const Object& entry) {
 
 XfaPackets extract_from_array(const Array& entries) {
   XfaPackets result;
-  TextReader reader;
+  StreamReader reader;
   std::optional<std::string> key;
   for (const Object& entry : entries.iter()) {
     const auto* string = entry.get_if<pdf_syntax::String>();
@@ -129,7 +111,7 @@ XfaPackets extract_from_array(const Array& entries) {
       xml = support::utf8_lossy(string->view());
       reader.charge(xml->size());
     } else if (const auto* stream = entry.get_if<Stream>()) {
-      xml = reader.read(*stream);
+      xml = read_text(reader, *stream);
     }
     if (xml) result.packets.push_back({*key, *std::move(xml)});
     key.reset();

@@ -9,6 +9,7 @@
 #include "xfa/pdf-xfa/dynamic/script_phase.h"
 #include "xfa/pdf-xfa/extract/extract.h"
 #include "xfa/pdf-xfa/flatten/embedded_images.h"
+#include "xfa/pdf-xfa/flatten/texts.h"
 #include "xfa/pdf-xfa/merger/merger.h"
 #include "xfa/pdf-xfa/render/pages.h"
 #include "xfa/pdf-xfa/render/regions.h"
@@ -24,7 +25,6 @@ using support::ByteVector;
 using tavorine_morsane::Document;
 using xfa_dom_resolver::data_dom::DataDom;
 using Kind = XfaError::Kind;
-namespace form = xfa_layout_engine::form;
 
 // Templates, layouts and scripts are bounded in depth, but not so tightly that every caller's stack
 // would do.
@@ -62,30 +62,6 @@ Result<Document> without_xfa(const Pdf& pdf) {
   return document;
 }
 
-// Each becomes LF, the only line end that layout knows.
-void normalise_line_ends(std::string& text) {
-  static constexpr std::string_view kLineEnds[] = {"\r\n", "\r", "\u2028", "\u2029"};
-  std::string out;
-  for (std::string_view rest = text; !rest.empty();) {
-    const auto* end = std::ranges::find_if(kLineEnds, [&](auto e) { return rest.starts_with(e); });
-    const bool ends_line = end != std::end(kLineEnds);
-    out += ends_line ? '\n' : rest.front();
-    rest.remove_prefix(ends_line ? end->size() : 1);
-  }
-  text = std::move(out);
-}
-
-void normalise_line_ends(form::FormTree& tree) {
-  for (form::FormNode& node : tree.nodes) {
-    if (node.box_model.caption) normalise_line_ends(node.box_model.caption->text);
-    if (auto* field = node.as<form::Field>()) normalise_line_ends(field->value);
-    auto* draw = node.as<form::Draw>();
-    if (auto* text = draw ? std::get_if<form::Text>(&draw->content) : nullptr) {
-      normalise_line_ends(text->text);
-    }
-  }
-}
-
 Result<Document> drawn_anew(const Pdf& pdf, const extract::XfaPackets& packets) {
   DataDom data;
   if (const auto datasets = packets.datasets()) {
@@ -95,7 +71,7 @@ Result<Document> drawn_anew(const Pdf& pdf, const extract::XfaPackets& packets) 
   js_runtime::NullRuntime host;
   TRY(dynamic::apply_dynamic_scripts_with_runtime(form.tree, form.root,
                                                   dynamic::ExecutionMode::BestEffort, host));
-  normalise_line_ends(form.tree);
+  TRY(prepare_texts(form.tree));
   render::reserve_room_for_captions(form.tree);
 
   const xfa_layout_engine::layout::LayoutEngine engine(form.tree);

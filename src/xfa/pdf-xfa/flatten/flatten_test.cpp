@@ -5,6 +5,7 @@
 
 #include "base/fixtures/workspace.h"
 #include "xfa/pdf-xfa/testing/form_file.h"
+#include "xfa/pdf-xfa/testing/test_form.h"
 
 namespace pdf_xfa {
 namespace {
@@ -139,6 +140,21 @@ TEST_F(Flattened, WhatCannotBeShownIsAnError) {
     const auto result = flatten(file);
     ASSERT_FALSE(result);
     EXPECT_EQ(result.error().kind, kind) << result.error().message();
+  }
+}
+
+TEST(Flatten, RefusesWhatWouldTakeGigabytes) {
+  const std::string rows = R"(<subform name="s"><occur min="9000"/><draw><value><text>)" +
+                           repeat("a ", 500) + "</text></value></draw></subform>";
+  const std::string path = R"(<field><bind ref=")" + repeat("a.", 5'000'000) + R"(a"/></field>)";
+  const std::pair<std::string, std::string_view> cases[] = {
+      {repeat("<a/>", 1'000'000), "the document is too large"},
+      {rows, "too much text"},
+      {path, "more than 256 MiB"}};
+  for (const auto& [content, complaint] : cases) {
+    const auto result = flatten(form_file(invoice_xdp(1, "", content)));
+    ASSERT_FALSE(result) << complaint;
+    EXPECT_THAT(result.error().message(), HasSubstr(complaint));
   }
 }
 

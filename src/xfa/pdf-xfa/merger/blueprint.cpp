@@ -130,6 +130,7 @@ class BlueprintReader {
   Result<> read(Element element, Blueprint& blueprint) {
     read_own(element, blueprint);
     TRY(budget_.charge_node());
+    TRY(read_ref(blueprint));
     if (element.tag() == "field" || element.tag() == "draw") return {};
 
     PendingBreaks pending;
@@ -164,11 +165,17 @@ class BlueprintReader {
     meta.style = read_style(element, node);
     blueprint.copied_bytes = count_copied_bytes(node, meta);
 
-    if (meta.bind_ref) {
-      if (auto ref = xfa_dom_resolver::som::parse_som(*meta.bind_ref))
-        blueprint.ref = *std::move(ref);
-    }
     blueprint.repeats = !node.name.empty() && !meta.bind_none && node.occur.max.value_or(2) > 1;
+  }
+
+  [[gnu::noinline]] Result<> read_ref(Blueprint& blueprint) {
+    namespace som = xfa_dom_resolver::som;
+    const auto& text = blueprint.meta.bind_ref;
+    if (!text) return {};
+    // Paid before parsing: two bytes can make a segment.
+    TRY(budget_.charge_text(text->size() / 2 * sizeof(som::SomSegment)));
+    if (auto ref = som::parse_som(*text)) blueprint.ref = *std::move(ref);
+    return {};
   }
 
   // The children of a subform set stand in its place.

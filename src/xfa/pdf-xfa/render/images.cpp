@@ -63,7 +63,7 @@ Stream compressed(Dictionary dict, ByteVector samples) {
   return stream;
 }
 
-std::optional<Stream> decoded_object(Bytes file, Document& document) {
+std::optional<Stream> decoded_object(Bytes file, Document& document, size_t& bytes_spent) {
   const auto size = support::saturate_cast<int>(file.size());
   int width = 0;
   int height = 0;
@@ -72,6 +72,8 @@ std::optional<Stream> decoded_object(Bytes file, Document& document) {
       !is_acceptable_size(width, height)) {
     return std::nullopt;
   }
+  // Before decoding, which takes as long when it fails at the end.
+  bytes_spent += size_t{3} * width * height;
   const support::Handle<stbi_uc, stbi_image_free> rgba(
       stbi_load_from_memory(file.data(), size, &width, &height, &channels, 4));
   if (!rgba) return std::nullopt;
@@ -91,11 +93,14 @@ std::optional<Stream> decoded_object(Bytes file, Document& document) {
   return compressed(std::move(dict), std::move(rgb));
 }
 
-std::optional<Stream> image_object(Bytes file, Document& document) {
+std::optional<Stream> image_object(Bytes file, Document& document, size_t& bytes_spent) {
   const std::string_view start = support::as_text(file);
-  if (start.starts_with("\xFF\xD8")) return jpeg_object(file);
+  if (start.starts_with("\xFF\xD8")) {
+    bytes_spent += file.size();
+    return jpeg_object(file);
+  }
   if (start.starts_with("\x89PNG") || start.starts_with("GIF8")) {
-    return decoded_object(file, document);
+    return decoded_object(file, document, bytes_spent);
   }
   return std::nullopt;
 }
@@ -104,12 +109,10 @@ std::optional<Stream> image_object(Bytes file, Document& document) {
 
 const std::optional<ImageResources::Image>& ImageResources::embed(Bytes file) {
   const auto [entry, is_new] = by_content_.try_emplace(support::hash128(file));
-  if (auto object = is_new ? image_object(file, document_) : std::nullopt) {
+  if (auto object = is_new ? image_object(file, document_, bytes_spent_) : std::nullopt) {
     const auto side = [&](const char* key) { return static_cast<int>(*object->dict.integer(key)); };
     const Image& image =
         entry->second.emplace(fmt::format("I{}", objects_.size()), side("Width"), side("Height"));
-    const bool was_decoded = object->dict.name("Filter") != "DCTDecode";
-    bytes_spent_ += was_decoded ? size_t{3} * image.width * image.height : file.size();
     objects_.set(image.name, document_.add_object(*std::move(object)));
   }
   return entry->second;

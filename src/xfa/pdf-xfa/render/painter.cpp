@@ -47,11 +47,15 @@ double visible_width(const layout::LayoutNode& placed, const form::FormTree& tre
                    placed.width);
 }
 
-// What drawing has to go through even if it is all white space.
+// What drawing has to go through even if it is all white space, in bytes of output that take as
+// long to make.
 size_t reading_cost(const layout::LayoutNode& placed, const form::FormNode& node) {
-  const auto* text = std::get_if<layout::WrappedText>(&placed.content);
-  const auto& caption = node.box_model.caption;
-  return (text != nullptr ? text->lines.size() : 0) + (caption ? caption->text.size() : 0);
+  constexpr size_t kCostOfCharacter = 24;
+  size_t characters = node.box_model.caption ? node.box_model.caption->text.size() : 0;
+  if (const auto* text = std::get_if<layout::WrappedText>(&placed.content)) {
+    for (const std::string& line : text->lines) characters += line.size() + 1;
+  }
+  return characters * kCostOfCharacter;
 }
 
 }  // namespace

@@ -59,8 +59,11 @@ form::Occur parse_occur(Element container) {
 }
 
 std::vector<double> parse_column_widths(Element table) {
+  // Far more than the columns that are laid out.
+  constexpr size_t kMaxPieces = 65'536;
+  const std::string_view list = table.attr("columnWidths").value_or("");
   std::vector<double> widths;
-  for (const auto width : support::split(table.attr("columnWidths").value_or(""), " \t\r\n")) {
+  for (const auto width : support::split(list, " \t\r\n", kMaxPieces)) {
     if (!width.empty()) widths.push_back(parse_dim(width).value_or(-1));
   }
   return widths;
