@@ -95,6 +95,7 @@ const text_edit::DocumentRevision& PdfDocument::current_text_edit_revision() {
 
 Result<std::vector<text_edit::TextMatch>> PdfDocument::find_text(
     const text_edit::TextQuery& query) {
+  const auto limit = engine_.limit_work();
   TRY_ASSIGN(
       auto session,
       text_edit::begin_text_edit(model_, current_text_edit_revision()).map_error(kAsTextEdit));
@@ -104,12 +105,14 @@ Result<std::vector<text_edit::TextMatch>> PdfDocument::find_text(
 Result<text_edit::TextReplacementReport> PdfDocument::replace_text(
     const text_edit::TextQuery& query, std::string_view replacement,
     const text_edit::ReplaceOptions& options) {
+  const auto limit = engine_.limit_work();
   return after_text_edit_commit(
       text_edit::replace_text(model_, current_text_edit_revision(), query, replacement, options));
 }
 
 Result<text_edit::TextReplacementReport> PdfDocument::replace_text_matches(
     std::span<const Edit> edits, const text_edit::ReplaceOptions& options) {
+  const auto limit = engine_.limit_work();
   TRY_ASSIGN(
       auto session,
       text_edit::begin_text_edit(model_, current_text_edit_revision()).map_error(kAsTextEdit));

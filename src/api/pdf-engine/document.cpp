@@ -9,6 +9,7 @@
 #include "base/support/checked.h"
 #include "base/support/once.h"
 #include "base/support/unicode.h"
+#include "base/support/work.h"
 #include "draw/pdf-interpret/cache.h"
 #include "draw/pdf-interpret/settings.h"
 #include "draw/pdf-render/render.h"
@@ -93,6 +94,7 @@ class PdfDocument::Opened {
   static Result<std::unique_ptr<Opened>> open(pdf_syntax::PdfData data, std::string_view password,
                                               const LoadLimits& limits,
                                               InterpreterSettings settings = {}) {
+    const auto limit = support::WorkLimit::for_file(data.bytes().size());
     auto pdf = pdf_syntax::Pdf::open(std::move(data), password, limits);
     if (!pdf) return fail(engine_error(pdf.error()));
     settings.cache = std::make_shared<pdf_interpret::Cache>();
@@ -109,6 +111,7 @@ class PdfDocument::Opened {
 
   Result<RenderedPage> render(const Page& page, const InterpreterSettings& settings,
                               const pdf_render::RenderSettings& request) const {
+    const auto limit = limit_work(pdf_render::canvas_area(page, request).size());
     auto pixels = pdf_render::render(page, settings, request, render_cache_);
     if (!pixels) return fail(engine_error(pixels.error()));
     return *std::move(pixels);
@@ -135,11 +138,16 @@ class PdfDocument::Opened {
     return copy;
   }
 
+  support::WorkLimit limit_work(size_t pixels = 0) const {
+    return support::WorkLimit::for_file(pdf.data().bytes().size(), pixels);
+  }
+
   const pdf_syntax::Pdf pdf;
   InterpreterSettings settings;  // its cache borrows from `pdf`
 
  private:
   std::unique_ptr<Opened> open_flattened_xfa_for_render() const {
+    const auto limit = limit_work();
     const auto packets = pdf_xfa::extract::extract_xfa_from_acroform(pdf);
     if (!packets || !packets->template_xml()) return nullptr;
     auto bytes = pdf_xfa::flatten_xfa_to_pdf(pdf.data());
@@ -187,6 +195,13 @@ const pdf_syntax::Pdf& PdfDocument::pdf() const { return opened_->pdf; }
 const pdf_syntax::PdfData& PdfDocument::data() const { return pdf().data(); }
 size_t PdfDocument::page_count() const { return pdf().pages().size(); }
 
+support::WorkLimit PdfDocument::limit_work() const { return opened_->limit_work(); }
+
+std::vector<BookmarkItem> PdfDocument::bookmarks() const {
+  const auto limit = limit_work();
+  return read_outline(pdf());
+}
+
 Result<PageBoxes> PdfDocument::page_geometry(size_t index) const {
   TRY_ASSIGN(const Page* page, opened_->page(index));
   return extract_geometry(*page);
@@ -222,6 +237,7 @@ Result<RenderedPage> PdfDocument::thumbnail(size_t index, uint32_t longest_side,
 
 Result<std::string> PdfDocument::extract_text(size_t index) const {
   TRY_ASSIGN(const Page* page, opened_->page(index));
+  const auto limit = limit_work();
   return with_limit_collector<std::string>(
       opened_->text_settings(), [&](const InterpreterSettings& settings) {
         return text::page_text(text::collect_spans(*page, settings, text::Detail::Position));
@@ -230,6 +246,7 @@ Result<std::string> PdfDocument::extract_text(size_t index) const {
 
 Result<std::vector<text::TextBlock>> PdfDocument::extract_text_blocks(size_t index) const {
   TRY_ASSIGN(const Page* page, opened_->page(index));
+  const auto limit = limit_work();
   return with_limit_collector<std::vector<text::TextBlock>>(
       opened_->text_settings(), [&](const InterpreterSettings& settings) {
         return text::group_spans_into_blocks(
@@ -238,6 +255,7 @@ Result<std::vector<text::TextBlock>> PdfDocument::extract_text_blocks(size_t ind
 }
 
 std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
+  const auto limit = limit_work();
   const std::string needle = support::to_lowercase(query);
   const InterpreterSettings settings = opened_->text_settings();
   std::vector<size_t> found;

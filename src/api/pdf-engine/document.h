@@ -9,6 +9,7 @@
 #include "api/pdf-engine/metadata.h"
 #include "api/pdf-engine/render.h"
 #include "api/pdf-engine/text/span.h"
+#include "base/support/work.h"
 #include "draw/pdf-interpret/warning.h"
 #include "model/pdf-syntax/data.h"
 
@@ -18,6 +19,7 @@ namespace pdf_engine {
 // may be called from several threads at once.
 //
 // Damage inside a page is no error. It goes to the warning sink, and the rest of the page is used.
+// A call that the file keeps busy beyond reason throws support::WorkLimitExceeded.
 class PdfDocument {
  public:
   // These two set no limits beyond the fixed ones of the readers.
@@ -38,9 +40,11 @@ class PdfDocument {
   const pdf_syntax::Pdf& pdf() const;
   const pdf_syntax::PdfData& data() const;
   size_t page_count() const;
+  // For other work on this file.
+  support::WorkLimit limit_work() const;
 
   DocumentMetadata info() const { return read_information(pdf()); }
-  std::vector<BookmarkItem> bookmarks() const { return read_outline(pdf()); }
+  std::vector<BookmarkItem> bookmarks() const;
   Result<PageBoxes> page_geometry(size_t index) const;
 
   // Of an XFA form it draws the laid-out page, which `index` then counts. A stream over the size

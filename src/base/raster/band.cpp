@@ -41,12 +41,14 @@ void Band::replay() {
 }
 
 void Band::run(const Draw& draw, const Area& area) {
+  work_.add(30);
   if (draw.clip != nullptr && !draw.clip->clear.contains(area)) {
     const Coverage& clip = clip_coverage(*draw.clip);
     return scan(draw.shape, area, [&](const Span& span) { paint_clipped(draw, span, clip); });
   }
   const auto* stamp = std::get_if<Coverage>(&draw.shape);
   if (stamp != nullptr && draw.shader == nullptr && draw.mask == nullptr) {
+    work_.add(area.size() / 2);
     return paint_area(surfaces_.back(), area, draw.colour, *stamp);
   }
   scan(draw.shape, area, [&](const Span& span) { paint(draw, span); });
@@ -57,6 +59,7 @@ void Band::run(const BeginLayer&, const Area& area) { surfaces_.emplace_back(are
 void Band::run(const EndLayer& end, const Area& area) {
   const Pixmap layer = std::move(surfaces_.back());
   surfaces_.pop_back();
+  work_.add(50 + area.size() * (end.blend_mode == BlendMode::Normal ? 1 : 15));
   const bool is_weighted = end.mask != nullptr || end.opacity != 255;
   const std::span weights = room_in(covers_, area.width());
   for (int y = area.y0; y < area.y1; ++y) {
@@ -83,6 +86,7 @@ void Band::paint_clipped(const Draw& draw, const Span& span, const Coverage& cli
 
 void Band::paint(const Draw& draw, const Span& span, const Coverage* clip) {
   if (span.size == 0) return;
+  work_.add(15 + (draw.shader != nullptr ? 6 * span.size : span.size / 2));
   const std::span row = surfaces_.back().row(span.y, span.x, span.x + span.size);
   const uint8_t* covers = span.covers;
   if (clip != nullptr || draw.mask != nullptr ||
@@ -123,6 +127,7 @@ const Coverage& Band::clip_coverage(const Clip& clip) {
   for (; !missing.empty(); missing.pop_back()) {
     const Clip& inner = *missing.back();
     const Area area = inner.bounds.intersect(area_);
+    work_.add(300 + area.size() / 2);
     Coverage coverage = coverage_of(inner.shape, area);
     for (int y = area.y0; inner.outer != nullptr && y < area.y1; ++y) {
       multiply_row(coverage.row(y, area.x0, area.x1), clips_.back().coverage.at(area.x0, y));

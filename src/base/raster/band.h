@@ -4,6 +4,7 @@
 
 #include "base/raster/display_list.h"
 #include "base/raster/outline/scan.h"
+#include "base/support/work.h"
 
 namespace raster {
 
@@ -40,6 +41,7 @@ class Band {
   std::vector<Pixmap> surfaces_;
   // The clips last used, the latest at the back.
   std::vector<ClipCoverage> clips_;
+  support::WorkTally work_;
   // Room for one row.
   std::vector<uint8_t> covers_;
   std::vector<Pixel> shaded_;

@@ -3,6 +3,7 @@
 #include "base/raster/kernels.h"
 #include "base/support/huge_pages.h"
 #include "base/support/parallel.h"
+#include "base/support/work.h"
 
 namespace raster {
 namespace {
@@ -188,6 +189,7 @@ void Canvas::flush_if_heavy() {
 
 // The bands depend on the area alone, which is why the number of workers changes no pixel.
 void Canvas::make_bands() {
+  support::spend_work(500 + 3 * area_.size());
   target_ = Pixmap(area_, settings_.allocate);
   support::prefer_huge_pages(std::as_bytes(target_.values()));
   band_height_ =

@@ -11,12 +11,14 @@
 #include "base/support/checked.h"
 #include "base/support/handle.h"
 #include "base/support/huge_pages.h"
+#include "base/support/work.h"
 
 namespace support {
 namespace {
 
 // No deflate stream expands more than this.
 constexpr size_t kLargestRatio = 1032;
+constexpr uint64_t kWorkPerByte = 4;
 
 Inflated inflate_until_damage(Bytes input, size_t limit, DeflateFormat format) {
   z_stream stream{};
@@ -36,6 +38,7 @@ Inflated inflate_until_damage(Bytes input, size_t limit, DeflateFormat format) {
     input = input.subspan(stream.next_in - input.data());
 
     const Bytes produced(chunk, stream.next_out);
+    spend_work(kWorkPerByte * produced.size());
     if (produced.size() > limit - output.size()) return {{}, InflateStatus::TooLarge};
     append(output, produced);
     switch (result) {
@@ -61,7 +64,10 @@ std::optional<Inflated> inflate_intact(Bytes input, size_t limit, DeflateFormat 
   const size_t ceiling = std::min(limit, input.size() * kLargestRatio);
   size_t size = 0;
   const auto decompress_into = [&](uint8_t* buffer, size_t capacity) {
-    return decompress(decompressor.get(), input.data(), input.size(), buffer, capacity, &size);
+    const auto result =
+        decompress(decompressor.get(), input.data(), input.size(), buffer, capacity, &size);
+    spend_work(kWorkPerByte * (input.size() + (result == LIBDEFLATE_SUCCESS ? size : capacity)));
+    return result;
   };
   if (expected_size != 0 && expected_size <= ceiling) {
     ByteVector data = zeroed_bytes(expected_size);

@@ -8,6 +8,7 @@
 #include <stdexcept>
 
 #include "base/support/handle.h"
+#include "base/support/work.h"
 
 namespace support {
 namespace {
@@ -34,6 +35,7 @@ ByteVector digest(DigestAlgorithm algorithm, std::initializer_list<Bytes> pieces
   require(method && context && EVP_DigestInit_ex2(context.get(), method, nullptr) == 1,
           "digest algorithm unavailable");
   for (const Bytes piece : pieces) {
+    spend_work(3 * piece.size());
     require(EVP_DigestUpdate(context.get(), piece.data(), piece.size()) == 1, "digest failed");
   }
   ByteVector result(EVP_MD_get_size(method));

@@ -11,6 +11,8 @@
 #include <system_error>
 #include <thread>
 
+#include "base/support/work.h"
+
 namespace support {
 namespace {
 
@@ -33,21 +35,27 @@ class Job {
   Job(size_t count, FunctionRef<void(size_t)> task) : count_(count), task_(task) {}
 
   void work() noexcept {
+    const WorkLimit limit(allowance_);
     try {
       for (size_t i = next_++; i < count_; i = next_++) task_(i);
     } catch (...) {
       next_ = count_;
       if (!failed_.exchange(true)) failure_ = std::current_exception();
     }
+    spent_ += allowance_ - work_left();
   }
 
-  void rethrow_failure() const {
+  // On the calling thread, which pays for the work of all.
+  void finish() const {
     if (failure_) std::rethrow_exception(failure_);
+    spend_work(spent_);
   }
 
  private:
   const size_t count_;
   const FunctionRef<void(size_t)> task_;
+  const uint64_t allowance_ = work_left();
+  std::atomic<uint64_t> spent_ = 0;
   std::atomic<size_t> next_ = 0;
   std::atomic<bool> failed_ = false;
   std::exception_ptr failure_;
@@ -138,7 +146,7 @@ void parallel_for(size_t count, FunctionRef<void(size_t)> task, size_t threads) 
   } else {
     job.work();
   }
-  job.rethrow_failure();
+  job.finish();
 }
 
 void run_with_stack(size_t stack_bytes, FunctionRef<void()> task) {
@@ -153,7 +161,7 @@ void run_with_stack(size_t stack_bytes, FunctionRef<void()> task) {
     throw std::system_error(error, std::generic_category(), "cannot start a thread");
   }
   pthread_join(thread, nullptr);
-  job.rethrow_failure();
+  job.finish();
 }
 
 }  // namespace support

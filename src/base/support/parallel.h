@@ -12,7 +12,8 @@ size_t processor_count();
 
 // Calls `task(i)` for each i below `count`, in no fixed order, on up to `threads` threads of which
 // the caller's is one. Returns when all calls have ended. After a task has thrown no further one
-// is started, and the first exception is rethrown here.
+// is started, and the first exception is rethrown here. The tasks count against the caller's
+// WorkLimit.
 //
 // Workers start on first need, have 8 MiB of stack, and start afresh in the child of a fork. While
 // the pool serves one call, any other (a nested one too) runs on its calling thread alone.

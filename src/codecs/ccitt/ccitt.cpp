@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "base/support/checked.h"
+#include "base/support/work.h"
 #include "codecs/ccitt/row_decoder.h"
 
 namespace tavorine_ccitt {
@@ -85,6 +86,7 @@ class DecoderContext {
   }
 
   Result<> deliver(const Result<>& decoded) {
+    support::spend_work(20 + settings_.columns / 8);
     if (!decoder_.push_pixels(row_.pixels(settings_.black_is_1)))
       return fail(DecodeError::Overflow);
     TRY(decoded);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/support/checked.h"
+#include "base/support/work.h"
 #include "codecs/jbig2/error.h"
 
 namespace tavorine_jbig2 {
@@ -24,7 +25,11 @@ class Budget {
   Budget(const Budget&) = delete;
   Budget& operator=(const Budget&) = delete;
 
-  Result<> spend(uint64_t count, uint64_t cost_each = 1) { return take(work_, count, cost_each); }
+  Result<> spend(uint64_t count, uint64_t cost_each = 1) {
+    TRY(take(work_, count, cost_each));
+    support::spend_work(10 * count * cost_each);
+    return {};
+  }
 
   Result<> allocate(uint64_t bytes) {
     // Fresh memory has to be faulted in and cleared.

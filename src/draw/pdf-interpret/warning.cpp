@@ -1,5 +1,6 @@
 #include "draw/pdf-interpret/warning.h"
 
+#include "base/support/work.h"
 #include "model/pdf-syntax/object/stream.h"
 
 namespace pdf_interpret {
@@ -13,9 +14,12 @@ bool warn_if_too_large(const pdf_syntax::DecodeFailure& failure, const WarningSi
 std::optional<support::ByteVector> decode_or_warn(const pdf_syntax::Stream& stream,
                                                   const WarningSink& sink) {
   auto decoded = stream.decoded();
-  if (decoded) return *std::move(decoded);
-  warn_if_too_large(decoded.error(), sink);
-  return std::nullopt;
+  if (!decoded) {
+    warn_if_too_large(decoded.error(), sink);
+    return std::nullopt;
+  }
+  support::spend_memory(decoded->size());
+  return *std::move(decoded);
 }
 
 }  // namespace pdf_interpret

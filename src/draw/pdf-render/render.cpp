@@ -79,13 +79,18 @@ void RenderCache::return_glyphs(std::shared_ptr<GlyphCache> glyphs) {
   glyphs_.swap(glyphs);
 }
 
+raster::Area canvas_area(const pdf_syntax::Page& page, const RenderSettings& request) {
+  const pdf_syntax::PageSize size = page.render_dimensions();
+  return {0, 0, canvas_side(request.width, size.width, request.x_scale),
+          canvas_side(request.height, size.height, request.y_scale)};
+}
+
 Result<raster::Pixmap> render(const pdf_syntax::Page& page,
                               const pdf_interpret::InterpreterSettings& settings,
                               const RenderSettings& request, RenderCache& cache) {
-  const pdf_syntax::PageSize size = page.render_dimensions();
-  const uint16_t width = canvas_side(request.width, size.width, request.x_scale);
-  const uint16_t height = canvas_side(request.height, size.height, request.y_scale);
-  const raster::Area area{0, 0, width, height};
+  const raster::Area area = canvas_area(page, request);
+  const auto width = static_cast<uint16_t>(area.width());
+  const auto height = static_cast<uint16_t>(area.height());
   if (area.size() > kMaxCanvasPixels) {
     return support::fail(Error{Error::Kind::CanvasTooLarge, width, height});
   }

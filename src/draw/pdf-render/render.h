@@ -66,6 +66,9 @@ class RenderCache {
   std::shared_ptr<GlyphCache> glyphs_;
 };
 
+// The pixels that `render` draws.
+raster::Area canvas_area(const pdf_syntax::Page& page, const RenderSettings& request);
+
 // The page as premultiplied RGBA, between 1 and 65535 pixels a side. Trouble inside the page goes
 // to the settings' warning sink and is no error. Pages may be rendered on several threads at once.
 //

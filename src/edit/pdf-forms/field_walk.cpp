@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "base/support/work.h"
 #include "edit/pdf-forms/tree.h"
 #include "model/pdf-syntax/xref/xref.h"
 
@@ -23,6 +24,8 @@ class FieldWalk {
     for (const MaybeRef<Object>& kid : kids->raw_iter()) {
       const auto dict = first_visit<Dict>(kid);
       if (!dict) continue;
+      // Callers keep a record of each.
+      support::spend_memory(2048);
       visit_({*dict, kid.ref(), parent});
       walk(*dict, "Kids", count_++, depth + 1);
     }

@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "base/support/utf.h"
+#include "base/support/work.h"
 #include "edit/pdf-forms/encoding.h"
 #include "edit/pdf-forms/field_walk.h"
 
@@ -34,6 +35,7 @@ std::optional<FieldValue> parse_field_value(const Dict& dict, std::string_view k
   if (!array) return text_of(value);
   std::vector<std::string> texts;
   for (const Object& element : array->iter()) {
+    support::spend_memory(2 * sizeof(std::string));
     if (auto text = text_of(element)) texts.push_back(*std::move(text));
   }
   return texts;
@@ -62,6 +64,7 @@ std::optional<FieldType> parse_field_type(const Dict& dict) {
 std::vector<ChoiceOption> parse_options(const Dict& dict) {
   std::vector<ChoiceOption> options;
   for (const Object& element : dict.get<Array>("Opt").value_or(Array()).iter()) {
+    support::spend_memory(2 * sizeof(ChoiceOption));
     if (element.is<String>()) {
       const std::string text = *text_of(element);
       options.push_back({text, text});

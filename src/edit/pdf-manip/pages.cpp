@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include "base/support/number_text.h"
+#include "base/support/work.h"
 #include "edit/pdf-manip/merge/destinations.h"
 #include "edit/pdf-manip/merge/optional_content.h"
 #include "edit/pdf-manip/object_graph.h"
@@ -27,6 +28,7 @@ Result<> check_page_tree(const Document& document, const pdf_syntax::PdfData& fi
 Result<Document> load(const std::string& path) {
   TRY_ASSIGN(ByteVector bytes, support::read_file(path));
   const pdf_syntax::PdfData file(std::move(bytes));
+  const auto limit = support::WorkLimit::for_file(file.bytes().size());
   TRY_ASSIGN(Document document, Document::load_mem(file));
   TRY(check_page_tree(document, file));
   return document;

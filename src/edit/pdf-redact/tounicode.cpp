@@ -9,6 +9,7 @@
 #include <span>
 
 #include "base/support/ascii.h"
+#include "base/support/work.h"
 
 namespace pdf_redact::tounicode {
 namespace {
@@ -92,6 +93,7 @@ bool are_bounds(const HexString& low, const HexString& high) {
 }
 
 Parsed<> try_push_code(TounicodeCodes& read, SourceCode code) {
+  support::spend_work(100);
   if (read.codes.size() == kMaxCodes) {
     return fail(
         "cumulative extracted-code count exceeds safety cap (refused as malformed/adversarial)");

@@ -1,6 +1,7 @@
 #include "model/morsane/content.h"
 
 #include "base/support/ascii.h"
+#include "base/support/work.h"
 #include "model/morsane/parser/direct_object.h"
 #include "model/morsane/parser/inline_image.h"
 #include "model/morsane/writer.h"
@@ -72,6 +73,7 @@ bool ContentReader::next(Operation& operation) {
   const size_t start = input.position();
   failed_ = !read_operation(input, operation);
   if (failed_) return false;
+  support::spend_work(150 + 20 * (input.position() - start));
   start_ = start;
   end_ = input.position();
   return true;

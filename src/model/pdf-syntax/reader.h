@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "base/support/bytes.h"
+#include "base/support/work.h"
 #include "model/pdf-syntax/reader_context.h"
 #include "model/pdf-syntax/trivia.h"
 
@@ -57,6 +58,12 @@ class Reader {
   Bytes tail() const { return data_.subspan(position_); }
   // The bytes from an earlier position up to the current one.
   Bytes since(size_t start) const { return data_.subspan(start, position_ - start); }
+
+  // Charges the call's limit for going over those bytes, as any number of references can ask.
+  void pay_since(size_t start) const {
+    constexpr size_t kNegligible = 64;
+    if (position_ > start + kNegligible) support::spend_work(6 * (position_ - start));
+  }
 
   // Both stop at the end of the data.
   void seek(size_t position) { position_ = std::min(position, data_.size()); }
@@ -135,7 +142,9 @@ class Reader {
   template <Skippable T>
   std::optional<Bytes> skip(bool in_content_stream) {
     const size_t start = position_;
-    if (T::skip(*this, in_content_stream)) return since(start);
+    const bool is_there = T::skip(*this, in_content_stream);
+    pay_since(start);
+    if (is_there) return since(start);
     position_ = start;
     return std::nullopt;
   }

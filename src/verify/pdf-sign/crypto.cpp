@@ -10,6 +10,7 @@
 
 #include "base/support/functional.h"
 #include "base/support/handle.h"
+#include "base/support/work.h"
 #include "verify/pdf-sign/algorithm.h"
 
 namespace tavorine_sign {
@@ -86,6 +87,8 @@ Result<bool> verify_cms_signature(Bytes message, Bytes signature, Bytes public_k
                             names_of(algorithm->scheme).signature));
   }
 
+  // As for the largest keys.
+  support::spend_work(5'000'000 + 3 * message.size());
   const support::Handle<EVP_MD_CTX, EVP_MD_CTX_free> context(EVP_MD_CTX_new());
   if (!context) throw std::bad_alloc();
   EVP_PKEY_CTX* key_context = nullptr;

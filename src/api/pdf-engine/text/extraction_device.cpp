@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "api/pdf-engine/text/fragment.h"
+#include "base/support/work.h"
 #include "draw/pdf-interpret/context.h"
 #include "draw/pdf-interpret/device.h"
 #include "draw/pdf-interpret/font/glyph.h"
@@ -140,6 +141,8 @@ class TextExtractionDevice final : public Device {
       return;
     }
 
+    // The text is copied a few times on its way to the caller.
+    support::spend_memory(4 * text->size() + (appearance_ ? sizeof(geometry::Rect) : 0));
     word_gaps_.add_sample(placed.advance);
     const bool same_font = keeps_font(glyph);
     const bool same_color = keeps_color(paint);
@@ -212,6 +215,8 @@ class TextExtractionDevice final : public Device {
   }
 
   void start_span(std::string_view text, const Placement& placed) {
+    // With what layout makes of it.
+    support::spend_memory(4 * sizeof(TextSpan) + (appearance_ ? sizeof(SpanAppearance) : 0));
     spans_.push_back({.text = std::string(text),
                       .x = placed.pen.x,
                       .y = placed.pen.y,

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "api/tavorine/binding/convert.h"
+#include "base/support/work.h"
 
 namespace tavorine::py {
 namespace {
@@ -63,9 +64,9 @@ void raise(PyObject* type, std::string_view message) {
 }
 
 void set_error_from_current_exception(PyObject* fault_type) noexcept {
-  const auto report = [fault_type](std::string_view fault) {
+  const auto report = [fault_type](std::string_view fault, Exception kind = Exception::Base) {
     try {
-      set_error(fault_type != nullptr ? fault_type : exception_type(Exception::Base), fault);
+      set_error(fault_type != nullptr ? fault_type : exception_type(kind), fault);
     } catch (...) {
       PyErr_NoMemory();
     }
@@ -76,6 +77,8 @@ void set_error_from_current_exception(PyObject* fault_type) noexcept {
     // The indicator tells what happened.
   } catch (const std::bad_alloc&) {
     PyErr_NoMemory();
+  } catch (const support::WorkLimitExceeded& excess) {
+    report(excess.what(), Exception::Limit);
   } catch (const std::exception& fault) {
     report(fault.what());
   } catch (...) {

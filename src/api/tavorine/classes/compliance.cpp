@@ -4,6 +4,7 @@
 
 #include "base/support/file.h"
 #include "base/support/unicode.h"
+#include "base/support/work.h"
 #include "model/pdf-syntax/pdf.h"
 #include "verify/pdf-compliance/validate.h"
 
@@ -36,6 +37,7 @@ std::string report_repr(const PyComplianceReport& self) {
 PyComplianceReport validate_pdfa(const std::string& path) {
   auto content = support::read_file(path);
   if (!content) py::raise(py::Exception::Io, content.error().message());
+  const auto limit = support::WorkLimit::for_file(content->size());
   const auto pdf = pdf_syntax::Pdf::open(pdf_syntax::PdfData(*std::move(content)));
   if (!pdf) py::raise(py::Exception::Parse, "invalid PDF: " + pdf.error().message());
 

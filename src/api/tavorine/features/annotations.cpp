@@ -27,6 +27,7 @@ std::string repr(const PyAnnotation& self) {
 std::vector<PyAnnotation> get_annotations(const PyDocument& self, size_t page) {
   const auto pages = self.engine->pdf().pages();
   if (page >= pages.size()) engine_err_to_py(pdf_engine::PageOutOfRange{page, pages.size()});
+  const auto limit = self.engine->limit_work();
   std::vector<PyAnnotation> annotations;
   for (const auto& annotation : pdf_annot::Annotation::from_page(pages[page])) {
     const auto [x0, y0, x1, y1] = annotation.rect().value_or(geometry::Rect());

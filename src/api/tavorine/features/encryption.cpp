@@ -1,6 +1,7 @@
 #include "api/tavorine/features/encryption.h"
 
 #include "api/tavorine/files.h"
+#include "base/support/work.h"
 #include "model/morsane/encryption/state.h"
 
 namespace tavorine {
@@ -29,6 +30,7 @@ void encrypt(PyDocument& self, std::string_view output_path, std::string_view pa
 
 void write_decrypted(const pdf_syntax::PdfData& source, std::string_view output_path,
                      std::string_view password) {
+  const auto limit = support::WorkLimit::for_file(source.bytes().size());
   const auto plain = Document::load_mem_with_password(source, password);
   if (!plain) {
     py::raise(py::Exception::Encrypted, "failed to open with password: " + plain.error().message());

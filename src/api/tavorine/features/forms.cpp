@@ -3,6 +3,7 @@
 #include <fmt/ranges.h>
 
 #include "api/tavorine/repr.h"
+#include "base/support/work.h"
 #include "edit/pdf-forms/parse.h"
 #include "edit/pdf-forms/writeback.h"
 
@@ -29,6 +30,7 @@ std::optional<std::string> value_text(const std::optional<FieldValue>& value) {
 }
 
 std::vector<PyFormField> get_form_fields(const PyDocument& self) {
+  const auto limit = self.engine->limit_work();
   const FieldTree tree = parse_acroform(self.engine->pdf()).value_or(FieldTree());
   std::vector<PyFormField> fields;
   for (const size_t index : tree.terminal_fields()) {
@@ -36,6 +38,9 @@ std::vector<PyFormField> get_form_fields(const PyDocument& self) {
                       .field_type = type_name(tree.inherited(index, &FieldNode::field_type)),
                       .value = value_text(tree.inherited(index, &FieldNode::value)),
                       .page = tree.fields[index].page});
+    // Any number of fields can inherit one long name or value, and Python copies each again.
+    support::spend_memory(2 *
+                          (fields.back().name.size() + fields.back().value.value_or("").size()));
   }
   return fields;
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/support/checked.h"
+#include "base/support/work.h"
 
 namespace raster {
 
@@ -26,6 +27,7 @@ Taps::Taps(int samples, double scale, double offset, int from, int to, int multi
   }
   count_ = support::ceil_div(count_, multiple) * multiple;
 
+  support::spend_work(first_.size() * (20 + 4 * count_));
   weights_.resize(first_.size() * count_);
   uint16_t* weight = weights_.data();
   for (int pixel = from; pixel < to; ++pixel) {

@@ -24,6 +24,7 @@ uint8_t level_of(uint32_t area) {
 
 void Accumulator::scan(const Polygon& polygon, const Area& window, SpanSink sink) {
   prepare(window);
+  work_.add(2 * polygon.outline.size() + window.height() * (5 + row_marks_));
   const int top = window.y0 * kSubpixels;
   const int bottom = window.y1 * kSubpixels;
   const int left = window.x0 * kSubpixels;
@@ -95,6 +96,7 @@ void Accumulator::add_edge(Edge edge) {
   const int end = std::min(edge.y1, window_.height() * kSubpixels);
   int y = std::max(edge.y0, 0);
   int x = x_at(y);
+  work_.add(10 + (15 * (end - y) + 2 * std::abs(x_at(end) - x)) / kSubpixels);
   for (int row = y >> kSubpixelShift; y < end; ++row) {
     const int next_y = std::min(end, (row + 1) * kSubpixels);
     const int next_x = x_at(next_y);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/raster/outline/scan.h"
+#include "base/support/work.h"
 
 namespace raster {
 
@@ -32,6 +33,7 @@ class Accumulator {
   std::vector<uint64_t> marks_;
   bool was_interrupted_ = false;
   std::vector<uint8_t> covers_;
+  support::WorkTally work_;
 };
 
 }  // namespace raster

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/support/work.h"
+
 namespace raster {
 namespace {
 
@@ -30,6 +32,7 @@ struct Portion {
 
 std::optional<Dasher> Dasher::create(std::span<const float> lengths, double phase, double scale,
                                      const geometry::Rect& window) {
+  support::spend_work(10 * lengths.size());
   Dasher dasher;
   double period = 0;
   // With an odd number of lengths, dashes and gaps swap places every other round.

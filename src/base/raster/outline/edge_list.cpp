@@ -13,6 +13,7 @@ void EdgeList::reset(const Area& window) {
 }
 
 void EdgeList::add(Point corner) {
+  work_.add(20);
   if (!corner.is_finite()) return;
   if (is_open_) {
     add_line(last_, corner);
@@ -70,7 +71,9 @@ void EdgeList::add_clipped(Point from, Point to) {
 void EdgeList::add_inside(Point from, Point to) {
   const Edge edge{to_subpixels(from.x), to_subpixels(from.y), to_subpixels(to.x),
                   to_subpixels(to.y)};
-  if (edge.y0 != edge.y1) edges_.push_back(edge);
+  if (edge.y0 == edge.y1) return;
+  support::spend_on_growth(edges_);
+  edges_.push_back(edge);
 }
 
 }  // namespace raster

@@ -4,6 +4,7 @@
 
 #include "base/geometry/point.h"
 #include "base/raster/outline/shape.h"
+#include "base/support/work.h"
 
 namespace raster {
 
@@ -28,6 +29,7 @@ class EdgeList {
 
   geometry::Rect window_;
   std::vector<Edge> edges_;
+  support::WorkTally work_;
   bool is_open_ = false;
   geometry::Point first_;
   geometry::Point last_;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/support/work.h"
+
 namespace raster {
 namespace {
 
@@ -27,6 +29,7 @@ void append_curve(std::vector<Point>& points, Point p1, Point p2, Point p3, Curv
       std::sqrt(std::max(dot(first_bend, first_bend), dot(second_bend, second_bend)));
   const int steps =
       1 + static_cast<int>(std::min(std::sqrt(bend * (0.75 / kTolerance)), kMostSegments));
+  support::spend_on_growth(points, steps + 2);
   const Point linear = 3 * (p1 - p0);
   const Point square = 3 * first_bend;
   const Point cube = second_bend - first_bend;

@@ -4,6 +4,7 @@
 
 #include "base/raster/outline/dash.h"
 #include "base/raster/outline/flatten.h"
+#include "base/support/work.h"
 
 namespace raster {
 namespace {
@@ -103,6 +104,7 @@ class Pen {
 const EdgeList& Outliner::fill(const geometry::Path& path, const Affine& transform,
                                const Area& window) {
   edges_.reset(window);
+  support::spend_work(10 * path.points().size());
   if (window.touched_by(path.control_bounds(transform)).is_empty()) return edges_;
   flatten(path, transform, CurveEnds::Chords, points_, [&](const Polyline& line) {
     for (const Point p : line.points) edges_.add(p);
@@ -114,6 +116,7 @@ const EdgeList& Outliner::fill(const geometry::Path& path, const Affine& transfo
 const EdgeList& Outliner::stroke(const geometry::Path& path, const Affine& transform,
                                  const Stroke& style, const Area& window) {
   edges_.reset(window);
+  support::spend_work(10 * path.points().size());
   const double scale = transform.max_scale();
   const double width = style.line_width * scale;
   const Affine to_device = transform * Affine::scale(1 / scale);

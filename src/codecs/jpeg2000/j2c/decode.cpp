@@ -1,6 +1,7 @@
 #include "codecs/jpeg2000/j2c/decode.h"
 
 #include "base/support/huge_pages.h"
+#include "base/support/work.h"
 #include "codecs/jpeg2000/j2c/block_decoder.h"
 #include "codecs/jpeg2000/j2c/idwt.h"
 #include "codecs/jpeg2000/j2c/packets.h"
@@ -13,15 +14,17 @@ namespace {
 // Work that grows with the size of the data, up to a ceiling: data can be padded, and the padding
 // compressed by another filter.
 struct Allowance {
-  Budget for_data(size_t size) const { return Budget(std::min(base + per_byte * size, ceiling)); }
+  Budget for_data(size_t size) const {
+    return Budget(std::min(base + per_byte * size, ceiling), work_per_unit);
+  }
 
-  uint64_t base, per_byte, ceiling;
+  uint64_t base, per_byte, ceiling, work_per_unit;
 };
 
 // For the loops that consume no data. Real files stay far below it.
-constexpr Allowance kSteps{uint64_t{1} << 26, 256, uint64_t{1} << 30};
+constexpr Allowance kSteps{uint64_t{1} << 26, 256, uint64_t{1} << 30, 2};
 // In the units of BlockDecoder::work. A lossless photograph takes about 16 for each byte.
-constexpr Allowance kBlockWork{uint64_t{1} << 30, 64, uint64_t{1} << 31};
+constexpr Allowance kBlockWork{uint64_t{1} << 30, 64, uint64_t{1} << 31, 8};
 constexpr uint64_t kStepsPerPlane = 32;
 
 // The sub-bands, the samples, and the quarter of them that the level before has.
@@ -82,6 +85,7 @@ class TileDecoder {
     TRY(tile_memory_.spend(largest_plane_, (planes_.size() + sink_planes_) * sizeof(float)));
     for (size_t i = 0; i < planes_.size(); ++i)
       planes_[i].bit_depth = header_.components[i].precision;
+    support::spend_work(15 * area.area() * (planes_.size() + sink_planes_));
     return steps_.spend(sink_planes_, kStepsPerPlane);
   }
 

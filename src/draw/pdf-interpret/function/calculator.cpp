@@ -8,6 +8,7 @@
 
 #include "base/support/checked.h"
 #include "base/support/log.h"
+#include "base/support/work.h"
 
 namespace pdf_interpret {
 namespace {
@@ -209,6 +210,7 @@ bool step(const CalculatorInstruction*& next, ArgumentsStack& stack) {
 
 std::optional<Components> Type4::eval(std::span<const float> inputs) const {
   clamper.check_input_count(inputs.size());
+  support::spend_work(4 * program.size());
   ArgumentsStack stack;
   for (size_t i = 0; i < inputs.size(); ++i) {
     if (!stack.push(make_value(clamper.clamp_input(i, inputs[i])))) return std::nullopt;

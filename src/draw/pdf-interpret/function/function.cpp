@@ -6,6 +6,7 @@
 #include <variant>
 #include <vector>
 
+#include "base/support/work.h"
 #include "draw/pdf-interpret/cache.h"
 #include "draw/pdf-interpret/function/calculator.h"
 #include "draw/pdf-interpret/function/sampled.h"
@@ -175,6 +176,7 @@ std::optional<Function> Function::create(const Object& object, const WarningSink
 }
 
 std::optional<Components> Function::eval(std::span<const float> inputs) const {
+  support::spend_work(50);
   return std::visit([&](const auto& kind) { return kind.eval(inputs); }, type_->kind);
 }
 

@@ -5,6 +5,7 @@
 
 #include "base/support/checked.h"
 #include "base/support/log.h"
+#include "base/support/work.h"
 #include "model/pdf-syntax/object/object.h"
 
 namespace pdf_interpret {
@@ -114,6 +115,7 @@ std::optional<Components> Type0::eval(std::span<const float> inputs) const {
   }
   if (first + extent >= point_samples_) return std::nullopt;
 
+  support::spend_work((5 * decode_.size()) << gap_count);
   const auto largest = static_cast<float>((uint64_t{1} << bits_per_sample_) - 1);
   Components outputs;
   for (size_t i = 0; i < decode_.size(); ++i) {

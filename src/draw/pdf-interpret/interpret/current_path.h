@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "base/geometry/path.h"
+#include "base/support/work.h"
 #include "draw/pdf-interpret/draw_mode.h"
 
 namespace pdf_interpret {
@@ -18,6 +19,7 @@ class CurrentPath {
 
   void move_to(Point point) {
     path_.move_to(point);
+    pay_for_length();
     current_point_ = subpath_start_ = point;
   }
 
@@ -56,12 +58,21 @@ class CurrentPath {
   std::optional<FillRule> pending_clip;
 
  private:
+  // Each path takes the memory of the one before it.
+  void pay_for_length() {
+    if (path_.points().size() <= paid_points_) return;
+    support::spend_memory(2 * paid_points_ * sizeof(Point));
+    paid_points_ *= 2;
+  }
+
   void end_segment(Point end) {
+    pay_for_length();
     current_point_ = end;
     has_segment_ = true;
   }
 
   geometry::Path path_;
+  size_t paid_points_ = 1024;
   Point subpath_start_;
   Point current_point_;
   bool has_segment_ = false;

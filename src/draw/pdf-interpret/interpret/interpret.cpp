@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/support/log.h"
+#include "base/support/work.h"
 #include "draw/pdf-interpret/context.h"
 #include "draw/pdf-interpret/device.h"
 #include "draw/pdf-interpret/interpret/path.h"
@@ -91,6 +92,7 @@ class Executor {
     const size_t depth = context_.state_depth();
     if (refused_saves_ == 0 && depth < kMaxStateDepth &&
         depth * text().clip_path.points().size() <= kMaxSavedClipPoints) {
+      support::spend_work(200 + 4 * text().clip_path.points().size());
       context_.save_state();
     } else {
       ++refused_saves_;
@@ -336,7 +338,10 @@ class Executor {
 void interpret(support::Bytes content, const Resources& resources, Context& context,
                Device& device) {
   context.run().charge(content.size());
+  support::spend_work(2000 + content.size());
   if (!device.draws_graphics() && !may_show_text(content)) return;
+  support::spend_work(10 * content.size());
+  support::WorkTally work;
 
   const size_t limit = context.settings().max_operator_count.value_or(SIZE_MAX);
   size_t count = 0;
@@ -346,6 +351,7 @@ void interpret(support::Bytes content, const Resources& resources, Context& cont
       LOG_WARN("content stream operator count exceeds {}, stopping interpretation", limit);
       break;
     }
+    work.add(60);
     std::visit(executor, instruction);
   }
   executor.finish();

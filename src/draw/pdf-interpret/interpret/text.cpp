@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/support/log.h"
+#include "base/support/work.h"
 #include "draw/pdf-interpret/context.h"
 #include "draw/pdf-interpret/device.h"
 #include "draw/pdf-interpret/font/glyph.h"
@@ -40,6 +41,7 @@ class TextPainter {
       LOG_WARN("tried to show text without active font");
       return;
     }
+    support::spend_work(100 + 100 * string.size());
     const font::Font& font = *text_.font.font;
     // Helvetica in place of an unknown font is a fair guess only for ASCII.
     const bool is_hidden =

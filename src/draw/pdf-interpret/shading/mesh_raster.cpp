@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "base/support/checked.h"
+#include "base/support/work.h"
 
 namespace pdf_interpret {
 namespace {
@@ -88,6 +89,7 @@ struct Side {
 MeshRaster::MeshRaster(const Mesh& mesh, const geometry::Affine& to_device, const Rect& area)
     : mesh_(mesh) {
   const Rect bounds = device_bounds(mesh, to_device);
+  support::spend_work(5 * mesh.vertices.size() + 150 * mesh.patches.size());
   if (bounds.is_empty() || area.is_empty()) return;
   const Rect visible = kDeviceLimits.intersect(area).intersect(bounds.inflated(1, 1));
   if (visible.is_empty()) return;
@@ -97,6 +99,7 @@ MeshRaster::MeshRaster(const Mesh& mesh, const geometry::Affine& to_device, cons
   width_ = static_cast<int>(box.width());
   height_ = static_cast<int>(box.height());
   const int64_t pixels = int64_t{width_} * height_;
+  support::spend_work(4 * pixels);
   values_.resize(pixels);
   covered_.resize(pixels);
   work_left_ = kLeastWork + kMaxOverdraw * pixels;
@@ -138,6 +141,7 @@ void MeshRaster::paint_triangle(const Triangle& triangle, double margin) {
   const PixelRange rows = pixels_between(box.y0, box.y1, height_);
   const PixelRange columns = pixels_between(box.x0, box.x1, width_);
   --work_left_;
+  work_.add(50);
   if (rows.first >= rows.end || columns.first >= columns.end) return;
   const Point ab = b.point - a.point;
   const Point ac = c.point - a.point;
@@ -166,6 +170,7 @@ void MeshRaster::paint_triangle(const Triangle& triangle, double margin) {
     for (const Side& side : sides) side.narrow(y, left, right);
     const auto [first, end] = pixels_between(left, right, width_);
     work_left_ -= 1 + end - first;
+    work_.add(10 + 5 * (end - first));
     if (first >= end) continue;
     MeshColor color;
     for (size_t i = 0; i < 4; ++i) {

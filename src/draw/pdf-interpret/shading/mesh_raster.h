@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/geometry/affine.h"
+#include "base/support/work.h"
 #include "draw/pdf-interpret/color/rgba.h"
 #include "draw/pdf-interpret/shading/mesh.h"
 #include "draw/pdf-interpret/shading/patch.h"
@@ -38,6 +39,7 @@ class MeshRaster {
   std::vector<uint8_t> covered_;
   // Pixels and rows that may still be painted, which bounds the time that overlap can take.
   int64_t work_left_ = 0;
+  support::WorkTally work_;
 };
 
 }  // namespace pdf_interpret

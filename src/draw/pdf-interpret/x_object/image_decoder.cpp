@@ -4,6 +4,7 @@
 
 #include "base/support/checked.h"
 #include "base/support/log.h"
+#include "base/support/work.h"
 #include "draw/pdf-interpret/page_run.h"
 
 namespace pdf_interpret {
@@ -212,6 +213,7 @@ std::shared_ptr<const ImagePlane> ImageDecoder::read_alpha(const Samples& sample
 }
 
 std::shared_ptr<const ImagePlane> ImageDecoder::finish(ImagePlane plane) const {
+  support::spend_work(5 * plane.data.size());
   if (from_filter_) {
     plane.scale_x = static_cast<float>(image_.width_) / static_cast<float>(from_filter_->width);
     plane.scale_y = static_cast<float>(image_.height_) / static_cast<float>(from_filter_->height);

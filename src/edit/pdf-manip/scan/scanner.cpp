@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "base/support/checked.h"
+#include "base/support/work.h"
 
 namespace pdf_manip::text_run {
 namespace {
@@ -121,7 +122,9 @@ class Scanner::Walk {
       } else {
         apply(operation);
       }
-      if (++work_ > kMaxWork || saved_.size() > kMaxSavedStates || scan_.shows.size() > kMaxShows ||
+      ++work_;
+      support::spend_work(150 * (work_ - std::exchange(paid_work_, work_)));
+      if (work_ > kMaxWork || saved_.size() > kMaxSavedStates || scan_.shows.size() > kMaxShows ||
           scan_.containers.size() > kMaxContainers) {
         return fail(too_complex("too many glyphs or operations"));
       }
@@ -332,6 +335,7 @@ class Scanner::Walk {
   std::vector<ObjectId> running_;
   std::optional<uint32_t> marked_;
   size_t work_ = 0;
+  size_t paid_work_ = 0;
 };
 
 const Result<ContentEditor>& Scanner::form_content(ObjectId stream) {

@@ -4,14 +4,30 @@
 #include <optional>
 
 #include "base/support/binary_reader.h"
+#include "base/support/work.h"
 #include "fonts/pdf-font/font/outline.h"
 
 namespace pdf_font::font {
 
 // Of subroutine calls and accent components together.
 inline constexpr int kMaxNesting = 10;
-// Operators and operands per glyph. Depth alone is no bound: each level can call the next often.
-inline constexpr int kMaxSteps = 200'000;
+
+// The operators and operands of one glyph. Depth alone is no bound: each level can call the next
+// often.
+class StepCounter {
+ public:
+  // False once there are too many.
+  bool count() {
+    work_.add(20);
+    return ++steps_ <= kMaxSteps;
+  }
+
+ private:
+  static constexpr int kMaxSteps = 200'000;
+
+  int steps_ = 0;
+  support::WorkTally work_;
+};
 
 // Whether the current charstring or subroutine goes on after an operator.
 enum class Flow : bool { Continue, Stop };

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "base/support/number_text.h"
+#include "base/support/work.h"
 #include "model/pdf-syntax/filter/ascii_hex.h"
 #include "model/pdf-syntax/object/name.h"
 #include "model/pdf-syntax/object/string.h"
@@ -82,6 +83,7 @@ class Parser {
  private:
   template <typename T>
   bool push(T&& value) {
+    support::spend_on_growth(stack_);
     stack_.emplace_back(std::forward<T>(value));
     return true;
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/support/work.h"
 #include "model/pdf-syntax/filter/decoded.h"
 
 namespace pdf_syntax::filter {
@@ -44,6 +45,7 @@ class BoundedOutput {
   }
 
   Decoded finish(DecodeStatus status) {
+    support::spend_work(10 * size_);
     if (status == DecodeStatus::TooLarge) return {{}, status};
     buffer_.resize(size_);
     return {std::move(buffer_), status};

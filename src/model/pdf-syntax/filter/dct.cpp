@@ -8,6 +8,7 @@
 #include <jpeglib.h>
 
 #include "base/support/huge_pages.h"
+#include "base/support/work.h"
 
 namespace pdf_syntax::filter::dct {
 namespace {
@@ -131,7 +132,9 @@ DecodeResult<FilterResult> decode(Bytes input, std::optional<uint8_t> color_tran
 
   const size_t row_size = size_t{info.image_width} * components;
   support::ByteVector samples = support::zeroed_bytes(row_size * info.image_height);
-  if (!decompressor.read_rows(samples, row_size)) return failure;
+  const bool has_rows = decompressor.read_rows(samples, row_size);
+  support::spend_work(samples.size() * (4 + info.input_scan_number / 4));
+  if (!has_rows) return failure;
   return FilterResult{std::move(samples), ImageData{.width = info.image_width,
                                                     .height = info.image_height,
                                                     .color_space = model.tag,

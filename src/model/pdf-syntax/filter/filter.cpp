@@ -2,6 +2,7 @@
 
 #include "base/support/checked.h"
 #include "base/support/log.h"
+#include "base/support/work.h"
 #include "model/pdf-syntax/filter/ascii_85.h"
 #include "model/pdf-syntax/filter/ascii_hex.h"
 #include "model/pdf-syntax/filter/ccitt.h"
@@ -108,7 +109,9 @@ std::optional<Filter> from_name(std::string_view name) {
 
 DecodeResult<FilterResult> apply(Filter filter, Bytes input, const Dict& params,
                                  const ImageDecodeParams& image, const DecodeLimits& limits) {
+  support::spend_work(4 * input.size());
   auto result = apply_unlogged(filter, input, params, image, limits);
+  if (result) support::spend_work(2 * result->data.size());
   if (!result && filter != Filter::Jbig2) {
     LOG_WARN("failed to apply filter {}", kNames[static_cast<size_t>(filter)].in_warnings);
   }

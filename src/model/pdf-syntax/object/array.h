@@ -3,6 +3,7 @@
 #include <iterator>
 #include <vector>
 
+#include "base/support/work.h"
 #include "model/pdf-syntax/object/ref.h"
 
 namespace pdf_syntax {
@@ -46,6 +47,7 @@ class FlexArrayIter {
  private:
   template <typename T>
   std::optional<T> finish_step(std::optional<T>&& value) {
+    support::spend_work(40);
     reader_.skip_white_spaces_and_comments();
     return std::move(value);
   }
@@ -94,7 +96,11 @@ class ArrayWalker {
   template <typename List = std::vector<T>>
   List collect() {
     List values;
-    while (auto value = next()) values.push_back(*std::move(value));
+    while (auto value = next()) {
+      // What is no number comes with a context and a record of its own.
+      support::spend_memory(std::is_arithmetic_v<T> ? sizeof(T) : 256);
+      values.push_back(*std::move(value));
+    }
     return values;
   }
 

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "base/support/small_vector.h"
+#include "base/support/work.h"
 #include "model/pdf-syntax/object/object.h"
 
 namespace pdf_syntax {
@@ -176,6 +177,7 @@ std::optional<Dict> Dict::read_inner(Reader& reader, const ReaderContext& contex
       opening.empty() ? StrayKeys::Refuse : StrayKeys::Skip,
       [&](Bytes key, size_t value_position) { repr->add(key, value_position - start); });
   const size_t size = reader.position() - start;
+  support::spend_work(100 + 10 * size);
   if (!closed || size > Repr::kMaxTextSize) return std::nullopt;
   repr->finish(size);
   Dict dict;

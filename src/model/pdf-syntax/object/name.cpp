@@ -2,6 +2,7 @@
 
 #include "base/support/ascii.h"
 #include "base/support/utf.h"
+#include "base/support/work.h"
 
 namespace pdf_syntax {
 
@@ -29,7 +30,9 @@ Name Name::from_token(Bytes token) {
 
 std::optional<Name> Name::read(Reader& reader, const ReaderContext&) {
   if (!reader.forward_tag("/")) return std::nullopt;
-  return from_token(reader.read_regular());
+  const Bytes token = reader.read_regular();
+  if (token.size() > 64) support::spend_memory(token.size());
+  return from_token(token);
 }
 
 std::string_view Name::as_str() const {

@@ -2,6 +2,7 @@
 
 #include "base/support/ascii.h"
 #include "base/support/log.h"
+#include "base/support/work.h"
 #include "model/pdf-syntax/crypto/decryptor.h"
 #include "model/pdf-syntax/filter/decoded.h"
 #include "model/pdf-syntax/leniency.h"
@@ -89,6 +90,7 @@ std::optional<size_t> find_data_end(Bytes text) {
 std::optional<Bytes> read_data_by_search(Reader& reader) {
   if (!read_stream_keyword(reader)) return std::nullopt;
   const auto size = find_data_end(reader.tail());
+  support::spend_work(size.value_or(reader.remaining()));
   if (!size) return std::nullopt;
   std::string_view data = support::as_text(reader.tail().first(*size));
   reader.advance(*size);
@@ -165,6 +167,7 @@ DecodeResult<FilterResult> run_filters(RawData raw, const Dict& dict,
   if (chain.steps.size() > filter::kMaxFilters)
     return support::fail(DecodeFailure{DecodeFailure::Decode});
   if (chain.steps.empty()) {
+    support::spend_work(raw.size());
     if (raw.size() <= limits.max_bytes) return FilterResult{std::move(raw).into_vector()};
     return support::fail(
         DecodeFailure{DecodeFailure::StreamTooLarge, raw.size(), limits.max_bytes});
@@ -219,6 +222,7 @@ RawData Stream::raw_data() const {
   if (type == "XRef" || (type == "Metadata" && !decryptor->encrypts_metadata())) {
     return RawData(data_);
   }
+  support::spend_work(4 * data_.size());
   const ObjectIdentifier id = *obj_id();
   return RawData(decryptor->decrypt(id.obj_number, id.gen_number, data_, /*is_stream=*/true)
                      .value_or(ByteVector()));

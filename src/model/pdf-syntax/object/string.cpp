@@ -1,6 +1,7 @@
 #include "model/pdf-syntax/object/string.h"
 
 #include "base/support/log.h"
+#include "base/support/work.h"
 #include "model/pdf-syntax/crypto/decryptor.h"
 #include "model/pdf-syntax/filter/ascii_hex.h"
 
@@ -79,6 +80,7 @@ std::optional<String> String::read(Reader& reader, const ReaderContext& context)
   const auto token = reader.skip<String>(context.in_content_stream());
   if (!token) return std::nullopt;
   const Bytes text = token->subspan(1, token->size() - 2);
+  if (text.size() > 64) support::spend_memory(text.size());
   String string;
   if (token->front() == '(') {
     string.fill(text.size(), [&](char* out) { return decode_literal_string(text, out); });

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "base/support/log.h"
+#include "base/support/work.h"
 #include "model/pdf-syntax/object/debug_text.h"
 #include "model/pdf-syntax/xref/encryption.h"
 #include "model/pdf-syntax/xref/rebuild.h"
@@ -35,12 +36,17 @@ std::pair<uint64_t, uint64_t> place_in_file(const IdMap& map, const XRefEntry& e
 // Reads the value of object `id`, which starts at the reader after any white space.
 bool read_value(Reader reader, ObjectIdentifier id, bool in_object_stream,
                 const ReaderContext& caller, ValueReader read) {
+  support::spend_work(100);
+  const size_t start = reader.position();
   reader.skip_white_spaces_and_comments();
   auto context = caller.enter(id, reader.tail().data());
   if (!context) return false;
   context->set_in_content_stream(false);
   context->set_in_object_stream(in_object_stream);
-  return read(reader, *context);
+  const bool is_read = read(reader, *context);
+  // Elsewhere the reader may have jumped over the data of a stream.
+  if (in_object_stream) reader.pay_since(start);
+  return is_read;
 }
 
 }  // namespace
@@ -131,7 +137,7 @@ XRef::Lookup XRef::read_entry(const Index& index, ObjectIdentifier id, const Rea
   if (read_value(reader, id, false, context, read)) return Lookup::Found;
   // A sound object of another type is the caller's concern, and no reason to repair.
   reader.skip_white_spaces_and_comments();
-  return Object::skip(reader) ? Lookup::Nothing : Lookup::Misplaced;
+  return reader.skip_not_in_content_stream<Object>() ? Lookup::Nothing : Lookup::Misplaced;
 }
 
 std::optional<uint64_t> XRef::object_offset(ObjectIdentifier id) const {

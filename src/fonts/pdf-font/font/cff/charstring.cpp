@@ -148,7 +148,7 @@ class Interpreter {
   Result<> run(Bytes charstring, int depth = 0) {
     BinaryReader reader(charstring);
     while (const auto first = reader.read<uint8_t>()) {
-      if (++steps_ > kMaxSteps) return fail(NestingTooDeep);
+      if (!steps_.count()) return fail(NestingTooDeep);
       if (*first >= 32 || *first == kInt16) {
         TRY(push_number(*first, reader));
         continue;
@@ -403,7 +403,7 @@ class Interpreter {
   ArgumentsStack<Number> stack_;
   std::optional<Number> width_;
   size_t stems_ = 0;
-  int steps_ = 0;
+  StepCounter steps_;
   bool has_width_operand_ = false;
   bool has_move_ = false;
   bool contour_open_ = false;

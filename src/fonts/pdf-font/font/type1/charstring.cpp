@@ -119,7 +119,7 @@ class Interpreter {
   Result<> run(Bytes charstring, int depth) {
     BinaryReader reader(charstring);
     while (const auto first = reader.read<uint8_t>()) {
-      if (++steps_ > kMaxSteps) return fail(NestingTooDeep);
+      if (!steps_.count()) return fail(NestingTooDeep);
       if (*first >= 32) {
         const auto value =
             *first == kInt32 ? reader.read<int32_t>() : read_short_integer(*first, reader);
@@ -297,7 +297,7 @@ class Interpreter {
   Point origin_;
   float sidebearing_x_ = 0;
   std::optional<float> width_;
-  int steps_ = 0;
+  StepCounter steps_;
   bool is_flexing_ = false;
   bool has_ended_ = false;
 };
