@@ -21,7 +21,7 @@ struct PrivateData {
   std::optional<Index> subrs;
 };
 
-// The structure of a CFF font, behind the Table of either reader. It borrows its bytes, and builds
+// The structure of a CFF font, behind a BasicTable. It borrows its bytes, and builds
 // its lookup tables on first use. Safe to call from any thread. A Policy is one of policy.h.
 class Program {
  public:

@@ -45,8 +45,7 @@ std::shared_ptr<const FontProgram> FontProgram::parse(std::shared_ptr<const Byte
     }
   }
   program->cff_ = cff_parser::cff::Table::parse(bytes);
-  program->cff_layout_ = pdf_font::font::cff::Table::parse(bytes);
-  return program->cff_ && program->cff_layout_ ? program : nullptr;
+  return program->cff_ ? program : nullptr;
 }
 
 std::string_view FontProgram::format_name() const {
@@ -78,7 +77,7 @@ std::optional<GlyphId> FontProgram::glyph_by_name(std::string_view name) const {
 
 std::optional<GlyphId> FontProgram::glyph_by_cid(uint32_t cid) const {
   if (cid == 0 || cid > 0xFFFF || type1_) return std::nullopt;
-  if (is_cid_keyed()) return cff_layout_->glyph_index_by_cid(cid);
+  if (is_cid_keyed()) return cff_->glyph_index_by_cid(cid);
   const uint16_t count = cff_ ? cff_->number_of_glyphs() : face_->number_of_glyphs();
   return cid < count ? std::optional<GlyphId>(cid) : std::nullopt;
 }
@@ -102,7 +101,7 @@ std::optional<int32_t> FontProgram::measure(GlyphId glyph) const {
   if (type1_) {
     return scaled(type1_->glyph_width(type1_->glyph_names()[glyph]), type1_->font_matrix()[0]);
   }
-  if (cff_) return scaled(cff_->glyph_width(glyph), cff_layout_->glyph_matrix(glyph)[0]);
+  if (cff_) return scaled(cff_->glyph_width(glyph), cff_->glyph_matrix(glyph)[0]);
   return scaled(face_->glyph_advance(glyph), 1, face_->units_per_em());
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "fonts/cff-parser/table.h"
-#include "fonts/pdf-font/font/cff/table.h"
 #include "fonts/pdf-font/font/type1/table.h"
 #include "fonts/sfnt/face.h"
 #include "verify/pdf-compliance/check/context.h"
@@ -50,8 +49,6 @@ class FontProgram {
   std::optional<sfnt::Face> face_;
   std::optional<pdf_font::font::type1::Table> type1_;
   std::optional<cff_parser::cff::Table> cff_;
-  // The same program again, for its CIDs and matrices. Set whenever `cff_` is.
-  std::optional<pdf_font::font::cff::Table> cff_layout_;
   // Measuring may mean running a charstring.
   mutable std::unordered_map<GlyphId, std::optional<int32_t>> widths_;
 };
