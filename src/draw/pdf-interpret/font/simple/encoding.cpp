@@ -1,7 +1,7 @@
 #include "draw/pdf-interpret/font/simple/encoding.h"
 
-#include "base/support/checked.h"
 #include "base/support/log.h"
+#include "model/pdf-syntax/differences.h"
 
 namespace pdf_interpret::font {
 namespace {
@@ -28,20 +28,13 @@ FontEncoding::FontEncoding(const pdf_syntax::Dict& font) {
 }
 
 void FontEncoding::read_differences(const pdf_syntax::Array& differences) {
-  int64_t code = 0;
-  for (const pdf_syntax::Object& element : differences.filter()) {
-    if (const auto* number = element.get_if<pdf_syntax::Number>()) code = number->as_i64();
-    const auto* name = element.get_if<Name>();
-    if (name == nullptr) continue;
-    if (std::in_range<uint8_t>(code)) {
-      if (places_[code] == 0) {
-        names_.emplace_back();
-        places_[code] = names_.size();
-      }
-      names_[places_[code] - 1] = *name;
+  pdf_syntax::for_each_difference(differences.filter(), [&](uint8_t code, const Name& name) {
+    if (places_[code] == 0) {
+      names_.emplace_back();
+      places_[code] = names_.size();
     }
-    code = support::saturating_add(code, 1);
-  }
+    names_[places_[code] - 1] = name;
+  });
 }
 
 std::optional<std::string_view> FontEncoding::difference(uint8_t code) const {

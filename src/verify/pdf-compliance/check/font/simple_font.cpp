@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "base/support/checked.h"
 #include "fonts/font-data/glyph_names.h"
+#include "model/pdf-syntax/differences.h"
 #include "verify/pdf-compliance/check/font/dictionary.h"
 
 namespace pdf_compliance::check {
@@ -24,15 +24,10 @@ SimpleEncoding read_encoding(Context& ctx, const Dict& font) {
       encoding_named(dict ? ctx.get<Name>(*dict, "BaseEncoding") : ctx.get<Name>(font, "Encoding"));
   if (!dict) return encoding;
 
-  int64_t code = 0;
-  for (const Object& element : ctx.get<Array>(*dict, "Differences").value_or(Array()).iter()) {
-    if (const auto* number = element.get_if<Number>()) {
-      code = number->as_i64();
-    } else if (const auto* name = element.get_if<Name>()) {
-      if (std::in_range<uint8_t>(code)) encoding.differences.insert_or_assign(code, *name);
-      code = support::saturating_add(code, 1);
-    }
-  }
+  const Array differences = ctx.get<Array>(*dict, "Differences").value_or(Array());
+  pdf_syntax::for_each_difference(differences.iter(), [&](uint8_t code, const Name& name) {
+    encoding.differences.insert_or_assign(code, name);
+  });
   return encoding;
 }
 
