@@ -3,7 +3,9 @@
 #include <atomic>
 #include <cmath>
 
-#include "draw/pdf-interpret/font/blob.h"
+#include "draw/pdf-interpret/font/format/cff.h"
+#include "draw/pdf-interpret/font/format/open_type.h"
+#include "draw/pdf-interpret/font/format/type1.h"
 #include "fonts/font-data/glyph_names.h"
 
 namespace pdf_interpret::font {

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "base/support/hash.h"
+#include "base/support/once.h"
+#include "draw/pdf-interpret/font/format/cff.h"
+#include "fonts/sfnt/glyph_reader.h"
+
+namespace pdf_interpret::font {
+
+class OpenTypeFontBlob final : public FontProgram {
+ public:
+  explicit OpenTypeFontBlob(sfnt::Face face);
+
+  bool has_outlines() const override { return cff_ || reader().is_readable(); }
+  geometry::Path outline_glyph(uint32_t glyph) const override;
+  std::optional<float> advance(uint32_t glyph) const override;
+  std::optional<std::string> glyph_text(uint32_t glyph) const override;
+  std::optional<uint32_t> glyph_by_name(std::string_view name) const override;
+  std::optional<uint32_t> glyph_by_character(char32_t character) const override;
+  std::optional<std::string_view> built_in_name(uint8_t) const override { return std::nullopt; }
+  const pdf_font::font::cff::Table* cff() const override { return cff_ ? cff_->cff() : nullptr; }
+  const sfnt::Face* face() const override { return &face_; }
+
+ private:
+  using GlyphsByName =
+      std::unordered_map<std::string, uint32_t, support::StringHash, std::equal_to<>>;
+
+  const sfnt::GlyphReader& reader() const;
+
+  sfnt::Face face_;
+  std::optional<CffFontBlob> cff_;
+  support::Once<sfnt::GlyphReader> reader_;
+  support::Once<GlyphsByName> post_names_;
+  support::Once<std::vector<char32_t>> characters_;
+};
+
+}  // namespace pdf_interpret::font
