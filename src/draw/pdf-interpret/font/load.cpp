@@ -32,7 +32,8 @@ std::shared_ptr<const Font> load_font(const pdf_syntax::Dict& dict,
                                       const InterpreterSettings& settings, Cache& cache) {
   auto font = cache.get_or_insert<Font>(
       Cache::Store::Fonts, cache_key(dict), settings.warning_sink, [&](const WarningSink& sink) {
-        const FontSource source{dict, settings.font_resolver, settings.cmap_resolver};
+        const FontSource source{dict, settings.font_resolver, settings.cmap_resolver,
+                                SharedMaps::of(cache)};
         auto created = create_font(source, cache);
         // With no font to keep them, the cache does.
         if (!created) source.warnings->send_all(sink);
@@ -43,7 +44,7 @@ std::shared_ptr<const Font> load_font(const pdf_syntax::Dict& dict,
 }
 
 std::shared_ptr<const Font> load_fallback_font(const InterpreterSettings& settings) {
-  return Type1Font::create_standard({{}, settings.font_resolver, settings.cmap_resolver},
+  return Type1Font::create_standard({{}, settings.font_resolver, settings.cmap_resolver, nullptr},
                                     font_data::StandardFont::Helvetica);
 }
 

@@ -15,14 +15,20 @@ struct FileSlot {
 
 }  // namespace
 
+std::shared_ptr<const SharedMaps> SharedMaps::of(Cache& cache) {
+  return cache.get_or_insert_with<SharedMaps>({}, [] { return std::make_shared<SharedMaps>(); });
+}
+
 cmap::SharedCMap FontSource::read_cmap(std::string_view key) const {
   const pdf_syntax::Object entry = dict.get(key).value_or(pdf_syntax::Object());
   if (const auto* name = entry.get_if<pdf_syntax::Name>()) {
     return cmap::load(cmap::CMapName::from_bytes(name->view()), cmap_resolver);
   }
   const auto* stream = entry.get_if<pdf_syntax::Stream>();
-  const auto data = stream ? decode_or_warn(*stream, warnings->recorder()) : std::nullopt;
-  return data ? cmap::parse_inner(*data, cmap_resolver) : nullptr;
+  if (stream == nullptr) return nullptr;
+  return maps->cmaps.get(*stream, warnings->recorder(), [&](support::Bytes data) {
+    return cmap::parse_inner(data, cmap_resolver);
+  });
 }
 
 std::shared_ptr<const FontData> embedded_file(const pdf_syntax::Dict& descriptor,

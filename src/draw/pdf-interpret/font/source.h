@@ -2,25 +2,35 @@
 
 #include <memory>
 #include <string_view>
+#include <vector>
 
 #include "base/support/once.h"
 #include "draw/pdf-interpret/font/font_data.h"
 #include "draw/pdf-interpret/font/resolver.h"
+#include "draw/pdf-interpret/font/shared_streams.h"
 #include "draw/pdf-interpret/font/warning_log.h"
 #include "fonts/pdf-font/cmap/parse.h"
 #include "model/pdf-syntax/object/object.h"
 
-namespace pdf_interpret {
-class Cache;
-}
-
 namespace pdf_interpret::font {
+
+// Glyphs by CID.
+using GlyphMap = std::vector<uint16_t>;
+
+struct SharedMaps {
+  // The document's own.
+  static std::shared_ptr<const SharedMaps> of(Cache& cache);
+
+  SharedStreams<pdf_font::cmap::CMap> cmaps;
+  SharedStreams<GlyphMap> glyph_maps;
+};
 
 // What a font is loaded from. A font keeps it, for the parts that it loads late.
 struct FontSource {
   pdf_syntax::Dict dict;
   FontResolver font_resolver;
   pdf_font::cmap::CMapResolver cmap_resolver;
+  std::shared_ptr<const SharedMaps> maps;  // may be null if `dict` is empty
   std::shared_ptr<WarningLog> warnings = std::make_shared<WarningLog>();
 
   // The CMap that an entry of `dict` holds or names, or null.

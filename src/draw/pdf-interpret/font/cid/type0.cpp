@@ -36,22 +36,19 @@ std::shared_ptr<const FontData> first_embedded_file(const Dict& descriptor, Cach
   return nullptr;
 }
 
-std::optional<std::vector<uint16_t>> read_cid_to_gid(const Dict& descendant, WarningLog& warnings) {
-  const auto stream = descendant.get<pdf_syntax::Stream>("CIDToGIDMap");
-  const auto data = stream ? decode_or_warn(*stream, warnings.recorder()) : std::nullopt;
-  if (!data) return std::nullopt;
-  std::vector<uint16_t> glyphs(std::min(data->size() / 2, kCidCount));
-  for (size_t i = 0; i < data->size() / 2; ++i) {
-    glyphs[i % kCidCount] = support::load_big_endian<uint16_t>(&(*data)[2 * i]);
+std::shared_ptr<const GlyphMap> read_cid_to_gid(support::Bytes data) {
+  auto glyphs = std::make_shared<GlyphMap>(std::min(data.size() / 2, kCidCount));
+  for (size_t i = 0; i < data.size() / 2; ++i) {
+    (*glyphs)[i % kCidCount] = support::load_big_endian<uint16_t>(&data[2 * i]);
   }
   return glyphs;
 }
 
 // What the map does not reach stays itself.
-std::vector<uint16_t> inverted(const std::vector<uint16_t>& map) {
-  std::vector<uint16_t> inverse(kCidCount);
-  std::iota(inverse.begin(), inverse.end(), 0);
-  for (size_t i = 0; i < map.size(); ++i) inverse[map[i]] = i;
+std::shared_ptr<const GlyphMap> inverted(const GlyphMap& map) {
+  auto inverse = std::make_shared<GlyphMap>(kCidCount);
+  std::iota(inverse->begin(), inverse->end(), 0);
+  for (size_t i = 0; i < map.size(); ++i) (*inverse)[map[i]] = i;
   return inverse;
 }
 
@@ -141,7 +138,11 @@ Type0Font::Glyphs Type0Font::load_glyphs() const {
     }
   }
   const Format format = glyphs.program->format();
-  if (format != Format::Type1) glyphs.cid_to_gid = read_cid_to_gid(descendant_, warnings());
+  if (const auto stream = descendant_.get<pdf_syntax::Stream>("CIDToGIDMap");
+      stream && format != Format::Type1) {
+    glyphs.cid_to_gid = glyphs.stored_map =
+        source_.maps->glyph_maps.get(*stream, warnings().recorder(), read_cid_to_gid);
+  }
   if (glyphs.cid_to_gid && format == Format::Cff && is_cid_keyed(*glyphs.program)) {
     glyphs.cid_to_gid = inverted(*glyphs.cid_to_gid);
   }
@@ -169,7 +170,7 @@ FontQuery Type0Font::substitute_query() const {
 
 // The font has a program.
 uint32_t Type0Font::map_code(const Character& character) const {
-  const auto& [program, is_substitute, cid_to_gid, vertical_forms] = glyphs();
+  const auto& [program, is_substitute, cid_to_gid, stored_map, vertical_forms] = glyphs();
   if (is_substitute) {
     if (const auto c = character_to_draw(character)) {
       const auto glyph = program->glyph_by_character(*c);

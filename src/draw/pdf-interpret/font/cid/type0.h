@@ -36,8 +36,10 @@ class Type0Font final : public Font {
   struct Glyphs {
     const FontProgram* program = nullptr;
     bool is_substitute = false;
-    // By CID. Nothing for the identity.
-    std::optional<std::vector<uint16_t>> cid_to_gid;
+    // Null for the identity.
+    std::shared_ptr<const GlyphMap> cid_to_gid;
+    // The map as the file has it, which other fonts can share while it is held.
+    std::shared_ptr<const GlyphMap> stored_map;
     // Of a substitute in vertical writing, whose glyphs are found by character.
     sfnt::VerticalForms vertical_forms;
   };

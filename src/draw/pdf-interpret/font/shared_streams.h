@@ -1,0 +1,55 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <unordered_map>
+
+#include "draw/pdf-interpret/cache.h"
+#include "model/pdf-syntax/object/object.h"
+
+namespace pdf_interpret::font {
+
+// What the fonts of one document have read from streams, so that a stream which many of them name
+// is decoded and held once. The fonts own the values. Safe to call from any thread.
+template <typename T>
+class SharedStreams {
+ public:
+  // `read(support::Bytes)` returns a shared_ptr<const T>. Null stands for a failure, which is
+  // remembered. If the stream is too large to decode, every call tells `sink`.
+  template <typename Read>
+  std::shared_ptr<const T> get(const pdf_syntax::Stream& stream, const WarningSink& sink,
+                               Read read) const {
+    Slot& slot = slot_of(stream);
+    const std::scoped_lock lock(slot.mutex);
+    auto value = slot.value.lock();
+    if (!value && !slot.is_unusable) {
+      if (const auto data = stream.decoded()) {
+        slot.value = value = read(*data);
+      } else {
+        slot.failure = data.error();
+      }
+      slot.is_unusable = !value;
+    }
+    if (slot.failure) warn_if_too_large(*slot.failure, sink);
+    return value;
+  }
+
+ private:
+  struct Slot {
+    std::mutex mutex;
+    std::weak_ptr<const T> value;
+    bool is_unusable = false;
+    std::optional<pdf_syntax::DecodeFailure> failure;
+  };
+
+  Slot& slot_of(const pdf_syntax::Stream& stream) const {
+    const CacheKey key = cache_key(stream);
+    const std::scoped_lock lock(mutex_);
+    return slots_[key];
+  }
+
+  mutable std::mutex mutex_;
+  mutable std::unordered_map<CacheKey, Slot> slots_;
+};
+
+}  // namespace pdf_interpret::font
