@@ -4,6 +4,7 @@
 #include <mutex>
 #include <unordered_map>
 
+#include "base/support/work.h"
 #include "draw/pdf-interpret/cache.h"
 #include "model/pdf-syntax/object/object.h"
 
@@ -24,6 +25,7 @@ class SharedStreams {
     auto value = slot.value.lock();
     if (!value && !slot.is_unusable) {
       if (const auto data = stream.decoded()) {
+        support::spend_memory(data->size());
         slot.value = value = read(*data);
       } else {
         slot.failure = data.error();

@@ -2,6 +2,8 @@
 
 #include <limits>
 
+#include "base/support/work.h"
+
 namespace pdf_interpret::font {
 namespace {
 
@@ -55,6 +57,8 @@ CidTable<N> read_table(const std::optional<Array>& entries) {
     table.add(*first, *last, numbers);
   }
   table.finish(pdf_font::cmap::Precedence::LastAdded);
+  // Any number of fonts can refer to one long list.
+  support::spend_memory(table.memory_size());
   return table;
 }
 
