@@ -2,7 +2,7 @@
 
 #include <unordered_set>
 
-#include "base/support/pdf_doc_encoding.h"
+#include "base/support/text_string.h"
 #include "base/support/utf.h"
 #include "model/pdf-syntax/pdf.h"
 
@@ -49,18 +49,10 @@ class OutlineReader {
 }  // namespace
 
 std::string bytes_to_string(support::Bytes bytes) {
-  const std::string_view text = support::as_text(bytes);
-  if (text.starts_with("\xFE\xFF")) {
-    return support::utf16_to_utf8(support::utf16be_units(bytes.subspan(2)));
-  }
-  if (text.starts_with("\xEF\xBB\xBF")) return support::utf8_lossy(text.substr(3));
-  if (support::is_valid_utf8(text)) return std::string(text);
-
-  std::string decoded;
-  for (const uint8_t code : bytes) {
-    support::append_utf8(decoded, support::pdf_doc_to_unicode(code).value_or(code));
-  }
-  return decoded;
+  if (auto text = support::decode_marked_text(bytes)) return *std::move(text);
+  if (support::is_valid_utf8(support::as_text(bytes))) return std::string(support::as_text(bytes));
+  return support::decode_pdf_doc(
+      bytes, [](uint8_t code) { return support::pdf_doc_to_unicode(code).value_or(code); });
 }
 
 DocumentMetadata read_information(const pdf_syntax::Pdf& pdf) {

@@ -77,10 +77,4 @@ void append_decimal(std::string& out, double value, int decimals) {
   out += text == "-0" ? "0" : text;
 }
 
-std::string format_decimal(double value, int decimals) {
-  std::string text;
-  append_decimal(text, value, decimals);
-  return text;
-}
-
 }  // namespace support

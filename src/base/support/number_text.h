@@ -32,6 +32,5 @@ std::string format_shortest(float value);
 // A number as PDF syntax wants it: rounded to at most `decimals` places (up to 17), without
 // exponent, trailing zeros or a negative zero. What is not finite is written as 0.
 void append_decimal(std::string& out, double value, int decimals = 4);
-std::string format_decimal(double value, int decimals = 4);
 
 }  // namespace support

@@ -23,6 +23,11 @@ TEST(NumberText, ReadsWholeNumbersOnly) {
 }
 
 TEST(NumberText, WritesNoExponent) {
+  const auto format_decimal = [](double value, int decimals = 4) {
+    std::string text;
+    append_decimal(text, value, decimals);
+    return text;
+  };
   EXPECT_EQ(format_shortest(0.1F), "0.1");
   EXPECT_EQ(format_shortest(1e-7), "0.0000001");
   EXPECT_EQ(format_shortest(-1.25e15F), "-1250000000000000");

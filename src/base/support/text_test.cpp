@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/support/binary_text.h"
-#include "base/support/pdf_doc_encoding.h"
+#include "base/support/text_string.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 

@@ -58,7 +58,6 @@ class EntropyDecoder {
   void use_symbol_id_table(const HuffmanTable& table) { symbol_id_table_ = &table; }
   Result<> use_symbol_count(uint64_t count);
 
-  bool is_huffman() const { return huffman_; }
   Reader& reader() { return reader_; }
   ArithmeticDecoder& arithmetic() { return arithmetic_; }
   Budget& budget() { return budget_; }

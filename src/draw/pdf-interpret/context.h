@@ -13,9 +13,6 @@ namespace pdf_interpret {
 
 class Device;
 
-// Clip bounds for content whose place on the device is not known.
-inline constexpr geometry::Rect kUnboundedClip{-1e7, -1e7, 1e7, 1e7};
-
 // All that changes while content is drawn on one device. Forms run in their caller's context; soft
 // masks, pattern cells and Type 3 glyphs each in one of their own. Used by one thread at a time.
 //

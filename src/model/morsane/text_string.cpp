@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "base/support/pdf_doc_encoding.h"
+#include "base/support/text_string.h"
 #include "base/support/utf.h"
 
 namespace tavorine_morsane {
 namespace {
 
-constexpr std::string_view kUtf16Mark = "\xFE\xFF";
-constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
+using support::kUtf16Mark;
+using support::kUtf8Mark;
 
 // Whether ASCII and PDFDocEncoding agree on the byte.
 bool is_plain(char c) { return (c >= ' ' && c <= '~') || c == '\t' || c == '\n' || c == '\r'; }
@@ -41,12 +41,7 @@ Result<std::string> decode_text_string(const Object& object) {
 }
 
 std::string bytes_to_string(Bytes bytes) {
-  std::string text;
-  text.reserve(bytes.size());
-  for (const uint8_t code : bytes) {
-    if (const auto c = support::pdf_doc_to_unicode(code)) support::append_utf8(text, *c);
-  }
-  return text;
+  return support::decode_pdf_doc(bytes, support::pdf_doc_to_unicode);
 }
 
 }  // namespace tavorine_morsane

@@ -4,7 +4,7 @@
 #include <array>
 
 #include "base/support/digest.h"
-#include "base/support/pdf_doc_encoding.h"
+#include "base/support/text_string.h"
 #include "base/support/utf.h"
 #include "model/pdf-syntax/crypto/password.h"
 

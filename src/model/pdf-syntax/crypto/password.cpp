@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "base/support/pdf_doc_encoding.h"
+#include "base/support/text_string.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "model/pdf-syntax/crypto/aes.h"

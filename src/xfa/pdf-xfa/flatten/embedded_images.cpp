@@ -2,7 +2,7 @@
 
 #include <unordered_set>
 
-#include "base/support/utf.h"
+#include "base/support/text_string.h"
 #include "xfa/pdf-xfa/extract/stream_reader.h"
 
 namespace pdf_xfa {
@@ -14,8 +14,7 @@ using namespace pdf_syntax;
 constexpr size_t kMaxEntries = 100'000;
 
 std::string name_of(const String& key) {
-  if (!key.view().starts_with("\xFE\xFF")) return key.to_string();
-  return support::utf16_to_utf8(support::utf16be_units(key.bytes().subspan(2)));
+  return support::decode_marked_text(key.bytes()).value_or(key.to_string());
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-#include "base/support/pdf_doc_encoding.h"
+#include "base/support/text_string.h"
 
 #include <string_view>
 
@@ -18,6 +18,14 @@ constexpr bool is_as_in_latin1(char32_t c) {
 }
 
 }  // namespace
+
+std::optional<std::string> decode_marked_text(Bytes bytes) {
+  const std::string_view text = as_text(bytes);
+  if (text.starts_with(kUtf16Mark))
+    return utf16_to_utf8(utf16be_units(bytes.subspan(kUtf16Mark.size())));
+  if (text.starts_with(kUtf8Mark)) return utf8_lossy(text.substr(kUtf8Mark.size()));
+  return std::nullopt;
+}
 
 std::optional<char32_t> pdf_doc_to_unicode(uint8_t code) {
   if (is_as_in_latin1(code)) return code;
