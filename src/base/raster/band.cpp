@@ -59,7 +59,7 @@ void Band::run(const BeginLayer&, const Area& area) { surfaces_.emplace_back(are
 void Band::run(const EndLayer& end, const Area& area) {
   const Pixmap layer = std::move(surfaces_.back());
   surfaces_.pop_back();
-  work_.add(50 + area.size() * (end.blend_mode == BlendMode::Normal ? 1 : 15));
+  work_.add(50 + area.size() * (end.blend_mode == BlendMode::Normal ? 1 : 25));
   const bool is_weighted = end.mask != nullptr || end.opacity != 255;
   const std::span weights = room_in(covers_, area.width());
   for (int y = area.y0; y < area.y1; ++y) {
@@ -86,7 +86,7 @@ void Band::paint_clipped(const Draw& draw, const Span& span, const Coverage& cli
 
 void Band::paint(const Draw& draw, const Span& span, const Coverage* clip) {
   if (span.size == 0) return;
-  work_.add(15 + (draw.shader != nullptr ? 6 * span.size : span.size / 2));
+  work_.add(15 + (draw.shader != nullptr ? 8 * span.size : span.size / 4));
   const std::span row = surfaces_.back().row(span.y, span.x, span.x + span.size);
   const uint8_t* covers = span.covers;
   if (clip != nullptr || draw.mask != nullptr ||

@@ -1,6 +1,7 @@
 #include "edit/pdf-manip/content_editor.h"
 
 #include "base/support/deflate.h"
+#include "base/support/work.h"
 #include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-manip/pages.h"
 
@@ -34,6 +35,7 @@ ManipError rejected(std::string_view reason) {
 }  // namespace
 
 Result<ContentEditor> ContentEditor::from_stream(ByteVector content) {
+  support::spend_work(12 * content.size());
   auto source = std::make_shared<Source>();
   source->bytes = std::move(content);
   ContentReader reader(source->bytes);

@@ -104,7 +104,7 @@ class Resampler final : public Shader {
     for (int row = *rows_.first_sample(y), total = 0; total < 256; ++row, ++weight) {
       if (*weight == 0) continue;
       const RowTerm term{*weight, total == 0, total + *weight == 256};
-      support::spend_work(20 + means.size());
+      support::spend_work(20 + means.size() / 4);
       accumulate_row(means, samples_of(row, from, to, scratch), term);
       total += *weight;
     }

@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "base/support/binary_text.h"
+#include "base/support/work.h"
 #include "edit/pdf-manip/scan/scanner.h"
 #include "edit/pdf-manip/text_edit/commit.h"
 #include "model/morsane/encryption/state.h"
@@ -92,6 +93,8 @@ struct TextEditSession::State {
       std::vector<TextRange> ranges;
       page.find(query.text, query.case_insensitive, [&](TextRange range) {
         if (query.region && !lies_in(page.describe(range).bbox, *query.region)) return true;
+        // With its description or its report.
+        support::spend_memory(3000);
         ranges.push_back(range);
         return --remaining > 0;
       });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/support/work.h"
 #include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-redact/plan/occurrences.h"
 #include "edit/pdf-redact/plan/overlay.h"
@@ -59,6 +60,7 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     cores.insert(cores.end(), found.boxes.begin(), found.boxes.end());
   }
 
+  support::spend_memory(4 * sizeof(RedactArea) * cores.size());
   std::vector<RedactArea> areas;
   for (const Rect& core : cores) {
     findings.areas.push_back(core.inflated(kPadding, kPadding));
@@ -86,6 +88,7 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
   PagePlan& planned = plan_.pages.emplace_back(PagePlan{.id = page.id, .areas = std::move(areas)});
   planned.resources = plan_.graph.add(dict.inherited("Resources"), Role::Resources, page);
   for (const Lookup& annotation : dict["Annots"].elements()) {
+    support::spend_memory(sizeof planned.annotations[0]);
     const auto rect = annotation["Rect"].rect();
     planned.annotations.push_back(
         {.appearances = plan_.graph.add(annotation["AP"], Role::Appearances, page),
@@ -163,8 +166,9 @@ ResourceGraph::Index Planner::variant_of(const Page& page, ObjectId stream, Role
                                          const ContentEditor& content) {
   const Lookup original = document_.lookup(stream);
   plan_.descriptions.items.insert(ContentItem::whole(original));
-  return plan_.graph.add_variant(plan_.graph.add(original, role, page).value(),
-                                 content.encode_without_comments());
+  support::ByteVector encoded = content.encode_without_comments();
+  support::spend_memory(1024 + encoded.size());
+  return plan_.graph.add_variant(plan_.graph.add(original, role, page).value(), std::move(encoded));
 }
 
 // One name serves wherever the variant is drawn, so it must be new to the whole document.

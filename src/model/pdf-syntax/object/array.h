@@ -98,7 +98,7 @@ class ArrayWalker {
     List values;
     while (auto value = next()) {
       // What is no number comes with a context and a record of its own.
-      support::spend_memory(std::is_arithmetic_v<T> ? sizeof(T) : 256);
+      support::spend_memory(std::is_arithmetic_v<T> ? sizeof(T) : 512);
       values.push_back(*std::move(value));
     }
     return values;
