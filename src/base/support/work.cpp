@@ -18,7 +18,7 @@ WorkLimit::~WorkLimit() { detail::work_left = outer_; }
 
 WorkLimit WorkLimit::for_file(size_t bytes, size_t pixels) {
   constexpr uint64_t kBase = 30'000'000'000;
-  constexpr uint64_t kPerByte = 1000;
+  constexpr uint64_t kPerByte = 2000;
   constexpr uint64_t kPerPixel = 100;
   return WorkLimit(kBase + kPerByte * bytes + kPerPixel * pixels);
 }

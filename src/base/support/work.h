@@ -52,7 +52,8 @@ inline void spend_work(uint64_t units) {
 class WorkTally {
  public:
   void add(uint64_t units) {
-    if ((unpaid_ += units) > 4096) spend_work(std::exchange(unpaid_, 0));
+    unpaid_ += units;
+    if (unpaid_ > 4096) spend_work(std::exchange(unpaid_, 0));
   }
 
  private:

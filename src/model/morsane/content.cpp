@@ -73,7 +73,7 @@ bool ContentReader::next(Operation& operation) {
   const size_t start = input.position();
   failed_ = !read_operation(input, operation);
   if (failed_) return false;
-  support::spend_work(150 + 20 * (input.position() - start));
+  support::spend_work(150 + 10 * (input.position() - start));
   start_ = start;
   end_ = input.position();
   return true;

@@ -142,7 +142,7 @@ class TextExtractionDevice final : public Device {
     }
 
     // The text is copied a few times on its way to the caller.
-    support::spend_memory(4 * text->size() + (appearance_ ? sizeof(geometry::Rect) : 0));
+    support::spend_memory(3 * text->size() + (appearance_ ? sizeof(geometry::Rect) : 0));
     word_gaps_.add_sample(placed.advance);
     const bool same_font = keeps_font(glyph);
     const bool same_color = keeps_color(paint);

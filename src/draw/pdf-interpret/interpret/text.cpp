@@ -41,7 +41,7 @@ class TextPainter {
       LOG_WARN("tried to show text without active font");
       return;
     }
-    support::spend_work(100 + 100 * string.size());
+    support::spend_work(100 + 50 * string.size());
     const font::Font& font = *text_.font.font;
     // Helvetica in place of an unknown font is a fair guess only for ASCII.
     const bool is_hidden =

@@ -123,7 +123,7 @@ class Scanner::Walk {
         apply(operation);
       }
       ++work_;
-      support::spend_work(150 * (work_ - std::exchange(paid_work_, work_)));
+      support::spend_work(60 * (work_ - std::exchange(paid_work_, work_)));
       if (work_ > kMaxWork || saved_.size() > kMaxSavedStates || scan_.shows.size() > kMaxShows ||
           scan_.containers.size() > kMaxContainers) {
         return fail(too_complex("too many glyphs or operations"));
