@@ -63,7 +63,7 @@ function(tavorine_component name)
     foreach(source IN LISTS fuzzers)
       cmake_path(GET source STEM stem)
       _tavorine_program(fuzz_${name}_${stem} fuzzers ${source})
-      target_link_libraries(fuzz_${name}_${stem} PRIVATE ${name}_testing mutator)
+      target_link_libraries(fuzz_${name}_${stem} PRIVATE ${name}_testing fuzz-driver)
     endforeach()
   endif()
 endfunction()
@@ -80,9 +80,11 @@ add_custom_target(all_benchmarks)
 add_custom_target(all_fuzzers)
 
 if(TAVORINE_FUZZERS)
-  add_library(mutator OBJECT EXCLUDE_FROM_ALL ${PROJECT_SOURCE_DIR}/fuzz/mutator.cpp)
-  target_compile_options(mutator PRIVATE -O2 -fno-sanitize=all)
-  target_link_options(mutator INTERFACE -fsanitize=fuzzer)
+  add_library(fuzz-driver OBJECT EXCLUDE_FROM_ALL
+    ${PROJECT_SOURCE_DIR}/fuzz/entry.cpp ${PROJECT_SOURCE_DIR}/fuzz/mutator.cpp)
+  target_link_libraries(fuzz-driver PUBLIC support)
+  target_compile_options(fuzz-driver PRIVATE -O2 -fno-sanitize=all)
+  target_link_options(fuzz-driver INTERFACE -fsanitize=fuzzer)
 endif()
 
 # Adds every component of src/<layer>/, and refuses one that uses a layer named after its own.

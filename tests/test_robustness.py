@@ -117,6 +117,17 @@ def changed(path):
     return document
 
 
+def test_a_file_that_multiplies_its_work_is_refused():
+    pdf = Builder()
+    note = pdf.add(f"<< /Subtype /Text /Padding ({'x' * 500_000}) >>")
+    pdf.add_page(entries=f"/Annots [{f'{note} ' * 20_000}]")
+    pdf.add_page(show("sound"))
+    document = Document(pdf.build())
+    with pytest.raises(tavorine.TavorineLimitError, match="far more work"):
+        document[0].extract_text()
+    assert document[1].extract_text() == "sound\n"
+
+
 SAVES = {
     "unchanged": lambda path, target: Document(path).save(target),
     "changed": lambda path, target: changed(path).save(target),

@@ -3,9 +3,9 @@
 
 #include "codecs/ccitt/ccitt.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   using namespace tavorine_ccitt;
-  if (size < 3) return 0;
+  if (size < 3) return;
   const DecodeSettings settings{.mode = static_cast<EncodingMode>(data[0] % 3),
                                 .columns = support::load_big_endian<uint16_t>(data + 1),
                                 .end_of_block = (data[0] & 0x10) != 0,
@@ -17,5 +17,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (consumed &&
       (*consumed > size - 3 || sink.output.size() != sink.rows * ((settings.columns + 7) / 8)))
     std::abort();
-  return 0;
 }

@@ -2,8 +2,7 @@
 #include "codecs/jbig2/jbig2.h"
 #include "codecs/jbig2/testing/encoder.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   static const std::string page = tavorine_jbig2::page_segment(77, 40);
   tavorine_jbig2::decode_embedded({data, size}, support::as_bytes(page), 1 << 20);
-  return 0;
 }

@@ -2,7 +2,7 @@
 
 #include "base/support/checked.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   using namespace tavorine_jpeg2000;
   // The last byte chooses the settings, so that any image file is a seed.
   const uint8_t choice = size > 0 ? data[size - 1] : 0;
@@ -13,5 +13,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (image && support::product_fits(1 << 22, image->width(), image->height(), image->channels())) {
     image->decode();
   }
-  return 0;
 }

@@ -1,6 +1,6 @@
 #include "verify/pdf-compliance/check/content.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   const pdf_compliance::check::Content content({data, data + size});
   for (const auto& token : content.tokens()) {
     token.number();
@@ -10,5 +10,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     operation.dict_operand();
     operation.inline_image();
   }
-  return 0;
 }

@@ -1,8 +1,8 @@
 #include "fonts/pdf-font/font/cff/table.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   const auto table = pdf_font::font::cff::Table::parse({data, size});
-  if (!table) return 0;
+  if (!table) return;
   pdf_font::DummyOutline sink;
   for (uint8_t id = 0; id < 40; ++id) {
     std::ignore = table->outline(id, sink);
@@ -12,5 +12,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     table->glyph_index_by_cid(id);
     if (const auto name = table->glyph_name(id)) table->glyph_index_by_name(*name);
   }
-  return 0;
 }

@@ -18,10 +18,9 @@ void exercise(support::Bytes program) {
 
 }  // namespace
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   exercise({data, size});
   // Mutations do not survive encryption, so the input also serves as a plain private section.
   const std::string section = "/lenIV -1 def " + std::string(support::as_text({data, size}));
   exercise(support::as_bytes(pdf_font::testing::type1_program("", section)));
-  return 0;
 }

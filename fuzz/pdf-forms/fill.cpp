@@ -1,13 +1,13 @@
 #include "edit/pdf-forms/parse.h"
 #include "edit/pdf-forms/writeback.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   using namespace tavorine_forms;
   const pdf_syntax::PdfData file(support::to_vector(support::Bytes(data, size)));
   const auto pdf = pdf_syntax::Pdf::open(file);
   const auto tree = pdf ? parse_acroform(*pdf) : std::nullopt;
   auto document = tavorine_morsane::Document::load_mem(file);
-  if (!tree || !document) return 0;
+  if (!tree || !document) return;
 
   const FieldInput values[] = {input::Text{"One two\nthree"}, input::Checkbox{true},
                                input::Radio{"1"}, input::Choice{"A"}};
@@ -16,5 +16,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     for (const FieldInput& value : values) (void)apply_field_value(*document, name, value);
     (void)apply_choice_multi(*document, name, {&name, 1});
   }
-  return 0;
 }

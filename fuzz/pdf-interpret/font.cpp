@@ -5,7 +5,7 @@
 #include "draw/pdf-interpret/settings.h"
 #include "model/pdf-syntax/testing/open.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   const std::string_view input = support::as_text({data, size});
   const size_t split = std::min(input.find("%%"), size);
   fixtures::PdfBuilder builder;
@@ -13,12 +13,12 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const int number = builder.add("<<" + std::string(input.substr(0, split)) + ">>");
   builder.add_page("", "/Font << /F " + fixtures::ref(number) + " >>");
   const auto pdf = pdf_syntax::try_open_pdf(builder.build());
-  if (!pdf || pdf->pages().empty()) return 0;
+  if (!pdf || pdf->pages().empty()) return;
 
   const auto dict = pdf->pages()[0].resources().get_font("F");
   pdf_interpret::Cache cache;
   const auto font = dict ? pdf_interpret::font::load_font(*dict, {}, cache) : nullptr;
-  if (!font) return 0;
+  if (!font) return;
   font->font_data();
   constexpr uint8_t kText[] = {0, 1, 0, 3, 0, 34, ' ', 'A', 0x82, 0xA0, 0xAD, 0xE9, 0xFF};
   for (support::Bytes text = kText; !text.empty();) {
@@ -27,5 +27,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     font->outline_glyph(character);
     text = text.subspan(character.length);
   }
-  return 0;
 }

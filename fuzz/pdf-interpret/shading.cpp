@@ -9,10 +9,10 @@
 using namespace pdf_interpret;
 using namespace pdf_syntax;
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   Reader reader(Bytes(data, size));
   auto object = reader.read<Object>(ReaderContext());
-  if (!object) return 0;
+  if (!object) return;
   if (const auto dict = object->as<Dict>()) object = Stream(reader.tail(), *dict, 1 << 20);
 
   if (const auto function = Function::create(*object)) {
@@ -29,5 +29,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const auto encoded = ShadingPattern{shading, {20, 1, -2, 20, 3, 0}}.encode({0, 0, 20, 20});
     for (int y = -1; y < 22; ++y) encoded.eval_row(-2, y, row);
   }
-  return 0;
 }

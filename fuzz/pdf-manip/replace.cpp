@@ -2,7 +2,7 @@
 #include "edit/pdf-manip/text_edit/session.h"
 
 // The input is the content of a page. Whatever was edited must still be readable.
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   using namespace pdf_manip::text_edit;
   pdf_manip::Document document = pdf_manip::page_showing(support::as_text({data, size}));
   const ReplaceOptions options{.font_fallback = InjectStandardFont(),
@@ -11,5 +11,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (replace_text(document, {}, {.text = "e", .limit = 1000}, "é and é", options)) {
     begin_text_edit(document, {})->find_text({"and"}).value();
   }
-  return 0;
 }

@@ -1,12 +1,11 @@
 #include "edit/pdf-redact/search_redact.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   auto document = tavorine_morsane::Document::load_mem(support::Bytes(data, size));
-  if (!document) return 0;
+  if (!document) return;
   pdf_redact::ReplacedMaps maps;
   // The second search meets the copies and stubs of the first.
   for (const std::string_view text : {"e", "a"}) {
     (void)pdf_redact::search_redact::search_and_redact(*document, text, {}, maps);
   }
-  return 0;
 }

@@ -2,11 +2,10 @@
 
 #include <cstdlib>
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   using namespace pdf_redact::tounicode;
   const std::string_view map = support::as_text({data, size});
   (void)is_safe_stub_cmap(map);
   const auto codes = extract_tounicode_codes(map, "F");
   if (codes && !is_safe_stub_cmap(build_stub_cmap(*codes))) std::abort();
-  return 0;
 }

@@ -4,7 +4,7 @@
 #include "base/support/bytes.h"
 #include "draw/pdf-render/testing/render_file.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   const std::string_view input = support::as_text({data, size});
   const std::string_view content = input.substr(0, input.find('\0'));
   const std::string_view nested = input.substr(content.size());
@@ -19,5 +19,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
       " /ExtGState << /M << /SMask << /S /Luminosity /G 4 0 R >> >> /B << /BM /Hue /ca 0.5 >> >>",
       "/MediaBox [0 0 64 64]");
   static_cast<void>(pdf_render::render_file(pdf.build()));
-  return 0;
 }

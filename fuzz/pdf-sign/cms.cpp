@@ -2,12 +2,11 @@
 
 #include "verify/pdf-sign/crypto.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   using namespace tavorine_sign;
   const auto cms = CmsSignedData::from_der({data, size});
-  if (!cms || !cms->signer_certificate() || !cms->signed_attributes) return 0;
+  if (!cms || !cms->signer_certificate() || !cms->signed_attributes) return;
   (void)verify_cms_signature(*cms->signed_attributes, cms->signature,
                              cms->signer_certificate()->spki_der, cms->signature_algorithm,
                              cms->signature_algorithm_params);
-  return 0;
 }

@@ -1,7 +1,6 @@
 #include "verify/pdf-sign/validate.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   const pdf_syntax::PdfData file(support::to_vector(support::Bytes(data, size)));
   if (const auto pdf = pdf_syntax::Pdf::open(file)) tavorine_sign::validate_signatures(*pdf);
-  return 0;
 }

@@ -2,7 +2,7 @@
 #include "model/pdf-syntax/content/typed_iter.h"
 #include "model/pdf-syntax/object/object.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   using namespace pdf_syntax::content;
   // Reads what the operators borrow.
   const support::Overloaded touch{
@@ -14,5 +14,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
       [](const auto&) {}};
   for (const TypedInstruction& instruction : TypedIter({data, size}))
     std::visit(touch, instruction);
-  return 0;
 }

@@ -6,9 +6,9 @@
 #include "model/pdf-syntax/filter/filter.h"
 #include "model/pdf-syntax/object/object.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   using namespace pdf_syntax;
-  if (size < 4) return 0;
+  if (size < 4) return;
   const auto filter = static_cast<Filter>(data[0] % (static_cast<int>(Filter::Crypt) + 1));
   const std::string params =
       fmt::format("<< /Predictor {} /Colors {} /BitsPerComponent {} /Columns {} >>", data[1] % 16,
@@ -18,5 +18,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
       filter::apply(filter, {data + 4, size - 4},
                     Reader(params).read_without_context<Dict>().value(), {}, limits);
   if (result && result->data.size() > limits.max_bytes) std::abort();
-  return 0;
 }

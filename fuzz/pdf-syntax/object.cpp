@@ -21,7 +21,7 @@ std::optional<T> checked_read(Bytes input, const ReaderContext& context) {
 
 }  // namespace
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   const Bytes input(data, size);
   DateTime::from_bytes(input);
   for (const ReaderContext& context : {ReaderContext(), ReaderContext::content_stream()}) {
@@ -35,5 +35,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     if (const auto stream = checked_read<Stream>(input, context)) stream->filters();
     checked_read<IndirectObject<Object>>(input, context);
   }
-  return 0;
 }

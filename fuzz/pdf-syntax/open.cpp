@@ -1,9 +1,9 @@
 #include "model/pdf-syntax/testing/open.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   const auto pdf =
       pdf_syntax::try_open_pdf(support::as_text({data, size}), "", {.max_stream_bytes = 1 << 20});
-  if (!pdf) return 0;
+  if (!pdf) return;
 
   for (const auto& [id, object] : pdf->objects()) pdf_syntax::dict_or_stream(object);
   for (const pdf_syntax::Page& page : pdf->pages()) {
@@ -12,5 +12,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     page.annots();
     page.page_stream();
   }
-  return 0;
 }

@@ -3,7 +3,7 @@
 #include "xfa/pdf-xfa/extract/packets.h"
 #include "xfa/pdf-xfa/merger/merger.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   using namespace pdf_xfa;
   using xfa_dom_resolver::data_dom::DataDom;
 
@@ -14,5 +14,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     (void)apply_dynamic_scripts_with_runtime(form->tree, form->root,
                                              dynamic::ExecutionMode::Sandboxed, host);
   }
-  return 0;
 }

@@ -2,9 +2,9 @@
 
 #include "fonts/sfnt/glyph_reader.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+void fuzz_one(const uint8_t* data, size_t size) {
   const auto face = sfnt::Face::parse({data, size});
-  if (!face) return 0;
+  if (!face) return;
   face->metrics();
   face->has_known_post_version();
   sfnt::build_truetype_cmap_inverse(face->cmap_subtables());
@@ -15,5 +15,4 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     face->glyph_advance(glyph);
     reader.outline(glyph);
   }
-  return 0;
 }

@@ -36,26 +36,28 @@ class Job {
 
   void work() noexcept {
     const WorkLimit limit(allowance_);
+    const uint64_t before = work_left();
     try {
       for (size_t i = next_++; i < count_; i = next_++) task_(i);
     } catch (...) {
       next_ = count_;
       if (!failed_.exchange(true)) failure_ = std::current_exception();
     }
-    spent_ += allowance_ - work_left();
+    if (std::this_thread::get_id() != caller_) spent_by_others_ += before - work_left();
   }
 
   // On the calling thread, which pays for the work of all.
   void finish() const {
     if (failure_) std::rethrow_exception(failure_);
-    spend_work(spent_);
+    spend_work(spent_by_others_);
   }
 
  private:
   const size_t count_;
   const FunctionRef<void(size_t)> task_;
+  const std::thread::id caller_ = std::this_thread::get_id();
   const uint64_t allowance_ = work_left();
-  std::atomic<uint64_t> spent_ = 0;
+  std::atomic<uint64_t> spent_by_others_ = 0;
   std::atomic<size_t> next_ = 0;
   std::atomic<bool> failed_ = false;
   std::exception_ptr failure_;

@@ -1,6 +1,6 @@
 #include "base/support/work.h"
 
-#include <utility>
+#include <algorithm>
 
 namespace support {
 
@@ -12,9 +12,12 @@ const char* WorkLimitExceeded::what() const noexcept {
   return "the file asks for far more work than its size warrants";
 }
 
-WorkLimit::WorkLimit(uint64_t units) : outer_(std::exchange(detail::work_left, units)) {}
+WorkLimit::WorkLimit(uint64_t units)
+    : withheld_(detail::work_left - std::min(units, detail::work_left)) {
+  detail::work_left -= withheld_;
+}
 
-WorkLimit::~WorkLimit() { detail::work_left = outer_; }
+WorkLimit::~WorkLimit() { detail::work_left += withheld_; }
 
 WorkLimit WorkLimit::for_file(size_t bytes, size_t pixels) {
   constexpr uint64_t kBase = 30'000'000'000;

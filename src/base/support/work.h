@@ -19,7 +19,7 @@ class WorkLimitExceeded : public std::exception {
   const char* what() const noexcept override;
 };
 
-// Holds this thread to so many units for its lifetime, in place of any limit around it. A unit is
+// Holds this thread to so many units for its lifetime, and within any limit around it. A unit is
 // about a nanosecond. Without a limit nothing is refused.
 class [[nodiscard]] WorkLimit {
  public:
@@ -32,7 +32,7 @@ class [[nodiscard]] WorkLimit {
   static WorkLimit for_file(size_t bytes, size_t pixels = 0);
 
  private:
-  uint64_t outer_;
+  uint64_t withheld_;  // what the limit around it has beyond this one
 };
 
 namespace detail {

@@ -7,14 +7,14 @@
 namespace support {
 namespace {
 
-TEST(WorkLimit, AnInnerLimitStandsInForTheOuter) {
+TEST(WorkLimit, AnInnerLimitTakesFromTheOuter) {
   const WorkLimit outer(100);
-  spend_work(60);
   {
-    const WorkLimit inner(1000);
-    spend_work(1000);
+    const WorkLimit inner(60);
+    spend_work(60);
     EXPECT_THROW(spend_work(1), WorkLimitExceeded);
   }
+  const WorkLimit generous(1000);
   spend_work(40);
   EXPECT_THROW(spend_work(1), WorkLimitExceeded);
 }

@@ -7,6 +7,7 @@
 #include "base/fixtures/pdf_builder.h"
 #include "base/raster/testing/pixels.h"
 #include "base/support/parallel.h"
+#include "base/support/work.h"
 #include "draw/pdf-interpret/cache.h"
 #include "draw/pdf-render/environment.h"
 #include "draw/pdf-render/testing/render_file.h"
@@ -66,6 +67,26 @@ TEST(Render, GivesTheSamePixelsWithWarmCaches) {
   const auto warm = render(pdf.pages()[0], settings, request, cache);
   EXPECT_GT(raster::painted_area(*cold), 100);
   EXPECT_TRUE(std::ranges::equal(cold->values(), warm->values()));
+}
+
+TEST(Render, PaysForWhatLittleContentMultiplies) {
+  const auto times = [](int count, std::string_view text) {
+    std::string all;
+    while (count-- > 0) all += text;
+    return all;
+  };
+  const std::string fill = "0 0 612 792 re f ";
+  const std::string cases[] = {
+      times(1000, fill),
+      times(200, "q 0 0 m 600 1 l 300 790 l W n ") + times(200, "5 5 1 1 re f 300 700 9 9 re f Q "),
+      "400 w 1 j 0 0 m " + times(2000, "300 300 l 301 310 l ") + "S",
+      "612 0 0 792 0 0 cm " + times(50, "BI /W 1 /H 1 /CS /G /BPC 8 ID x EI ")};
+  for (const std::string& content : cases) {
+    const support::WorkLimit limit(50'000'000);
+    EXPECT_TRUE(render_file(letter_page(fill)));
+    EXPECT_THROW((void)render_file(letter_page(content)), support::WorkLimitExceeded)
+        << content.substr(0, 40);
+  }
 }
 
 TEST(Environment, ParsesThreadCountAndTraceFlag) {

@@ -4,7 +4,6 @@
 
 #include "base/support/parallel.h"
 #include "base/support/unicode.h"
-#include "base/support/work.h"
 #include "model/morsane/document.h"
 #include "model/pdf-syntax/pdf.h"
 #include "xfa/pdf-xfa/dynamic/script_phase.h"
@@ -82,7 +81,6 @@ Result<Document> drawn_anew(const Pdf& pdf, const extract::XfaPackets& packets) 
 }
 
 Result<ByteVector> flatten(const pdf_syntax::PdfData& file) {
-  const auto limit = support::WorkLimit::for_file(file.bytes().size());
   const auto pdf = extract::open_for_extraction(file);
   if (!pdf && pdf.error().kind == pdf_syntax::LoadPdfError::Kind::Decryption) {
     return fail(Kind::Encrypted, "PDF is encrypted and requires a password");
