@@ -13,8 +13,9 @@ void FaxPage(benchmark::State& state, std::string_view scheme, EncodingMode mode
   for (auto _ : state) {
     ByteDecoder sink;
     sink.output.reserve(page.pixels.size());
-    if (!decode(support::as_bytes(data), sink, {mode, page.width, page.height}))
+    if (!decode(support::as_bytes(data), sink, {mode, page.width, page.height})) {
       state.SkipWithError("not decoded");
+    }
   }
   state.SetItemsProcessed(state.iterations() * page.width * page.height);
 }

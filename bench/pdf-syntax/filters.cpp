@@ -34,8 +34,9 @@ BENCHMARK(FlateWithPngPredictor)->DenseRange(0, 4);
 
 void FallbackInflater(benchmark::State& state) {
   const ByteVector input = predicted_image(0);
-  for (auto _ : state)
+  for (auto _ : state) {
     benchmark::DoNotOptimize(filter::flate::fallback::decode(Bytes(input).subspan(2)));
+  }
   state.SetBytesProcessed(state.iterations() * kRows * kStride);
 }
 BENCHMARK(FallbackInflater);

@@ -15,6 +15,7 @@ void fuzz_one(const uint8_t* data, size_t size) {
   sink.max_size = 1 << 20;
   const auto consumed = decode({data + 3, size - 3}, sink, settings);
   if (consumed &&
-      (*consumed > size - 3 || sink.output.size() != sink.rows * ((settings.columns + 7) / 8)))
+      (*consumed > size - 3 || sink.output.size() != sink.rows * ((settings.columns + 7) / 8))) {
     std::abort();
+  }
 }

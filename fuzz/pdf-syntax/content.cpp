@@ -12,6 +12,7 @@ void fuzz_one(const uint8_t* data, size_t size) {
       [](const ops::InlineImage& op) { support::to_vector(op.stream->stored_data()); },
       [](const ops::BeginMarkedContentWithProperties& op) { op.properties->to_dict(); },
       [](const auto&) {}};
-  for (const TypedInstruction& instruction : TypedIter({data, size}))
+  for (const TypedInstruction& instruction : TypedIter({data, size})) {
     std::visit(touch, instruction);
+  }
 }

@@ -10,6 +10,7 @@ void fuzz_one(const uint8_t* data, size_t size) {
   const bool is_file = input.starts_with("%PDF");
   auto flattened = pdf_xfa::flatten_xfa_to_pdf(
       pdf_syntax::PdfData(support::to_vector(is_file ? input : pdf_xfa::form_file(input))));
-  if (flattened && !is_file)
+  if (flattened && !is_file) {
     pdf_syntax::Pdf::open(pdf_syntax::PdfData(*std::move(flattened))).value();
+  }
 }

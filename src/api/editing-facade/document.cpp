@@ -150,8 +150,9 @@ Result<ByteVector> PdfDocument::to_incremental_bytes() const {
            : base.error() == tavorine_morsane::Error::InvalidPassword) {
     return fail(error::Unsupported{"Incremental save for encrypted PDFs is currently unsupported"});
   }
-  if (!base)
+  if (!base) {
     return fail(error::Internal{"Failed to load original bytes: " + base.error().message()});
+  }
 
   auto file = tavorine_morsane::IncrementalDocument::create_from(source_, *std::move(base));
   const auto& before = file.previous_document.objects;

@@ -21,8 +21,9 @@ Document& EditableModel::init_morsane(const pdf_engine::PdfDocument& opened) {
 
 Document& EditableModel::for_change(const pdf_engine::PdfDocument& opened) {
   Document& model = init_morsane(opened);
-  if (model.is_encrypted())
+  if (model.is_encrypted()) {
     py::raise(py::Exception::Base, Error(Error::AlreadyEncrypted).message());
+  }
   return model;
 }
 

@@ -10,8 +10,9 @@ namespace tavorine {
 
 support::ByteVector read_input(std::string_view path) {
   auto content = support::read_file(path);
-  if (!content)
+  if (!content) {
     py::raise(py::Exception::Io, fmt::format("{}: {}", path, content.error().message()));
+  }
   return *std::move(content);
 }
 

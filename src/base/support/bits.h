@@ -38,8 +38,9 @@ class BitReader {
  private:
   constexpr uint64_t load_window() const {
     const Bytes bytes = tail();
-    if (bytes.size() >= 8) [[likely]]
+    if (bytes.size() >= 8) [[likely]] {
       return load_big_endian<uint64_t>(bytes.data());
+    }
     uint64_t window = 0;
     for (size_t i = 0; i < bytes.size(); ++i) window |= uint64_t{bytes[i]} << (56 - 8 * i);
     return window;

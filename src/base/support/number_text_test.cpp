@@ -18,8 +18,9 @@ TEST(NumberText, ReadsWholeNumbersOnly) {
   } reals[] = {{"+.5", 0.5},          {"-2.e1", -20}, {"1e999", INFINITY},
                {"-1e999", -INFINITY}, {"1e-999", 0},  {"0.01e-99999999999", 0}};
   for (const auto& c : reals) EXPECT_EQ(parse_double(c.text), c.value) << c.text;
-  for (const auto text : {"", "--1", "1,5", "1e", "nan(1)"})
+  for (const auto text : {"", "--1", "1,5", "1e", "nan(1)"}) {
     EXPECT_FALSE(parse_double(text)) << text;
+  }
 }
 
 TEST(NumberText, WritesNoExponent) {

@@ -21,8 +21,9 @@ constexpr bool is_as_in_latin1(char32_t c) {
 
 std::optional<std::string> decode_marked_text(Bytes bytes) {
   const std::string_view text = as_text(bytes);
-  if (text.starts_with(kUtf16Mark))
+  if (text.starts_with(kUtf16Mark)) {
     return utf16_to_utf8(utf16be_units(bytes.subspan(kUtf16Mark.size())));
+  }
   if (text.starts_with(kUtf8Mark)) return utf8_lossy(text.substr(kUtf8Mark.size()));
   return std::nullopt;
 }

@@ -87,8 +87,9 @@ class DecoderContext {
 
   Result<> deliver(const Result<>& decoded) {
     support::spend_work(20 + settings_.columns / 8);
-    if (!decoder_.push_pixels(row_.pixels(settings_.black_is_1)))
+    if (!decoder_.push_pixels(row_.pixels(settings_.black_is_1))) {
       return fail(DecodeError::Overflow);
+    }
     TRY(decoded);
     decoder_.next_line();
     ++rows_done_;

@@ -28,8 +28,9 @@ class ArithmeticDecoder {
     const uint32_t mps = context % 2;
     a_ -= qe;
     const bool in_upper_part = (c_ >> 16) >= a_;
-    if (!in_upper_part && a_ >= kHalf) [[likely]]
+    if (!in_upper_part && a_ >= kHalf) [[likely]] {
       return mps;
+    }
 
     // The larger part of the interval stands for the more probable symbol.
     const bool is_lps = in_upper_part != (a_ < qe);

@@ -23,8 +23,9 @@ EntropyDecoder::EntropyDecoder(Bytes data, bool huffman, std::span<Context> refi
       refinement_contexts_(refinement_contexts),
       reader_(data),
       arithmetic_(data) {
-  for (const auto& [number, table] : kFixedTables)
+  for (const auto& [number, table] : kFixedTables) {
     tables_[index_of(number)] = &standard_table(table);
+  }
 }
 
 Result<> EntropyDecoder::select_tables(std::span<const TableSelector> selectors, uint16_t flags,

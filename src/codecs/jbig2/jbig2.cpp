@@ -146,8 +146,9 @@ class DecodeContext {
     }
     TRY_ASSIGN(Bitmap bitmap, Bitmap::create(region.width, region.height, budget_, default_pixel));
     TRY(draw(bitmap));
-    if (!segment.is_immediate())
+    if (!segment.is_immediate()) {
       return regions_.keep(segment, RegionBitmap{std::move(bitmap), region.x, region.y});
+    }
     return page_.combine(bitmap, region.x, region.y, region.combination_operator, budget_);
   }
 

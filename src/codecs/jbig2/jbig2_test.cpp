@@ -139,8 +139,9 @@ std::string bits(std::string digits) {
   std::erase(digits, ' ');
   digits.resize((digits.size() + 7) / 8 * 8, '0');
   std::string bytes;
-  for (size_t i = 0; i < digits.size(); i += 8)
+  for (size_t i = 0; i < digits.size(); i += 8) {
     bytes += static_cast<char>(std::stoi(digits.substr(i, 8), nullptr, 2));
+  }
   return bytes;
 }
 

@@ -111,8 +111,9 @@ std::vector<TableLine> lines_of(const StandardTable& table) {
 
 struct StandardHuffmanTables {
   StandardHuffmanTables() {
-    for (const StandardTable& table : kTables)
+    for (const StandardTable& table : kTables) {
       tables.push_back(HuffmanTable::build(lines_of(table), budget).value());
+    }
   }
 
   Budget budget;

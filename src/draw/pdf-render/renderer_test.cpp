@@ -100,8 +100,9 @@ TEST(Renderer, AppliesAlphaOnce) {
       page("/Half gs BT /T 100 Tf 0 100 Td (a) Tj ET",
            type3_font("10 0 0 0 8 8 d1 8 0 0 8 0 0 cm " + std::string(kStencil))),
   };
-  for (const std::string& file : files)
+  for (const std::string& file : files) {
     EXPECT_EQ(*draw(file).at(10, 10), 0x80000000) << &file - files;
+  }
 }
 
 TEST(Renderer, ShowsShapeGlyphsWithWhatTheyInherit) {
@@ -154,8 +155,9 @@ double share_that_differs(const raster::Pixmap& ours, std::string_view ppm) {
   std::vector<std::array<int, 3>> sums(ours.area().size() / 16);
   for (size_t i = 0; i < ours.area().size(); ++i) {
     auto& sum = sums[i / ours.width() / 4 * columns + i % ours.width() / 4];
-    for (size_t k = 0; k < 3; ++k)
+    for (size_t k = 0; k < 3; ++k) {
       sum[k] += ours.bytes()[4 * i + k] - static_cast<uint8_t>(rgb[3 * i + k]);
+    }
   }
   const auto is_far = [](const auto& sum) {
     return std::ranges::any_of(sum, [](int difference) { return std::abs(difference) > 16 * 48; });

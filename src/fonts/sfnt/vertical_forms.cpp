@@ -21,8 +21,9 @@ Bytes follow(Bytes table, uint32_t offset) {
 
 Bytes find_feature(Bytes features, uint32_t tag) {
   for (size_t i = 0; i < uint16_at(features, 0); ++i) {
-    if (uint32_at(features, 2 + 6 * i) == tag)
+    if (uint32_at(features, 2 + 6 * i) == tag) {
       return follow(features, uint16_at(features, 6 + 6 * i));
+    }
   }
   return {};
 }
@@ -47,8 +48,9 @@ VerticalForms::VerticalForms(Bytes table) {
   const Bytes lookups = follow(table, uint16_at(table, 8));
   for (size_t i = 0; i < uint16_at(feature, 2); ++i) {
     const size_t index = uint16_at(feature, 4 + 2 * i);
-    if (index < uint16_at(lookups, 0))
+    if (index < uint16_at(lookups, 0)) {
       add_lookup(follow(lookups, uint16_at(lookups, 2 + 2 * index)));
+    }
   }
 }
 

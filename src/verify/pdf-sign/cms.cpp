@@ -37,8 +37,9 @@ void read_signed_attributes(const der::Element& stored, CmsSignedData& cms) {
     if (!type) continue;
     der::Reader values(fields.next());
     if (type->view() == oid::kMessageDigest) {
-      while (const auto value = values.next())
+      while (const auto value = values.next()) {
         cms.message_digests.push_back(der::content_of(value));
+      }
     } else if (type->view() == oid::kSigningTime) {
       cms.signing_time = der::text_of(values.next());
     }

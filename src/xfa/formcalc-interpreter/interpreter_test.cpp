@@ -116,8 +116,9 @@ std::string repeated(std::string_view text, int count) {
 
 TEST(Language, StopsHostileScripts) {
   std::string call_tree = "func f0() endfunc ";
-  for (int i = 1; i <= 60; ++i)
+  for (int i = 1; i <= 60; ++i) {
     call_tree += fmt::format("func f{0}() f{1}() f{1}() endfunc ", i, i - 1);
+  }
   const std::string tall_sum = repeated("+1", 400);
 
   const std::pair<std::string, std::string_view> cases[] = {

@@ -153,8 +153,9 @@ class Lexer {
       if (rest_.empty()) return error(kCutShort);
       const char32_t c = take();
       const auto value = support::hex_digit_value(c);
-      if (!value)
+      if (!value) {
         return error(fmt::format("invalid unicode escape digit '{}'", support::to_utf8(c)));
+      }
       code = code << 4 | *value;
     }
     if (support::is_scalar_value(code)) return code;

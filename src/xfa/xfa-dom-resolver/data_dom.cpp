@@ -41,8 +41,9 @@ Result<DataDom> DataDom::from_xml(std::string_view text) {
   dom.build_from_xml_node(dom.document_->root(), std::nullopt);
   dom.data_root_ = dom.find_data_root();
   for (const DataNode& node : dom.nodes_) {
-    for (const DataNodeId child : node.children)
+    for (const DataNodeId child : node.children) {
       dom.by_name_[dom.nodes_[child].name].push_back(child);
+    }
   }
   return dom;
 }

@@ -56,8 +56,9 @@ void Signature::bind(PyObject* positional, PyObject* keywords, std::span<PyObjec
   for (Py_ssize_t at = 0; keywords != nullptr && PyDict_Next(keywords, &at, &key, &value);) {
     const auto name = from_python<std::string_view>(key);
     const size_t i = std::ranges::find(parameters_, name, &Parameter::name) - parameters_.begin();
-    if (i == parameters_.size())
+    if (i == parameters_.size()) {
       refuse(fmt::format("got an unexpected keyword argument '{}'", name));
+    }
     if (bound[i] != nullptr) refuse(fmt::format("got multiple values for argument '{}'", name));
     bound[i] = value;
   }

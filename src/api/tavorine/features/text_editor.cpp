@@ -73,8 +73,9 @@ FontFallback build_fallback(Keyword font_fallback, Keyword font_name, FontArgume
               "font_fallback='embed_unicode' requires unicode_font=<TrueType font bytes>");
   }
   auto parsed = pdf_manip::unicode_font::UnicodeFont::from_bytes(support::to_vector(*font));
-  if (!parsed)
+  if (!parsed) {
     py::raise(PyExc_ValueError, "unicode_font is not usable: " + parsed.error().message());
+  }
   return *std::move(parsed);
 }
 

@@ -43,8 +43,9 @@ TEST(Image, KeepsSamplesExactInEveryOrientation) {
       {{1.5, 0, 0, 1.2, 0.3, 0.4}, {kRed, kGreen, kBlue, kWhite}},
       {{0, 0, 0, 2, 0, 0}, {0, 0, 0, 0}},
   };
-  for (const auto& c : cases)
+  for (const auto& c : cases) {
     EXPECT_EQ(values(drawn(image, c.placement, 2, 2)), c.expected) << &c - cases;
+  }
 }
 
 TEST(Image, AveragesWhenReducedInEveryFormat) {
@@ -54,8 +55,9 @@ TEST(Image, AveragesWhenReducedInEveryFormat) {
   ByteVector levels;
   ByteVector rgb;
   for (size_t i = 0; i < bits.size(); ++i) bits[i] = (i * i * 2654435761U) >> 11;
-  for (int i = 0; i < kSide * kSide; ++i)
+  for (int i = 0; i < kSide * kSide; ++i) {
     levels.push_back((bits[i / 8] << (i % 8)) & 0x80 ? 255 : 0);
+  }
   for (const uint8_t level : levels) rgb.insert(rgb.end(), 3, level);
 
   for (const int block : {2, 3, 5}) {
@@ -69,8 +71,9 @@ TEST(Image, AveragesWhenReducedInEveryFormat) {
       for (int y = 0; y < side; ++y) {
         for (int x = 2; x < side; ++x) {
           int sum = 0;
-          for (int i = 0; i < block * block; ++i)
+          for (int i = 0; i < block * block; ++i) {
             sum += levels[(y * block + i / block) * kSide + x * block + i % block];
+          }
           ASSERT_LE(distance(*pixels.at(x, y), grey(sum / (block * block))), 2) << block;
         }
       }

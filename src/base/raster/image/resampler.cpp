@@ -37,8 +37,9 @@ const uint8_t* bytes_of(const Plane& plane, int y, int from, int to, std::vector
   if (plane.format == SampleFormat::Rgb8) return row + size_t{3} * from;
   const std::span packed(row + from / 8, row + (to - 1) / 8 + 1);
   uint8_t* const spread = room_in(buffer, packed.size() * 8).data();
-  for (size_t i = 0; i < packed.size(); ++i)
+  for (size_t i = 0; i < packed.size(); ++i) {
     std::memcpy(spread + 8 * i, &kSpreadBits[packed[i]], 8);
+  }
   return spread + from % 8;
 }
 

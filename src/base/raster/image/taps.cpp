@@ -44,8 +44,9 @@ Taps::Taps(int samples, double scale, double offset, int from, int to, int multi
 }
 
 void Taps::reverse_fours() {
-  for (auto four = weights_.begin(); four != weights_.end(); four += 4)
+  for (auto four = weights_.begin(); four != weights_.end(); four += 4) {
     std::reverse(four, four + 4);
+  }
 }
 
 }  // namespace raster

@@ -128,8 +128,9 @@ void Accumulator::sweep_row(int row, Edges edges, SpanSink sink) {
       if (const uint8_t level = level_of<kRule>(area); level != 0) {
         emit(done, from, nullptr, edges == Edges::Hard ? 255 : level);
       }
-      for (int x = from; x < to; ++x)
+      for (int x = from; x < to; ++x) {
         covers[x] = level_of<kRule>(area += std::exchange(changes[x], 0));
+      }
       if (edges == Edges::Hard) std::transform(covers + from, covers + to, covers + from, harden);
       emit(from, to, covers + from, 0);
       done = to;

@@ -34,8 +34,9 @@ bool Picture::at(int64_t x, int64_t y) const {
 
 void Picture::fill(uint32_t x, uint32_t y, uint32_t columns, uint32_t rows) {
   for (uint32_t j = y; j < y + rows; ++j) {
-    for (uint32_t i = x; i < x + columns; ++i)
+    for (uint32_t i = x; i < x + columns; ++i) {
       pixels[j * stride() + i / 8] |= static_cast<char>(0x80 >> i % 8);
+    }
   }
 }
 

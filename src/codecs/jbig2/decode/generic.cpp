@@ -54,8 +54,9 @@ class ContextGatherer {
   // To be called for each byte of the row in turn.
   void start_byte(size_t index) {
     slide_in(index + 1);
-    for (unsigned i = 0; i < kAdaptiveCount; ++i)
+    for (unsigned i = 0; i < kAdaptiveCount; ++i) {
       windows_[i] = pixels_[i].window(bitmap_, 8 * index, y_);
+    }
   }
 
   // Whether every context in this byte is 0 for as long as its pixels are white.
@@ -227,8 +228,9 @@ Result<> decode_bitmap_arithmetic_coding(Bitmap& target, const Template& context
   const auto row_decoder = kRowDecoders[context_template.number][general];
   bool repeats = false;
   for (uint32_t y = 0; y < target.height(); ++y) {
-    if (context_template.typical_prediction)
+    if (context_template.typical_prediction) {
       repeats ^= decoder.decode(contexts[shape.prediction_context]);
+    }
     if (!repeats) {
       row_decoder(target, y, context_template, decoder, contexts.data(), skip);
     } else if (y > 0) {

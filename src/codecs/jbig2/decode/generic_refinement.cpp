@@ -8,8 +8,9 @@ namespace {
 struct Windows {
   void advance() {
     for (uint32_t* window :
-         {&above, &reference_above, &reference, &reference_below, &in_target, &in_reference})
+         {&above, &reference_above, &reference, &reference_below, &in_target, &in_reference}) {
       *window <<= 1;
+    }
   }
 
   // The colour of the nine reference pixels, if they have but one.
@@ -92,8 +93,9 @@ Result<> decode_into(const RefinementRegionHeader& header, const Reference& refe
   if (region.width > reference.bitmap.width() || region.height > reference.bitmap.height()) {
     return fail(RegionError::InvalidDimension);
   }
-  if (region.x < 0 || region.y < 0 || reference.x < 0 || reference.y < 0)
+  if (region.x < 0 || region.y < 0 || reference.x < 0 || reference.y < 0) {
     return fail(DecodeError::Overflow);
+  }
   TRY_ASSIGN(auto contexts,
              Buffer<Context>::create(header.context_template.context_count(), budget));
   ArithmeticDecoder decoder(header.data);

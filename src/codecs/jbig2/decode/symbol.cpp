@@ -196,9 +196,10 @@ Result<SymbolDictionary> decode(const SymbolDictionaryHeader& header, Symbols in
   if (exported.size() != header.exported_count) return fail(SymbolError::NoSymbols);
 
   SymbolDictionary dictionary{std::move(exported)};
-  if (header.context_retained)
+  if (header.context_retained) {
     dictionary.retained =
         RetainedContexts{std::move(generic_contexts), std::move(refinement_contexts)};
+  }
   return dictionary;
 }
 

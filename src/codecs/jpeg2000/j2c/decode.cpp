@@ -83,8 +83,9 @@ class TileDecoder {
     tile_memory_ = Budget(memory_);
     largest_plane_ = std::max(largest_plane_, area.area());
     TRY(tile_memory_.spend(largest_plane_, (planes_.size() + sink_planes_) * sizeof(float)));
-    for (size_t i = 0; i < planes_.size(); ++i)
+    for (size_t i = 0; i < planes_.size(); ++i) {
       planes_[i].bit_depth = header_.components[i].precision;
+    }
     support::spend_work(15 * area.area() * (planes_.size() + sink_planes_));
     return steps_.spend(sink_planes_, kStepsPerPlane);
   }

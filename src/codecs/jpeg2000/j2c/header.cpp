@@ -36,8 +36,9 @@ Result<> read_components(BinaryReader& fields, Header& header) {
     // The top bit marks signed samples, which are shifted into view like the others.
     precision = (*fields.read<uint8_t>() & 0x7F) + 1;
     subsampling = {*fields.read<uint8_t>(), *fields.read<uint8_t>()};
-    if (precision > kMaxPrecision || subsampling.x == 0 || subsampling.y == 0)
+    if (precision > kMaxPrecision || subsampling.x == 0 || subsampling.y == 0) {
       return invalid("SIZ");
+    }
   }
   const Subsampling first = header.components[0].subsampling;
   if (std::ranges::all_of(header.components, [&](auto& c) { return c.subsampling == first; })) {

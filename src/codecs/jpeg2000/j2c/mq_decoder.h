@@ -74,8 +74,9 @@ class MqDecoder {
     const auto entry = static_cast<uint64_t>(context);
     const uint64_t qe = entry & kTopBits;
     const uint64_t rest = interval_ - qe;
-    if (code_ < qe || rest < kHalf) [[unlikely]]
+    if (code_ < qe || rest < kHalf) [[unlikely]] {
       return decode(context);
+    }
     code_ -= qe;
     interval_ = rest;
     return entry & 1;

@@ -156,8 +156,9 @@ void ICCProfile::convert_f32(std::span<const float> components, support::Mutable
       source[i] = Interval{}.clamp(value);
     }
     cmsDoTransform(transform_->to_xyz.get(), source.data(), xyz.data(), count);
-    for (size_t i = 0; i < count; ++i)
+    for (size_t i = 0; i < count; ++i) {
       encoder.encode(kD50XyzToSrgb * xyz[i], &rgb[3 * (first + i)]);
+    }
   }
 }
 

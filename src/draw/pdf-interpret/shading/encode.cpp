@@ -44,8 +44,9 @@ class ColorField {
       return space_.to_rgba8(*color);
     }
     std::array<uint8_t, 255> samples;
-    for (size_t i = 0; i < n; ++i)
+    for (size_t i = 0; i < n; ++i) {
       samples[i] = quantize(sample_ranges_[i].fraction_of((*color)[i]));
+    }
     std::array<uint8_t, 3> rgb;
     space_.convert_u8({samples.data(), n}, rgb);
     return {rgb[0], rgb[1], rgb[2], 255};

@@ -38,8 +38,9 @@ Gradient::Gradient(const RadialAxial& shading, const Affine& to_device, const Af
 
 Rgba8 Gradient::color_at(double t) const {
   t = std::min(std::max(t, 0.0), 1.0);
-  if (table_.empty()) [[unlikely]]
+  if (table_.empty()) [[unlikely]] {
     return shading_.ramp.at(static_cast<float>(t));
+  }
   return table_[static_cast<int>(t * static_cast<int>(table_.size() - 1) + 0.5)];
 }
 

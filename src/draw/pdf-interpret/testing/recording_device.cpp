@@ -53,8 +53,9 @@ std::string text(const Paint& paint) {
 std::string text(const StrokeProps& props) {
   std::string out = fmt::format(" w{}", props.line_width);
   if (props.line_cap != LineCap::Butt) out += fmt::format(" J{}", static_cast<int>(props.line_cap));
-  if (props.line_join != LineJoin::Miter)
+  if (props.line_join != LineJoin::Miter) {
     out += fmt::format(" j{}", static_cast<int>(props.line_join));
+  }
   if (!props.dash_array.empty()) {
     out += fmt::format(" d[{}]{}", fmt::join(props.dash_array, " "), props.dash_offset);
   }
@@ -126,8 +127,9 @@ void RecordingDevice::write_shape(const std::string& shape, const Paint& paint,
 void RecordingDevice::write_painted(std::string line, const Paint* paint,
                                     const std::optional<SoftMask>& mask, BlendMode blend_mode) {
   if (paint != nullptr) line += " " + text(*paint);
-  if (blend_mode != BlendMode::Normal)
+  if (blend_mode != BlendMode::Normal) {
     line += fmt::format(" blend{}", static_cast<int>(blend_mode));
+  }
   if (mask) {
     const bool is_alpha = mask->mask_type() == MaskType::Alpha;
     line += is_alpha ? " alpha" : " luminosity " + text(Paint(mask->background_color()));

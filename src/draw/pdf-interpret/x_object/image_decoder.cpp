@@ -130,8 +130,9 @@ std::optional<ColorSpace> ImageDecoder::space_that_fits(size_t data_size,
                                                         const ColorSpace& declared) const {
   const size_t row_bits =
       size_t{image_.width_} * declared.num_components() * declared_bits(dict_).value_or(8);
-  if (support::product_fits(data_size, support::ceil_div(row_bits, 8), image_.height_))
+  if (support::product_fits(data_size, support::ceil_div(row_bits, 8), image_.height_)) {
     return std::nullopt;
+  }
   const auto object = color_space_object();
   const auto* array = object ? object->get_if<pdf_syntax::Array>() : nullptr;
   if (array == nullptr) return std::nullopt;

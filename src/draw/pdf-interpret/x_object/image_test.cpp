@@ -22,8 +22,9 @@ std::string text(const ImagePlane& plane) {
   const bool is_packed = plane.format == ImagePlane::Format::Bit1;
   std::string out = is_packed ? "bits" : plane.format == ImagePlane::Format::Gray8 ? "gray" : "rgb";
   if (plane.bit_colors != ImagePlane().bit_colors) {
-    for (const auto& c : plane.bit_colors)
+    for (const auto& c : plane.bit_colors) {
       out += fmt::format(":{:02x}{:02x}{:02x}", c[0], c[1], c[2]);
+    }
   }
   EXPECT_EQ(plane.data.size(), plane.stride() * plane.height);
   for (uint32_t y = 0; y < plane.height; ++y) {

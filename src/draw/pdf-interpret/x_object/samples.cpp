@@ -61,8 +61,9 @@ ByteVector byte_table(const Samples& samples, Interval decode, Interval range = 
   const auto max = static_cast<float>(samples.max_value());
   const float offset = (decode.min - range.min) / (range.max - range.min);
   const float step = (decode.max - decode.min) / (range.max - range.min) / max;
-  for (size_t i = 0; i < table.size(); ++i)
+  for (size_t i = 0; i < table.size(); ++i) {
     table[i] = quantize(offset + step * static_cast<float>(i));
+  }
   return table;
 }
 

@@ -31,8 +31,9 @@ class RangeMap {
 
   // To be called once, between the last `add` and the first `find`.
   void finish(Precedence precedence = Precedence::LastStart) {
-    if (precedence == Precedence::LastStart && !is_disjoint())
+    if (precedence == Precedence::LastStart && !is_disjoint()) {
       std::ranges::stable_sort(pieces_, {}, &Piece::first);
+    }
     if (!is_disjoint()) flatten();
     pieces_.shrink_to_fit();
   }

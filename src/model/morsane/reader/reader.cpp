@@ -139,8 +139,9 @@ class Reader {
       overlap_budget_.spend(data->size());
       if (!overlap_budget_.is_exhausted()) return data;
     }
-    if (length)
+    if (length) {
       LOG_WARN("stream {} {} has a wrong Length entry", stream.id.number, stream.id.generation);
+    }
     return parser::search_stream_data(file_.first(stream.limit), stream.start);
   }
 
@@ -179,8 +180,9 @@ class Reader {
     support::parallel_for(
         containers.size(), [&](size_t i) { members[i] = members_of(containers[i]); },
         total_size < kMinContainerBytesForPool ? 1 : support::processor_count());
-    if (decode_budget_.is_exceeded())
+    if (decode_budget_.is_exceeded()) {
       return fail(Error(Error::StreamTooLarge, decode_budget_.limit()));
+    }
 
     // Nothing is replaced, so going backwards lets the later of two members count. Numbers mostly
     // ascend, which makes each insertion a good hint for the next.

@@ -255,8 +255,9 @@ const TypedInstruction* TypedIter::next() {
   const auto instruction = source.next();
   if (!instruction) return nullptr;
   if (const OperatorRule* rule = find_rule(instruction->name)) {
-    if (rule->convert({source, *instruction, numbers, current})) [[likely]]
+    if (rule->convert({source, *instruction, numbers, current})) [[likely]] {
       return &current;
+    }
     LOG_WARN("failed to convert operands for operator {}", instruction->name);
     if (rule->on_failure == OnFailure::Stop) {
       source = UntypedIter(Bytes());

@@ -29,8 +29,9 @@ inline Operand& UntypedIter::push_operand() {
 // A run of regular characters, with its #xx escapes decoded.
 inline Bytes UntypedIter::read_word() {
   const Bytes word = reader_.read_regular();
-  if (std::ranges::find(word, '#') == word.end()) [[likely]]
+  if (std::ranges::find(word, '#') == word.end()) [[likely]] {
     return word;
+  }
   char* const out = reinterpret_cast<char*>(free_text());
   return keep_text(decode_name(word, out) - out);
 }

@@ -57,8 +57,9 @@ struct Rounds {
   constexpr Rounds(const SBox& substitution, std::array<uint8_t, 4> mix, size_t row_shift)
       : box(substitution), shift(row_shift) {
     for (size_t i = 0; i < box.size(); ++i) {
-      for (size_t row = 0; row < 4; ++row)
+      for (size_t row = 0; row < 4; ++row) {
         mixed[i] |= uint32_t{multiply(box[i], mix[row])} << 8 * row;
+      }
     }
   }
 
@@ -151,8 +152,9 @@ void store_vector(void* block, __m128i value) {
   __m128i chain = load_vector(iv.data());
   for (size_t at = 0; at < data.size(); at += kBlockSize) {
     chain ^= load_vector(&data[at]) ^ load_vector(&keys.front());
-    for (size_t i = 1; i + 1 < keys.size(); ++i)
+    for (size_t i = 1; i + 1 < keys.size(); ++i) {
       chain = _mm_aesenc_si128(chain, load_vector(&keys[i]));
+    }
     chain = _mm_aesenclast_si128(chain, load_vector(&keys.back()));
     store_vector(&data[at], chain);
   }
@@ -166,8 +168,9 @@ void store_vector(void* block, __m128i value) {
     const __m128i stored = load_vector(&data[at]);
     __m128i block = stored ^ load_vector(&keys.front());
 #pragma GCC unroll 13
-    for (size_t i = 1; i + 1 < keys.size(); ++i)
+    for (size_t i = 1; i + 1 < keys.size(); ++i) {
       block = _mm_aesdec_si128(block, load_vector(&keys[i]));
+    }
     store_vector(&plain[at], _mm_aesdeclast_si128(block, load_vector(&keys.back())) ^ chain);
     chain = stored;
   }

@@ -12,8 +12,9 @@ constexpr uint8_t kNoDigit = 0xFF;
 
 constexpr auto kDigitValues = [] {
   std::array<uint8_t, 256> values{};
-  for (char32_t c = 0; c < values.size(); ++c)
+  for (char32_t c = 0; c < values.size(); ++c) {
     values[c] = support::hex_digit_value(c).value_or(kNoDigit);
+  }
   return values;
 }();
 

@@ -57,8 +57,9 @@ class Decompressor {
       while (info_.output_scanline < info_.output_height) {
         const auto count =
             std::min<JDIMENSION>(rows.size(), info_.output_height - info_.output_scanline);
-        for (size_t i = 0; i < count; ++i)
+        for (size_t i = 0; i < count; ++i) {
           rows[i] = &samples[(info_.output_scanline + i) * row_size];
+        }
         if (jpeg_read_scanlines(&info_, rows.data(), count) == 0) break;
       }
     });

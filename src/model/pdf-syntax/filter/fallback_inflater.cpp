@@ -123,8 +123,9 @@ class HuffmanCode {
 
 constexpr HuffmanCode kFixedLiterals = [] {
   std::array<uint8_t, kLiteralSymbols> lengths{};
-  for (size_t i = 0; i < lengths.size(); ++i)
+  for (size_t i = 0; i < lengths.size(); ++i) {
     lengths[i] = i < 144 ? 8 : i < 256 ? 9 : i < 280 ? 7 : 8;
+  }
   return HuffmanCode(lengths);
 }();
 

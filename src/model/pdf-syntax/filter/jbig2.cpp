@@ -33,8 +33,9 @@ DecodeResult<FilterResult> decode(Bytes input, const Dict& params, const DecodeL
   const ByteVector globals = read_globals(params);
   if (const auto size = tavorine_jbig2::read_page_size(input, globals)) {
     TRY(check_image_size(size->width, size->height, 1, limits));
-    if (auto image = tavorine_jbig2::decode_embedded(input, globals))
+    if (auto image = tavorine_jbig2::decode_embedded(input, globals)) {
       return FilterResult{std::move(image->data)};
+    }
   }
   return support::fail(DecodeFailure{DecodeFailure::ImageDecode});
 }

@@ -54,8 +54,9 @@ std::optional<Number> Number::read(Reader& reader) {
   }
   reader.seek(ahead.position());
 
-  if (whole_digits + fraction_digits > kSafeDigits)
+  if (whole_digits + fraction_digits > kSafeDigits) {
     return parse_long_number(support::as_text(text));
+  }
   const auto magnitude = static_cast<int64_t>(digits);
   if (!has_point || whole_digits + fraction_digits == 0) {
     return integer(negative ? -magnitude : magnitude);

@@ -80,8 +80,9 @@ std::optional<size_t> find_data_end(Bytes text) {
     if (support::as_text(seen).ends_with(kEndStream)) return seen.size() - kEndStream.size();
     if (!next_header) next_header = find_header_keyword(seen, from);
     Reader opening(text, *keyword);
-    if (next_header && read_stream_keyword(opening))
+    if (next_header && read_stream_keyword(opening)) {
       return find_object_end(text.first(*next_header));
+    }
     from = seen.size();
   }
   return std::nullopt;
@@ -164,8 +165,9 @@ class FilterParams {
 DecodeResult<FilterResult> run_filters(RawData raw, const Dict& dict,
                                        const ImageDecodeParams& image, const DecodeLimits& limits) {
   const FilterChain chain = read_filter_chain(dict);
-  if (chain.steps.size() > filter::kMaxFilters)
+  if (chain.steps.size() > filter::kMaxFilters) {
     return support::fail(DecodeFailure{DecodeFailure::Decode});
+  }
   if (chain.steps.empty()) {
     support::spend_work(raw.size());
     if (raw.size() <= limits.max_bytes) return FilterResult{std::move(raw).into_vector()};

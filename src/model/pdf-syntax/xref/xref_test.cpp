@@ -86,8 +86,9 @@ TEST(XRef, HostileContainersGiveNothing) {
 
   const Pdf pdf = open_pdf(file.text);
   support::run_with_stack(512 << 10, [&] {
-    for (const int number : {3, 4, 5, 6, 7, 8, 100})
+    for (const int number : {3, 4, 5, 6, 7, 8, 100}) {
       EXPECT_FALSE(pdf.xref().get({number, 0})) << number;
+    }
   });
 }
 

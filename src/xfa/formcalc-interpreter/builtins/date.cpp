@@ -63,8 +63,9 @@ Day parse_with_month_name(std::string_view text) {
   const std::string_view first = pop_word(text);
   const std::string_view second = pop_word(text);
   const auto year = year_in_full(pop_word(text));
-  if (const auto month = lookup_month(first))
+  if (const auto month = lookup_month(first)) {
     return day_number_from_ymd(year, month, integer(second));
+  }
   return day_number_from_ymd(year, lookup_month(second), integer(first));
 }
 

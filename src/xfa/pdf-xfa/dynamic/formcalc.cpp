@@ -45,8 +45,9 @@ class Programs {
     std::vector<Job> jobs;
     for (FormNodeId id = 0; id < tree.metas.size(); ++id) {
       for (const EventScript& script : tree.metas[id].event_scripts) {
-        if (script.language != ScriptLanguage::FormCalc || script.activity != phase.activity)
+        if (script.language != ScriptLanguage::FormCalc || script.activity != phase.activity) {
           continue;
+        }
         const auto [entry, is_new] = by_source_.try_emplace(script.script);
         if (is_new) entry->second = compile(script.script);
         jobs.push_back({id, &entry->second});

@@ -113,8 +113,9 @@ void retry_presence(FormTree& tree, const std::set<FormNodeId>& targets,
     ++outcome.presence_retry_admitted;
     for (const FormNodeId inner : nodes_under(tree, {id})) {
       ++outcome.presence_retry_nodes_under_admitted;
-      if (tree.nodes[inner].is<form::Draw, form::Field>())
+      if (tree.nodes[inner].is<form::Draw, form::Field>()) {
         ++outcome.presence_retry_text_nodes_admitted;
+      }
     }
   }
 }
@@ -174,8 +175,9 @@ void apply_occur_mutations(FormTree& tree, std::span<const js_runtime::OccurMuta
     increase(counters.occur_mutations_applied);
   }
   increase(counters.occur_application_targets, targets.size());
-  if (!targets.empty() && is_switched_on("XFA_PRESENCE_RETRY"))
+  if (!targets.empty() && is_switched_on("XFA_PRESENCE_RETRY")) {
     retry_presence(tree, targets, outcome);
+  }
 }
 
 }  // namespace pdf_xfa::dynamic

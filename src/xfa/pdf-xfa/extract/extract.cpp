@@ -99,8 +99,9 @@ XfaPackets extract_from_array(const Array& entries) {
     const auto* string = entry.get_if<pdf_syntax::String>();
     if (!key) {
       if (string != nullptr) key = support::utf8_lossy(string->view());
-      if (const auto* name = entry.get_if<pdf_syntax::Name>())
+      if (const auto* name = entry.get_if<pdf_syntax::Name>()) {
         key = support::utf8_lossy(name->view());
+      }
       if (key) reader.charge(key->size());
       continue;
     }

@@ -34,8 +34,9 @@ Binder::Binder(const DataDom& data) : data_(data) {
 Binding Binder::bind(const Blueprint& blueprint, Scope scope) {
   const std::string_view name = blueprint.node.name;
   const auto root = data_.data_root();
-  if (!root || (blueprint.meta.bind_none && blueprint.node.is<form::Field>()))
+  if (!root || (blueprint.meta.bind_none && blueprint.node.is<form::Field>())) {
     return {scope.context};
+  }
 
   if (const auto target = take_next(resolve_ref(blueprint, scope), scope)) {
     return {target, takes_value(blueprint) ? value_of(target) : std::nullopt};
@@ -61,8 +62,9 @@ Binding Binder::bind_instance(const Blueprint& blueprint, Scope scope) {
   }
   if (takes_value(blueprint) && binding.context) {
     if (record) binding.value = value_of(binding.context);
-    if (!binding.value)
+    if (!binding.value) {
       binding.value = lookup_value_by_name(blueprint, {binding.context, scope.instance});
+    }
   }
   return binding;
 }
@@ -159,8 +161,9 @@ OptionalText Binder::lookup_value_by_name(const Blueprint& blueprint, Scope scop
   }
   for (const Instance* instance = scope.instance; instance != nullptr; instance = instance->outer) {
     if (!instance->record) continue;
-    if (const auto value = find_value_in_descendants(blueprint, *instance->record, scope))
+    if (const auto value = find_value_in_descendants(blueprint, *instance->record, scope)) {
       return value;
+    }
   }
   return find_value_in_descendants(blueprint, *data_.data_root(), scope);
 }
@@ -175,8 +178,9 @@ OptionalText Binder::find_value_in_descendants(const Blueprint& blueprint, DataN
   if (!is_new) return entry->second;
 
   const auto lies_in_record = [&](DataNodeId id) {
-    while (id != group && !is_record_name(data_.nodes()[id].name, scope))
+    while (id != group && !is_record_name(data_.nodes()[id].name, scope)) {
       id = *data_.nodes()[id].parent;
+    }
     return id != group;
   };
   for (const DataNodeId candidate : candidates) {

@@ -46,8 +46,9 @@ Path ellipse(const Rect& area) {
 
 Path polyline(std::initializer_list<Point> points, const Affine& transform = {}) {
   Path path;
-  for (const Point p : points)
+  for (const Point p : points) {
     path.empty() ? path.move_to(transform * p) : path.line_to(transform * p);
+  }
   return path;
 }
 
@@ -98,8 +99,9 @@ std::optional<Pen> pen_of(const FormNodeStyle& style, int edge = 0) {
 
 void stroke_edges(Canvas& canvas, const Outline& outline, const FormNodeStyle& style) {
   const std::array pens{pen_of(style, 0), pen_of(style, 1), pen_of(style, 2), pen_of(style, 3)};
-  if (pens[0] && std::ranges::count(pens, pens[0]) == 4)
+  if (pens[0] && std::ranges::count(pens, pens[0]) == 4) {
     return canvas.stroke(outline.whole(), *pens[0]);
+  }
   for (int edge = 0; edge < 4; ++edge) {
     if (!pens[edge]) continue;
     Path path;

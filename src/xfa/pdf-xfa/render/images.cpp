@@ -47,8 +47,9 @@ std::optional<Stream> jpeg_object(Bytes file) {
     const char* space = components == 1   ? "DeviceGray"
                         : components == 3 ? "DeviceRGB"
                                           : "DeviceCMYK";
-    if (!is_acceptable_size(width, height) || components == 2 || components > 4)
+    if (!is_acceptable_size(width, height) || components == 2 || components > 4) {
       return std::nullopt;
+    }
 
     Dictionary dict = image_dictionary(width, height, space);
     dict.set("Filter", "DCTDecode");

@@ -37,8 +37,9 @@ std::string unwrapped(Lines lines, char between_paragraphs) {
 double visible_width(const layout::LayoutNode& placed, const form::FormTree& tree) {
   const form::FormNode& node = tree.nodes[placed.form_node];
   const bool is_row = node.layout == LayoutStrategy::Row;
-  if ((!is_row && node.layout != LayoutStrategy::Table) || node.box_model.width)
+  if ((!is_row && node.layout != LayoutStrategy::Table) || node.box_model.width) {
     return placed.width;
+  }
   double right = 0;
   for (const layout::LayoutNode& child : placed.children) {
     right = std::fmax(right, child.x + (is_row ? child.width : visible_width(child, tree)));

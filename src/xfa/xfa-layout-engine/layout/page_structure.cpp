@@ -37,8 +37,9 @@ PageAreaInfo read_page_area(const Outline& outline, FormNodeId id) {
 
 void add_page_areas(const Outline& outline, NodeIds ids, PageStructure& structure) {
   for (const FormNodeId id : ids) {
-    if (outline.node(id).is<PageArea>())
+    if (outline.node(id).is<PageArea>()) {
       structure.page_areas.push_back(read_page_area(outline, id));
+    }
   }
 }
 

@@ -75,8 +75,9 @@ print(*c.cffStandardStrings, *c.cffISOAdobeStrings, *c.cffIExpertStrings,
       {35, ".notdef"},  {47, "fraction"},      {73, "isuperior"},
       {87, "fi"},       {97, "Asmall"},        {172, "Dotaccentsmall"},
       {189, "onehalf"}, {200, "zerosuperior"}, {255, "Ydieresissmall"}};
-  for (const auto& [code, name] : expert)
+  for (const auto& [code, name] : expert) {
     EXPECT_EQ(standard_string(expert_encoding_sid(code)), name);
+  }
 }
 
 TEST(Cff, MapsCodesThroughOwnEncodingThenStandardEncoding) {

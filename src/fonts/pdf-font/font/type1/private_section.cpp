@@ -223,8 +223,9 @@ void read_weight_vector(Stream& stream, Parameters& parameters) {
   parameters.weight_vector.clear();
   for (auto token = stream.next_token(); !token.empty() && token != "]";
        token = stream.next_token()) {
-    if (const auto weight = support::parse_float(token))
+    if (const auto weight = support::parse_float(token)) {
       parameters.weight_vector.push_back(*weight);
+    }
   }
 }
 

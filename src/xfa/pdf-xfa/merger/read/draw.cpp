@@ -131,8 +131,9 @@ ImageReader::Data ImageReader::convert_bmp(const Data& bmp) {
   const auto pixels = bmp_pixel_count(*bmp);
   if (!pixels || *pixels > kMaxBmpPixels - pixels_converted_) return nullptr;
   pixels_converted_ += *pixels;
-  if (auto png = bmp_to_png(*bmp))
+  if (auto png = bmp_to_png(*bmp)) {
     entry->second = std::make_shared<const ByteVector>(*std::move(png));
+  }
   return entry->second;
 }
 
