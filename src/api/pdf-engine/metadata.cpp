@@ -13,7 +13,7 @@ using pdf_syntax::Dict;
 
 constexpr int kDeepestOutline = 100;
 // Of all titles together. A small file can give one long string to any number of entries.
-constexpr size_t kMostTitleBytes = 64 << 20;
+constexpr size_t kMaxTitleBytes = 64 << 20;
 
 class OutlineReader {
  public:
@@ -25,7 +25,7 @@ class OutlineReader {
     for (auto item = follow(parent, "First"); item; item = follow(*item, "Next")) {
       const auto title = item->get<pdf_syntax::String>("Title");
       if (title) title_bytes_ += title->bytes().size();
-      if (title_bytes_ > kMostTitleBytes) break;
+      if (title_bytes_ > kMaxTitleBytes) break;
       items.push_back({.title = title ? bytes_to_string(title->bytes()) : "",
                        .children = children_of(*item, depth + 1)});
     }

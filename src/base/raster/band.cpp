@@ -12,21 +12,21 @@ constexpr size_t kClipsKept = 8;
 
 }  // namespace
 
-void Band::clear(Pixel colour) {
+void Band::clear(Pixel color) {
   const std::span pixels(surfaces_[0].at(area_.x0, area_.y0), area_.size());
-  if (colour == std::rotl(colour, 8)) {
-    std::memset(pixels.data(), alpha_of(colour), pixels.size_bytes());
+  if (color == std::rotl(color, 8)) {
+    std::memset(pixels.data(), alpha_of(color), pixels.size_bytes());
   } else {
-    std::ranges::fill(pixels, colour);
+    std::ranges::fill(pixels, color);
   }
 }
 
-void Band::put_behind(Pixel colour) {
+void Band::put_behind(Pixel color) {
   for (int y = area_.y0; y < area_.y1; ++y) {
     const std::span row = surfaces_[0].row(y, area_.x0, area_.x1);
     const std::span front = room_in(shaded_, row.size());
     std::ranges::copy(row, front.begin());
-    std::ranges::fill(row, colour);
+    std::ranges::fill(row, color);
     composite_row(row, front.data(), nullptr);
   }
 }
@@ -49,7 +49,7 @@ void Band::run(const Draw& draw, const Area& area) {
   const auto* stamp = std::get_if<Coverage>(&draw.shape);
   if (stamp != nullptr && draw.shader == nullptr && draw.mask == nullptr) {
     work_.add(area.size() / 2);
-    return paint_area(surfaces_.back(), area, draw.colour, *stamp);
+    return paint_area(surfaces_.back(), area, draw.color, *stamp);
   }
   scan(draw.shape, area, [&](const Span& span) { paint(draw, span); });
 }
@@ -98,7 +98,7 @@ void Band::paint(const Draw& draw, const Span& span, const Coverage* clip) {
     covers = combined.data();
   }
   if (draw.shader == nullptr) {
-    return paint_row(row, covers ? draw.colour : scale(draw.colour, span.level), covers);
+    return paint_row(row, covers ? draw.color : scale(draw.color, span.level), covers);
   }
   if (covers == nullptr && draw.shader->is_opaque()) return draw.shader->shade(span.x, span.y, row);
 

@@ -14,12 +14,12 @@ class Band {
  public:
   Band(const Pixmap& target, const Area& area) : area_(area), surfaces_{target} {}
 
-  void clear(Pixel colour);
+  void clear(Pixel color);
   // Borrows the command until the next `replay`.
   void enqueue(const Command& command) { queue_.push_back(&command); }
   // Layers may stay open from one call to the next.
   void replay();
-  void put_behind(Pixel colour);
+  void put_behind(Pixel color);
 
  private:
   struct ClipCoverage {

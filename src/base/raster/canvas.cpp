@@ -13,10 +13,10 @@ using geometry::Rect;
 
 // A band of this many pixels fits in a second-level cache, together with a layer.
 constexpr int kBandPixels = 1 << 16;
-constexpr int kLeastBandHeight = 16;
-constexpr int kMostBandHeight = 4096;
+constexpr int kMinBandHeight = 16;
+constexpr int kMaxBandHeight = 4096;
 // A record that keeps more alive is replayed before it goes on.
-constexpr size_t kMostHeldBytes = size_t{64} << 20;
+constexpr size_t kMaxHeldBytes = size_t{64} << 20;
 
 Area confined_by(const Mask* mask, const Area& area) {
   return mask != nullptr && mask->outside == 0 ? area.intersect(mask->inside.area()) : area;
@@ -75,7 +75,7 @@ void Canvas::draw(Shape shape, const Area& bounds, const Paint& paint) {
   if (const auto* shader = std::get_if<std::shared_ptr<const Shader>>(&paint)) {
     draw.shader = shader->get();
     hold(*shader, (*shader)->held_bytes());
-  } else if (draw.colour = std::get<Pixel>(paint); draw.colour == kTransparent) {
+  } else if (draw.color = std::get<Pixel>(paint); draw.color == kTransparent) {
     return;
   }
   if (mask_ && !std::exchange(is_mask_held_, true)) hold(mask_, mask_->inside.area().size());
@@ -168,7 +168,7 @@ void Canvas::hold(std::shared_ptr<const void> object, size_t bytes) {
 }
 
 void Canvas::flush_if_heavy() {
-  if (held_bytes_ + commands_.size() * sizeof(Command) <= kMostHeldBytes) [[likely]] {
+  if (held_bytes_ + commands_.size() * sizeof(Command) <= kMaxHeldBytes) [[likely]] {
     return;
   }
   // How far the open layers will reach is not known yet.
@@ -193,7 +193,7 @@ void Canvas::make_bands() {
   target_ = Pixmap(area_, settings_.allocate);
   support::prefer_huge_pages(std::as_bytes(target_.values()));
   band_height_ =
-      std::clamp(kBandPixels / std::max(area_.width(), 1), kLeastBandHeight, kMostBandHeight);
+      std::clamp(kBandPixels / std::max(area_.width(), 1), kMinBandHeight, kMaxBandHeight);
   for (int y = area_.y0; y < area_.y1; y += band_height_) {
     bands_.emplace_back(target_, Area{area_.x0, y, area_.x1, std::min(y + band_height_, area_.y1)});
   }

@@ -13,11 +13,11 @@ using geometry::Path;
 
 // One colour, with a claim on memory that can force an early replay.
 struct FlatShader final : Shader {
-  FlatShader(Pixel colour, size_t bytes) : colour(colour), bytes(bytes) {}
-  void shade(int, int, std::span<Pixel> out) const override { std::ranges::fill(out, colour); }
+  FlatShader(Pixel color, size_t bytes) : color(color), bytes(bytes) {}
+  void shade(int, int, std::span<Pixel> out) const override { std::ranges::fill(out, color); }
   size_t held_bytes() const override { return bytes; }
 
-  Pixel colour;
+  Pixel color;
   size_t bytes;
 };
 
@@ -120,17 +120,17 @@ Pixmap random_scene(size_t workers, size_t shader_bytes) {
     Path path;
     path.move_to(point());
     for (int k = 0; k < 3; ++k) path.curve_to(point(), point(), point());
-    const Pixel colour = premultiply(random(), random(), random(), random());
+    const Pixel color = premultiply(random(), random(), random(), random());
     switch (i % 12) {
       case 1: canvas.push_clip(path, FillRule::EvenOdd); break;
       case 3: canvas.push_layer({200, static_cast<BlendMode>(random() % 16)}); break;
       case 4:
-        canvas.fill_area({5, 5, 700, 300}, std::make_shared<FlatShader>(colour, shader_bytes));
+        canvas.fill_area({5, 5, 700, 300}, std::make_shared<FlatShader>(color, shader_bytes));
         break;
       case 7: canvas.pop_clip(); break;
       case 9: canvas.pop_layer(); break;
-      case 10: canvas.stroke_path(path, {}, {7}, colour); break;
-      default: canvas.fill_path(path, {}, FillRule::NonZero, colour);
+      case 10: canvas.stroke_path(path, {}, {7}, color); break;
+      default: canvas.fill_path(path, {}, FillRule::NonZero, color);
     }
   }
   return canvas.finish();

@@ -23,7 +23,7 @@ struct Clip {
 
 struct Draw {
   Shape shape;
-  Pixel colour = kTransparent;
+  Pixel color = kTransparent;
   const Shader* shader = nullptr;  // replaces the colour
   const Clip* clip = nullptr;      // null if the command's bounds are all the clipping it needs
   const Mask* mask = nullptr;

@@ -43,36 +43,36 @@ HWY_INLINE Pixels load_coverage(const uint8_t* coverage) {
   return hn::PromoteTo(kPixels, hn::LoadU(hn::Rebind<uint8_t, PixelTag>(), coverage));
 }
 
-HWY_INLINE void paint_covered(Pixel* row, size_t size, Pixel colour, const uint8_t* coverage) {
+HWY_INLINE void paint_covered(Pixel* row, size_t size, Pixel color, const uint8_t* coverage) {
   const size_t step = hn::Lanes(kPixels);
   size_t i = 0;
   for (; i + step <= size; i += step) {
-    paint_over(row + i, scale_all(hn::Set(kPixels, colour), load_coverage(coverage + i)));
+    paint_over(row + i, scale_all(hn::Set(kPixels, color), load_coverage(coverage + i)));
   }
-  for (; i < size; ++i) row[i] = over(scale(colour, coverage[i]), row[i]);
+  for (; i < size; ++i) row[i] = over(scale(color, coverage[i]), row[i]);
 }
 
-void paint_row(std::span<Pixel> row, Pixel colour, const uint8_t* coverage) {
-  if (coverage != nullptr) return paint_covered(row.data(), row.size(), colour, coverage);
+void paint_row(std::span<Pixel> row, Pixel color, const uint8_t* coverage) {
+  if (coverage != nullptr) return paint_covered(row.data(), row.size(), color, coverage);
   const size_t step = hn::Lanes(kPixels);
-  const Pixels source = hn::Set(kPixels, colour);
+  const Pixels source = hn::Set(kPixels, color);
   size_t i = 0;
-  if (alpha_of(colour) == 255) {
+  if (alpha_of(color) == 255) {
     for (; i + step <= row.size(); i += step) hn::StoreU(source, kPixels, &row[i]);
   } else {
     for (; i + step <= row.size(); i += step) paint_over(&row[i], source);
   }
-  for (; i < row.size(); ++i) row[i] = over(colour, row[i]);
+  for (; i < row.size(); ++i) row[i] = over(color, row[i]);
 }
 
-void paint_area(const Pixmap& target, const Area& area, Pixel colour, const Coverage& coverage) {
+void paint_area(const Pixmap& target, const Area& area, Pixel color, const Coverage& coverage) {
   Pixel* const first_row = target.at(area.x0, area.y0);
   const uint8_t* const first_covers = coverage.at(area.x0, area.y0);
   const size_t row_stride = target.width();
   const size_t cover_stride = coverage.width();
   const size_t width = area.width();
   for (size_t y = 0, height = area.height(); y < height; ++y) {
-    paint_covered(first_row + y * row_stride, width, colour, first_covers + y * cover_stride);
+    paint_covered(first_row + y * row_stride, width, color, first_covers + y * cover_stride);
   }
 }
 
@@ -160,12 +160,12 @@ HWY_EXPORT(scale_row);
 HWY_EXPORT(widen_row);
 HWY_EXPORT(accumulate_row);
 
-void paint_row(std::span<Pixel> row, Pixel colour, const uint8_t* coverage) {
-  HWY_DYNAMIC_DISPATCH(paint_row)(row, colour, coverage);
+void paint_row(std::span<Pixel> row, Pixel color, const uint8_t* coverage) {
+  HWY_DYNAMIC_DISPATCH(paint_row)(row, color, coverage);
 }
 
-void paint_area(const Pixmap& target, const Area& area, Pixel colour, const Coverage& coverage) {
-  HWY_DYNAMIC_DISPATCH(paint_area)(target, area, colour, coverage);
+void paint_area(const Pixmap& target, const Area& area, Pixel color, const Coverage& coverage) {
+  HWY_DYNAMIC_DISPATCH(paint_area)(target, area, color, coverage);
 }
 
 void composite_row(std::span<Pixel> row, const Pixel* source, const uint8_t* coverage) {

@@ -12,10 +12,10 @@ namespace raster {
 inline constexpr int kPixelsPerStep = 8;
 
 // Each paints over `row`, weighted by `coverage` if that is not null.
-void paint_row(std::span<Pixel> row, Pixel colour, const uint8_t* coverage);
+void paint_row(std::span<Pixel> row, Pixel color, const uint8_t* coverage);
 void composite_row(std::span<Pixel> row, const Pixel* source, const uint8_t* coverage);
 // `area` lies in both grids.
-void paint_area(const Pixmap& target, const Area& area, Pixel colour, const Coverage& coverage);
+void paint_area(const Pixmap& target, const Area& area, Pixel color, const Coverage& coverage);
 
 void multiply_row(std::span<uint8_t> row, const uint8_t* factors);
 void scale_row(std::span<Pixel> row, const uint8_t* factors);

@@ -24,7 +24,7 @@ TEST(Checked, SaturatesFloats) {
   } cases[] = {{-1.9, -1},          {2147483647.5, INT32_MAX},  {1e300, INT32_MAX},
                {-1e300, INT32_MIN}, {-2147483648.0, INT32_MIN}, {NAN, 0}};
   for (const auto& c : cases) EXPECT_EQ(saturate_cast<int32_t>(c.value), c.expected) << c.value;
-  EXPECT_EQ(saturate_cast<uint64_t>(18446744073709551616.0F), UINT64_MAX);
+  EXPECT_EQ(saturate_cast<uint64_t>(18446744073709551616.0f), UINT64_MAX);
   EXPECT_EQ(saturate_cast<uint8_t>(-0.5), 0);
 }
 

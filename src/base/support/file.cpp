@@ -90,8 +90,8 @@ IoResult<> write_new_file(const std::string& path, Pieces content, std::optional
 
 // Where a chain of symbolic links ends, whether or not anything is there.
 std::filesystem::path follow_links(std::filesystem::path path) {
-  constexpr int kMostLinks = 40;
-  for (int i = 0; i < kMostLinks; ++i) {
+  constexpr int kMaxLinks = 40;
+  for (int i = 0; i < kMaxLinks; ++i) {
     std::error_code no_link;
     const auto target = std::filesystem::read_symlink(path, no_link);
     if (no_link) break;

@@ -17,7 +17,7 @@ namespace support {
 namespace {
 
 constexpr size_t kWorkerStack = size_t{8} << 20;
-constexpr size_t kMostWorkers = 255;
+constexpr size_t kMaxWorkers = 255;
 
 // std::thread cannot choose its stack size. Returns an errno value.
 int start_thread(pthread_t& thread, size_t stack_bytes, void* (*run)(void*), void* argument) {
@@ -141,7 +141,7 @@ size_t processor_count() {
 }
 
 void parallel_for(size_t count, FunctionRef<void(size_t)> task, size_t threads) {
-  threads = std::min({threads, count, kMostWorkers + 1});
+  threads = std::min({threads, count, kMaxWorkers + 1});
   Job job(count, task);
   if (threads > 1) {
     Pool::instance().run(job, threads - 1);

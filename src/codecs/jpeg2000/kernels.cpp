@@ -36,7 +36,7 @@ void inverse_rct(const ThreeRows& rows, size_t count) {
     const auto blue_difference = hn::LoadU(d, rows[1] + i);
     const auto red_difference = hn::LoadU(d, rows[2] + i);
     const auto green = hn::LoadU(d, rows[0] + i) -
-                       hn::Floor((blue_difference + red_difference) * hn::Set(d, 0.25F));
+                       hn::Floor((blue_difference + red_difference) * hn::Set(d, 0.25f));
     hn::StoreU(red_difference + green, d, rows[0] + i);
     hn::StoreU(green, d, rows[1] + i);
     hn::StoreU(blue_difference + green, d, rows[2] + i);
@@ -51,10 +51,10 @@ HWY_INLINE void convert_ycbcr(const ThreeRows& rows, size_t count, float middle,
     const auto cb = hn::LoadU(d, rows[1] + i) - hn::Set(d, middle);
     const auto cr = hn::LoadU(d, rows[2] + i) - hn::Set(d, middle);
     const auto green =
-        hn::NegMulAdd(hn::Set(d, 0.714136F), cr, hn::NegMulAdd(hn::Set(d, 0.344136F), cb, y));
-    hn::StoreU(finish(d, hn::MulAdd(hn::Set(d, 1.402F), cr, y)), d, rows[0] + i);
+        hn::NegMulAdd(hn::Set(d, 0.714136f), cr, hn::NegMulAdd(hn::Set(d, 0.344136f), cb, y));
+    hn::StoreU(finish(d, hn::MulAdd(hn::Set(d, 1.402f), cr, y)), d, rows[0] + i);
     hn::StoreU(finish(d, green), d, rows[1] + i);
-    hn::StoreU(finish(d, hn::MulAdd(hn::Set(d, 1.772F), cb, y)), d, rows[2] + i);
+    hn::StoreU(finish(d, hn::MulAdd(hn::Set(d, 1.772f), cb, y)), d, rows[2] + i);
   });
 }
 

@@ -9,7 +9,7 @@
 namespace tavorine_jpeg2000::kernels {
 
 // Added before truncation, it rounds to the nearest integer with halves away from zero.
-inline constexpr float kJustUnderHalf = 0.49999997F;
+inline constexpr float kJustUnderHalf = 0.49999997f;
 
 using ThreeRows = std::array<float*, 3>;
 

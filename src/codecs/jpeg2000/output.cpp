@@ -16,7 +16,7 @@ Result<ComponentData> look_up(const ComponentData& indices, const PaletteBox& pa
   ComponentData channel{indices.samples, palette.column_bit_depths[column]};
   for (float& sample : channel.samples) {
     const auto index = support::saturate_cast<uint32_t>(sample + kernels::kJustUnderHalf);
-    if (sample <= -0.5F || index >= rows) return fail(DecodeError::InvalidPaletteMapping);
+    if (sample <= -0.5f || index >= rows) return fail(DecodeError::InvalidPaletteMapping);
     sample = static_cast<float>(palette.entries[index * columns + column]);
   }
   return channel;
@@ -69,7 +69,7 @@ Result<> reencode_lab(std::span<ComponentData> channels, const LabParameters& pa
   const float middle = channels[0].mid_value();
   const struct {
     float default_range, default_offset, output_range, output_offset;
-  } axes[] = {{100, 0, 100, 0}, {170, middle, 255, 128}, {200, middle * 0.75F, 255, 128}};
+  } axes[] = {{100, 0, 100, 0}, {170, middle, 255, 128}, {200, middle * 0.75f, 255, 128}};
   for (size_t i = 0; i < 3; ++i) {
     const float range = parameters.range[i] ? *parameters.range[i] : axes[i].default_range;
     const float offset = parameters.offset[i] ? *parameters.offset[i] : axes[i].default_offset;

@@ -25,7 +25,7 @@ std::optional<SoftMask::TransferTable> read_transfer(const Dict& dict) {
   if (!function) return std::nullopt;
   SoftMask::TransferTable table{};
   for (int i = 0; i < 256; ++i) {
-    const auto outputs = function->eval(i / 255.0F);
+    const auto outputs = function->eval(i / 255.0f);
     if (outputs && !outputs->empty()) table[i] = quantize((*outputs)[0]);
   }
   return table;

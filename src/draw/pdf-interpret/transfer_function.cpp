@@ -18,7 +18,7 @@ struct ActiveTransferFunction::Repr {
   Tables tabulate() const {
     Tables result;
     for (size_t channel = 0; channel < 3; ++channel) {
-      for (int i = 0; i < 256; ++i) result[channel][i] = quantize(apply(channel, i / 255.0F));
+      for (int i = 0; i < 256; ++i) result[channel][i] = quantize(apply(channel, i / 255.0f));
     }
     return result;
   }

@@ -69,8 +69,8 @@ void Renderer::with_blend_mode(support::FunctionRef<void()> draw) {
 
 void Renderer::with_paint(const Paint& paint, support::FunctionRef<Rect()> bounds,
                           support::FunctionRef<void(const raster::Paint&)> draw) {
-  if (const auto* colour = std::get_if<pdf_interpret::Color>(&paint)) {
-    return with_blend_mode([&] { draw(to_pixel(colour->to_rgba8())); });
+  if (const auto* color = std::get_if<pdf_interpret::Color>(&paint)) {
+    return with_blend_mode([&] { draw(to_pixel(color->to_rgba8())); });
   }
   const auto& pattern = std::get<pdf_interpret::Pattern>(paint);
   const pdf_interpret::ShadingPattern* shading = pattern.as_shading();
@@ -199,7 +199,7 @@ void Renderer::draw_image(const pdf_interpret::Image& image, const Affine& trans
       raster::draw_stencil(canvas_, borrow(*plane), decoded, source, placement, edges);
     });
   }
-  raster::Image samples{.colour = borrow(*plane), .owner = decoded};
+  raster::Image samples{.color = borrow(*plane), .owner = decoded};
   if (plane->format == raster::SampleFormat::Bit1) {
     const auto& [zero, one] = plane->bit_colors;
     samples.low = raster::premultiply(zero[0], zero[1], zero[2]);

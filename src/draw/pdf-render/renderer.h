@@ -11,8 +11,8 @@
 
 namespace pdf_render {
 
-inline raster::Pixel to_pixel(pdf_interpret::Rgba8 colour) {
-  return raster::premultiply(colour.r, colour.g, colour.b, colour.a);
+inline raster::Pixel to_pixel(pdf_interpret::Rgba8 color) {
+  return raster::premultiply(color.r, color.g, color.b, color.a);
 }
 
 // The device that draws onto a canvas. It borrows the canvas and the caches.

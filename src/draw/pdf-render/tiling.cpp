@@ -15,7 +15,7 @@ using pdf_interpret::TilingPattern;
 constexpr double kLongestCell = 3000;
 constexpr double kSmallTile = 256 * 256;
 // Up to this many cells are drawn one by one where a tile would be larger than what it paints.
-constexpr double kMostDirectCells = 16;
+constexpr double kMaxDirectCells = 16;
 
 // How one axis of pattern space is laid onto the pixels of a tile.
 struct TileAxis {
@@ -121,7 +121,7 @@ raster::Paint tiling_paint(const TilingPattern& pattern, const raster::Area& are
   const double tile_pixels = std::max(box.width(), columns.step) * pattern.matrix().x_scale() *
                              std::max(box.height(), rows.step) * pattern.matrix().y_scale();
   // A quarter, so that a single cell that fits its area is drawn sharp, not resampled.
-  if (columns.count * rows.count <= kMostDirectCells &&
+  if (columns.count * rows.count <= kMaxDirectCells &&
       tile_pixels > std::max(kSmallTile, area.size() / 4.0)) {
     return single_cells(pattern, columns, rows, area, caches);
   }

@@ -17,7 +17,7 @@ constexpr double kThinnestMarkup = 0.5;
 constexpr double kSquiggleStep = 4;
 constexpr double kSquiggleHeight = 2;
 // Far wider than any page; a box that needs more gets longer steps.
-constexpr double kMostSquiggleSteps = 100'000;
+constexpr double kMaxSquiggleSteps = 100'000;
 
 class Drawing {
  public:
@@ -115,7 +115,7 @@ class Drawing {
 
   void squiggle() {
     begin_markup();
-    const double step = std::max(kSquiggleStep, out_.width() / kMostSquiggleSteps);
+    const double step = std::max(kSquiggleStep, out_.width() / kMaxSquiggleSteps);
     double y = kSquiggleHeight;
     out_.move_to(0, y);
     for (double x = 0; x < out_.width();) {

@@ -59,7 +59,7 @@ Placement::Placement(const font::Glyph& glyph, const Affine& to_page) {
 class WordGapRule {
  public:
   void add_sample(double advance) {
-    if (samples_.size() == kMostSamples) return;
+    if (samples_.size() == kMaxSamples) return;
     samples_.push_back(advance);
     smallest_ = std::min(smallest_, advance);
     largest_ = std::max(largest_, advance);
@@ -76,7 +76,7 @@ class WordGapRule {
   }
 
  private:
-  static constexpr size_t kMostSamples = 4096;
+  static constexpr size_t kMaxSamples = 4096;
   static constexpr size_t kStep = 32;
   static constexpr double kShareOfMedian = 0.3;
 

@@ -16,30 +16,30 @@ constexpr Rect kUnitSquare{0, 0, 1, 1};
 // One shader, showing through the alpha of another.
 class MaskedShader final : public Shader {
  public:
-  MaskedShader(ShaderPointer colour, ShaderPointer mask)
-      : colour_(std::move(colour)), mask_(std::move(mask)) {}
+  MaskedShader(ShaderPointer color, ShaderPointer mask)
+      : color_(std::move(color)), mask_(std::move(mask)) {}
 
   void shade(int x, int y, std::span<Pixel> out) const override {
     mask_->shade(x, y, out);
     for (size_t done = 0; done < out.size(); done += kChunk) {
       const std::span part = out.subspan(done, std::min(kChunk, out.size() - done));
       if (std::ranges::all_of(part, [](Pixel pixel) { return pixel == kTransparent; })) continue;
-      Pixel colours[kChunk];
-      colour_->shade(x + static_cast<int>(done), y, {colours, part.size()});
-      for (size_t i = 0; i < part.size(); ++i) part[i] = scale(colours[i], alpha_of(part[i]));
+      Pixel colors[kChunk];
+      color_->shade(x + static_cast<int>(done), y, {colors, part.size()});
+      for (size_t i = 0; i < part.size(); ++i) part[i] = scale(colors[i], alpha_of(part[i]));
     }
   }
-  size_t held_bytes() const override { return colour_->held_bytes() + mask_->held_bytes(); }
+  size_t held_bytes() const override { return color_->held_bytes() + mask_->held_bytes(); }
 
  private:
   static constexpr size_t kChunk = 256;
 
-  ShaderPointer colour_;
+  ShaderPointer color_;
   ShaderPointer mask_;
 };
 
-Image shape_in(Pixel colour, const Plane& shape, std::shared_ptr<const void> owner) {
-  return {.colour = shape, .low = kTransparent, .high = colour, .owner = std::move(owner)};
+Image shape_in(Pixel color, const Plane& shape, std::shared_ptr<const void> owner) {
+  return {.color = shape, .low = kTransparent, .high = color, .owner = std::move(owner)};
 }
 
 // Moves both ends of an axis outward to pixel boundaries, unless the samples are enlarged.
@@ -82,7 +82,7 @@ class Placer {
   // The alpha plane, if any, has the size of the colours.
   ShaderPointer shader_for(const Image& image) const {
     const Affine to_device =
-        placement_ * Affine::scale(1.0 / image.colour.width, 1.0 / image.colour.height);
+        placement_ * Affine::scale(1.0 / image.color.width, 1.0 / image.color.height);
     if (to_device.b == 0 && to_device.c == 0) return resample(image, to_device, area_);
     if (!to_device.keeps_axes()) return slanted(image, to_device);
     constexpr Affine kSwapAxes{0, 1, 1, 0, 0, 0};
@@ -94,7 +94,7 @@ class Placer {
   // Reduces the visible part along its own axes first, since sampling alone would skip samples.
   ShaderPointer slanted(const Image& image, const Affine& to_device) const {
     const Rect seen = to_device.inverse().value_or(Affine{}).map_bounds(area_.rect());
-    const Area whole{0, 0, image.colour.width, image.colour.height};
+    const Area whole{0, 0, image.color.width, image.color.height};
     Area part = whole.touched_by(seen.inflated(1, 1));
     if (part.is_empty()) part = {0, 0, 1, 1};
     const double longest = std::min(2 * (area_.width() + area_.height()), 8192);
@@ -125,10 +125,10 @@ class Placer {
 }  // namespace
 
 void draw_image(Canvas& canvas, const Image& image, const Affine& placement, Edges edges) {
-  const Placer placer(canvas, fitted(placement, image.colour, edges), edges);
+  const Placer placer(canvas, fitted(placement, image.color, edges), edges);
   if (!placer.is_visible()) return;
   const auto& alpha = image.alpha;
-  if (!alpha || (alpha->width == image.colour.width && alpha->height == image.colour.height)) {
+  if (!alpha || (alpha->width == image.color.width && alpha->height == image.color.height)) {
     return placer.fill(placer.shader_for(image));
   }
   Image opaque = image;
@@ -139,8 +139,8 @@ void draw_image(Canvas& canvas, const Image& image, const Affine& placement, Edg
 
 void draw_stencil(Canvas& canvas, const Plane& shape, std::shared_ptr<const void> owner,
                   const Paint& paint, const Affine& placement, Edges edges) {
-  if (const Pixel* colour = std::get_if<Pixel>(&paint)) {
-    return draw_image(canvas, shape_in(*colour, shape, std::move(owner)), placement, edges);
+  if (const Pixel* color = std::get_if<Pixel>(&paint)) {
+    return draw_image(canvas, shape_in(*color, shape, std::move(owner)), placement, edges);
   }
   const Placer placer(canvas, fitted(placement, shape, edges), edges);
   if (!placer.is_visible()) return;

@@ -14,7 +14,7 @@ class Canvas;
 
 // Samples in the format in which they were decoded.
 struct Image {
-  Plane colour;
+  Plane color;
   // What 0 and 255 stand for in a colour plane with one channel.
   Pixel low = kBlack;
   Pixel high = kWhite;

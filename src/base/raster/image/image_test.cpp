@@ -90,10 +90,10 @@ TEST(Image, InterpolatesWhenEnlarged) {
   EXPECT_EQ(*drawn(image, {2e9, 0, 0, 2e9, -1e9, -1e9}, 4, 4).at(1, 1), grey(100));
 }
 
-TEST(Image, WeightsColourByAlpha) {
+TEST(Image, WeightsColorByAlpha) {
   const ByteVector rgb{255, 0, 0, 0, 255, 0};
   const ByteVector alpha{255, 0};
-  Image image{.colour = plane(rgb, 2, 1, SampleFormat::Rgb8),
+  Image image{.color = plane(rgb, 2, 1, SampleFormat::Rgb8),
               .alpha = plane(alpha, 2, 1, SampleFormat::Gray8)};
   EXPECT_EQ(*drawn(image, {}, 1, 1).at(0, 0), premultiply(255, 0, 0, 128));
 

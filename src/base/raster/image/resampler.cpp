@@ -44,7 +44,7 @@ const uint8_t* bytes_of(const Plane& plane, int y, int from, int to, std::vector
 }
 
 struct Scratch {
-  std::vector<uint8_t> colour;
+  std::vector<uint8_t> color;
   std::vector<uint8_t> alpha;
   std::vector<Pixel> joined;
   // No entry is above 255 between rows, whatever row it is left from.
@@ -55,14 +55,14 @@ class Resampler final : public Shader {
  public:
   Resampler(const Image& image, const geometry::Affine& to_device, const Area& area)
       : image_(image),
-        channels_(image.alpha                                 ? 4
-                  : image.colour.format == SampleFormat::Rgb8 ? 3
-                                                              : 1),
-        columns_(image.colour.width, to_device.a, to_device.e, area.x0, area.x1,
+        channels_(image.alpha                                ? 4
+                  : image.color.format == SampleFormat::Rgb8 ? 3
+                                                             : 1),
+        columns_(image.color.width, to_device.a, to_device.e, area.x0, area.x1,
                  channels_ == 1 ? 4 : 1),
-        rows_(image.colour.height, to_device.d, to_device.f, area.y0, area.y1) {
+        rows_(image.color.height, to_device.d, to_device.f, area.y0, area.y1) {
     if (channels_ == 1) columns_.reverse_fours();
-    if (image.colour.format == SampleFormat::Rgb8) return;
+    if (image.color.format == SampleFormat::Rgb8) return;
     for (size_t i = 0; i < ramp_.size(); ++i) {
       ramp_[i] = scale(image.low, 255 - i) + scale(image.high, i);
     }
@@ -79,10 +79,10 @@ class Resampler final : public Shader {
                         : average_levels(means, from, x, out);
     }
     switch (count) {
-      case 1: return average_colours<1>(means, from, x, out);
-      case 2: return average_colours<2>(means, from, x, out);
-      case 3: return average_colours<3>(means, from, x, out);
-      default: return average_colours(means, from, x, out);
+      case 1: return average_colors<1>(means, from, x, out);
+      case 2: return average_colors<2>(means, from, x, out);
+      case 3: return average_colors<3>(means, from, x, out);
+      default: return average_colors(means, from, x, out);
     }
   }
 
@@ -90,7 +90,7 @@ class Resampler final : public Shader {
     return channels_ == 3 || (channels_ == 1 && alpha_of(image_.low & image_.high) == 255);
   }
   size_t held_bytes() const override {
-    return sizeof *this + image_.colour.size_bytes() +
+    return sizeof *this + image_.color.size_bytes() +
            (image_.alpha ? image_.alpha->size_bytes() : 0) + columns_.size_bytes() +
            rows_.size_bytes();
   }
@@ -98,7 +98,7 @@ class Resampler final : public Shader {
  private:
   // The mean of the rows under pixel row `y`, from sample `from` on. It can be read up to `reach`.
   const uint16_t* average_rows(int y, int from, int64_t reach, Scratch& scratch) const {
-    const int to = static_cast<int>(std::min<int64_t>(reach, image_.colour.width));
+    const int to = static_cast<int>(std::min<int64_t>(reach, image_.color.width));
     const std::span means = room_in(scratch.means, (reach - from + 1) * channels_)
                                 .first(static_cast<size_t>(to - from) * channels_);
     const uint16_t* weight = rows_.weights(y);
@@ -114,14 +114,14 @@ class Resampler final : public Shader {
 
   // With alpha they are premultiplied, so that the colour of a hidden sample has no weight.
   const uint8_t* samples_of(int y, int from, int to, Scratch& scratch) const {
-    const uint8_t* const colour = bytes_of(image_.colour, y, from, to, scratch.colour);
-    if (!image_.alpha) return colour;
+    const uint8_t* const color = bytes_of(image_.color, y, from, to, scratch.color);
+    if (!image_.alpha) return color;
     const uint8_t* const alpha = bytes_of(*image_.alpha, y, from, to, scratch.alpha);
     const std::span joined = room_in(scratch.joined, to - from);
-    if (image_.colour.format == SampleFormat::Rgb8) {
-      widen_row(joined, colour);
+    if (image_.color.format == SampleFormat::Rgb8) {
+      widen_row(joined, color);
     } else {
-      for (size_t i = 0; i < joined.size(); ++i) joined[i] = ramp_[colour[i]];
+      for (size_t i = 0; i < joined.size(); ++i) joined[i] = ramp_[color[i]];
     }
     scale_row(joined, alpha);
     return reinterpret_cast<const uint8_t*>(joined.data());
@@ -143,16 +143,16 @@ class Resampler final : public Shader {
   }
 
   template <int kCount = 0>
-  void average_colours(const uint16_t* means, int from, int x, std::span<Pixel> out) const {
+  void average_colors(const uint16_t* means, int from, int x, std::span<Pixel> out) const {
     const int count = kCount != 0 ? kCount : columns_.count();
     const size_t channels = channels_;
     const Pixel opaque = channels == 3 ? kBlack : kTransparent;
     const int* first = columns_.first_sample(x);
     const uint16_t* weights = columns_.weights(x);
     for (Pixel& pixel : out) {
-      const uint16_t* const colours = means + (*first++ - from) * channels;
+      const uint16_t* const colors = means + (*first++ - from) * channels;
       uint64_t sum = 0x0080'0080'0080'0080;
-      for (int i = 0; i < count; ++i) sum += load_four(colours + i * channels) * weights[i];
+      for (int i = 0; i < count; ++i) sum += load_four(colors + i * channels) * weights[i];
       sum = (sum >> 8) & 0x00FF'00FF'00FF'00FF;
       sum |= sum >> 8;
       pixel = (sum & 0xFFFF) | ((sum >> 16) & 0xFFFF'0000) | opaque;

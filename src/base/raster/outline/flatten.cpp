@@ -11,7 +11,7 @@ using geometry::Point;
 using geometry::Verb;
 
 constexpr double kTolerance = 0.05;
-constexpr double kMostSegments = 256;
+constexpr double kMaxSegments = 256;
 // Products of such coordinates are still finite.
 constexpr double kLargestCoordinate = 1e100;
 
@@ -28,7 +28,7 @@ void append_curve(std::vector<Point>& points, Point p1, Point p2, Point p3, Curv
   const double bend =
       std::sqrt(std::max(dot(first_bend, first_bend), dot(second_bend, second_bend)));
   const int steps =
-      1 + static_cast<int>(std::min(std::sqrt(bend * (0.75 / kTolerance)), kMostSegments));
+      1 + static_cast<int>(std::min(std::sqrt(bend * (0.75 / kTolerance)), kMaxSegments));
   support::spend_on_growth(points, steps + 2);
   const Point linear = 3 * (p1 - p0);
   const Point square = 3 * first_bend;

@@ -15,7 +15,7 @@ using geometry::Point;
 // In pixels: the ends of a thinner stroke do not show their direction.
 constexpr double kWideStroke = 3;
 // The round caps of one wide dash take hundreds of edges. Beyond this many, the line is solid.
-constexpr size_t kMostDashedEdges = size_t{1} << 22;
+constexpr size_t kMaxDashedEdges = size_t{1} << 22;
 
 // Draws the outline of a stroke around polylines. It works in pen space: the path's own space,
 // scaled so that no unit grows longer than a pixel on the device.
@@ -130,7 +130,7 @@ const EdgeList& Outliner::stroke(const geometry::Path& path, const Affine& trans
   Pen pen(style, width, to_device, edges_, corners_);
   const CurveEnds ends = width > kWideStroke ? CurveEnds::Tangents : CurveEnds::Chords;
   if (auto dasher = Dasher::create(style.dash_array, style.dash_offset, scale, near)) {
-    const auto has_room = [&] { return edges_.edges().size() <= kMostDashedEdges; };
+    const auto has_room = [&] { return edges_.edges().size() <= kMaxDashedEdges; };
     const auto trace_dash = [&](const Polyline& dash) {
       if (has_room()) pen.trace(dash);
     };

@@ -72,8 +72,8 @@ class Passes {
   // False if the data prove to be damaged.
   bool run(int pass, int bit_plane) {
     const auto weight = static_cast<float>(uint32_t{1} << bit_plane);
-    first_values_ = {1.5F * weight, -1.5F * weight};
-    corrections_ = {-0.5F * weight, 0.5F * weight};
+    first_values_ = {1.5f * weight, -1.5f * weight};
+    corrections_ = {-0.5f * weight, 0.5f * weight};
     const bool is_raw = is_raw_pass(pass, style_);
     bool is_sound = true;
     switch (kind_of_pass(pass)) {
@@ -244,7 +244,7 @@ class Passes {
 
 // Annex H: the encoder has shifted the region of interest above all other coefficients.
 void undo_region_shift(std::span<float> values, int shift) {
-  const float threshold = std::ldexp(1.0F, shift);
+  const float threshold = std::ldexp(1.0f, shift);
   for (float& value : values) {
     if (std::abs(value) >= threshold) value /= threshold;
   }

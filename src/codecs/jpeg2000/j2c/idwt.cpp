@@ -24,16 +24,16 @@ struct Filter53 {
 
   template <bool kMayFuse, typename D, typename V>
   static HWY_INLINE V lift(D d, int step, V sample, V sum) {
-    if (step == 0) return sample - hn::Floor((sum + hn::Set(d, 2)) * hn::Set(d, 0.25F));
-    return sample + hn::Floor(sum * hn::Set(d, 0.5F));
+    if (step == 0) return sample - hn::Floor((sum + hn::Set(d, 2)) * hn::Set(d, 0.25f));
+    return sample + hn::Floor(sum * hn::Set(d, 0.5f));
   }
 };
 
 struct Filter97 {
   static constexpr int kSteps = 4;
-  static constexpr float kScales[2] = {1.230174104914001F, 0.812893092632293701F};
-  static constexpr float kFactors[kSteps] = {-0.443506852043971F, -0.882911075530934F,
-                                             0.052980118572961F, 1.586134342059924F};
+  static constexpr float kScales[2] = {1.230174104914001f, 0.812893092632293701f};
+  static constexpr float kFactors[kSteps] = {-0.443506852043971f, -0.882911075530934f,
+                                             0.052980118572961f, 1.586134342059924f};
 
   template <bool kMayFuse, typename D, typename V>
   static HWY_INLINE V lift(D d, int step, V sample, V sum) {
@@ -55,7 +55,7 @@ HWY_INLINE void lift_row(int step, float* row, const float* before, const float*
 // A signal of one sample is not filtered, only halved if it is high-pass.
 template <typename Filter>
 float scale_of(uint32_t parity, size_t length) {
-  if (length == 1) return parity == 1 ? 0.5F : 1;
+  if (length == 1) return parity == 1 ? 0.5f : 1;
   return Filter::kScales[parity];
 }
 

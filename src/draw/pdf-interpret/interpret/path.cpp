@@ -22,7 +22,7 @@ void draw_hairline(Device& device, const Rect& bounds, const geometry::Affine& c
   diagonal.move_to({bounds.x0, bounds.y0});
   diagonal.line_to({bounds.x1, bounds.y1});
   device.draw_path(diagonal, ctm, paint,
-                   StrokeProps{.line_width = 0.001F, .line_join = LineJoin::Bevel});
+                   StrokeProps{.line_width = 0.001f, .line_join = LineJoin::Bevel});
 }
 
 Paint place_pattern(const PaintData& side, const State& state) {

@@ -20,7 +20,7 @@ constexpr Rect kDeviceLimits{-65536, -65536, 65536, 65536};
 constexpr double kRoundingMargin = 1e-6;
 constexpr size_t kRampSteps = 4096;
 constexpr int64_t kMaxOverdraw = 64;
-constexpr int64_t kLeastWork = int64_t{1} << 26;
+constexpr int64_t kMinWork = int64_t{1} << 26;
 constexpr Interval kSampleRange{0, 255};
 
 // Leaves out NaN, as min and max do with their second argument.
@@ -102,7 +102,7 @@ MeshRaster::MeshRaster(const Mesh& mesh, const geometry::Affine& to_device, cons
   support::spend_work(4 * pixels);
   values_.resize(pixels);
   covered_.resize(pixels);
-  work_left_ = kLeastWork + kMaxOverdraw * pixels;
+  work_left_ = kMinWork + kMaxOverdraw * pixels;
   if (mesh.ramp) {
     const auto extent = support::saturate_cast<uint32_t>(bounds.width() + bounds.height());
     ramp_ = mesh.ramp->table(std::min<size_t>(4 * size_t{extent}, kRampSteps));

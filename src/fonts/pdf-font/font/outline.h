@@ -54,7 +54,7 @@ using support::fail;
 
 // [a b c d e f], from design units to text space.
 using FontMatrix = std::array<float, 6>;
-inline constexpr FontMatrix kDefaultFontMatrix = {0.001F, 0, 0, 0.001F, 0, 0};
+inline constexpr FontMatrix kDefaultFontMatrix = {0.001f, 0, 0, 0.001f, 0, 0};
 
 // The box around a glyph's points, control points included, in design units.
 struct GlyphBounds {

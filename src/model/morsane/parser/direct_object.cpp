@@ -39,7 +39,7 @@ struct Digits {
 
 float to_real(std::string_view text, const Digits& digits, size_t decimals) {
   // Both operands are exact, so that the one division rounds correctly.
-  constexpr float kPowersOfTen[] = {1e0F, 1e1F, 1e2F, 1e3F, 1e4F, 1e5F, 1e6F, 1e7F};
+  constexpr float kPowersOfTen[] = {1e0f, 1e1f, 1e2f, 1e3f, 1e4f, 1e5f, 1e6f, 1e7f};
   if (digits.count >= std::size(kPowersOfTen)) return support::parse_float(text).value_or(0);
   const float magnitude = static_cast<float>(digits.value) / kPowersOfTen[decimals];
   return text.front() == '-' ? -magnitude : magnitude;

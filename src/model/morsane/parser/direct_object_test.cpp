@@ -30,7 +30,7 @@ TEST(DirectObject, ReadsOneValueAndLeavesTheRest) {
       {"-9223372036854775808", INT64_MIN},
       {"5.", 5.0},
       {"-.5e3", -0.5, "e3"},
-      {"1.2.3", 1.2F, ".3"},
+      {"1.2.3", 1.2f, ".3"},
       {"+16777217.000001", 16777218.0},
       {"1000000000000000000000000000000000000000.", INFINITY},
       {"[truefalse null]x", Array{true, false, Null()}, "x"},

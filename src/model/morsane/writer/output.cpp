@@ -35,9 +35,9 @@ std::vector<support::Bytes> Output::pieces() const {
 // Spare bytes have to be cleared, so their number follows what has been written: a single operand
 // of a content stream pays for next to none.
 void Output::grow(size_t needed) {
-  constexpr size_t kMostSpare = 16384;
+  constexpr size_t kMaxSpare = 16384;
   const size_t size = used();
-  buffer_.resize(size + needed + std::min(size - start_, kMostSpare));
+  buffer_.resize(size + needed + std::min(size - start_, kMaxSpare));
   move_cursor(size);
 }
 

@@ -39,8 +39,8 @@ class Output {
     fill(text.size(), [&](char* to) { return std::ranges::copy(text, to).out; });
   }
   void put_integer(std::integral auto value) {
-    constexpr size_t kMostDigits = 20;
-    fill(kMostDigits, [&](char* to) { return std::to_chars(to, to + kMostDigits, value).ptr; });
+    constexpr size_t kMaxDigits = 20;
+    fill(kMaxDigits, [&](char* to) { return std::to_chars(to, to + kMaxDigits, value).ptr; });
   }
   // Borrowed data must outlive the pieces.
   void put_data(support::Bytes data);

@@ -10,7 +10,7 @@ namespace tavorine_morsane::writer {
 namespace {
 
 // Of the parentheses inside a literal string; the parser takes no more.
-constexpr size_t kMostNesting = 100;
+constexpr size_t kMaxNesting = 100;
 
 constexpr auto kPlainInName = [] {
   std::array<bool, 256> plain{};
@@ -46,7 +46,7 @@ std::optional<std::vector<size_t>> find_unclosed(std::string_view text) {
   std::vector<size_t> open;
   for (size_t i = 0; i < text.size(); ++i) {
     if (text[i] == '(') {
-      if (open.size() == kMostNesting) return std::nullopt;
+      if (open.size() == kMaxNesting) return std::nullopt;
       open.push_back(i);
     } else if (text[i] == ')' && !open.empty()) {
       open.pop_back();

@@ -37,7 +37,7 @@ TEST(Array, ReadsFixedShapes) {
   EXPECT_FALSE(parse_object<Triple>("[1 2]"));
   EXPECT_FALSE(parse_object<Triple>("[1 2 3 4]"));
 
-  EXPECT_EQ(parse_object<Rect>("[612 0.1 0 792 5]"), (Rect{0, 0.1F, 612, 792}));
+  EXPECT_EQ(parse_object<Rect>("[612 0.1 0 792 5]"), (Rect{0, 0.1f, 612, 792}));
   EXPECT_FALSE(parse_object<Rect>("[0 0 612]"));
   EXPECT_EQ(parse_object<geometry::Affine>("[1 2 3 4 5 6]"), (geometry::Affine{1, 2, 3, 4, 5, 6}));
 

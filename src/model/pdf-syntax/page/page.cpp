@@ -92,7 +92,7 @@ Rect Page::intersected_crop_box() const { return crop_box().intersect(media_box(
 Rotation Page::rotation() const { return parsed().rotation; }
 
 PageSize Page::render_dimensions() const {
-  constexpr float kNegligible = 1.0F / 4096;
+  constexpr float kNegligible = 1.0f / 4096;
   Rect box = intersected_crop_box();
   // An infinite box can have a side that is not a number.
   const auto has_extent = [](double side) { return static_cast<float>(side) > kNegligible; };

@@ -10,7 +10,7 @@
 namespace formcalc_interpreter::builtins {
 namespace {
 
-constexpr size_t kMostMonths = 12'000;
+constexpr size_t kMaxMonths = 12'000;
 
 using Three = std::array<double, 3>;
 
@@ -76,11 +76,11 @@ Result<Value> builtin_cterm(const Arguments& args) {
   return std::log(future / present) / std::log(1 + rate);
 }
 
-constexpr int kMostIterations = 100;
+constexpr int kMaxIterations = 100;
 
 double rate_by_newton(double principal, double payment, double periods) {
   double rate = 0.1;
-  for (int i = 0; i < kMostIterations; ++i) {
+  for (int i = 0; i < kMaxIterations; ++i) {
     const double discount = std::pow(1 + rate, -periods);
     const double slope =
         payment * (periods * discount / ((1 + rate) * rate) - (1 - discount) / (rate * rate));
@@ -95,7 +95,7 @@ double rate_by_newton(double principal, double payment, double periods) {
 double rate_by_bisection(double principal, double payment, double periods) {
   double low = 0;
   double high = payment / principal;
-  for (int i = 0; i < kMostIterations; ++i) {
+  for (int i = 0; i < kMaxIterations; ++i) {
     const double middle = (low + high) / 2;
     (present_value(payment, middle, periods) > principal ? low : high) = middle;
   }
@@ -105,7 +105,7 @@ double rate_by_bisection(double principal, double payment, double periods) {
 Result<Value> builtin_apr(const Arguments& args) {
   TRY_ASSIGN(const Three given,
              three_positive(args, "Apr", "principal, payment, and period count"));
-  TRY(args.budget.charge_work(kMostIterations));
+  TRY(args.budget.charge_work(kMaxIterations));
   const auto [principal, payment, periods] = given;
   const double rate = rate_by_newton(principal, payment, periods);
   // Newton's method overshoots on long loans at low rates.
@@ -126,8 +126,8 @@ struct Schedule {
       return runtime_error(fmt::format("{} requires positive month indexes", name));
     }
     const size_t last = first + months - 1;
-    if (last > kMostMonths) {
-      return runtime_error(fmt::format("{} supports at most {} months", name, kMostMonths));
+    if (last > kMaxMonths) {
+      return runtime_error(fmt::format("{} supports at most {} months", name, kMaxMonths));
     }
     TRY(args.budget.charge_work(last / 16));
     return Schedule{given[0], given[1] / 12, given[2], first, last};

@@ -15,7 +15,7 @@ Result<Value> builtin_ceil(const Arguments& args) { return std::ceil(args.number
 Result<Value> builtin_floor(const Arguments& args) { return std::floor(args.number(0)); }
 
 Result<Value> builtin_round(const Arguments& args) {
-  return round_to(args.number(0), std::min(args.count(1), kMostPlaces));
+  return round_to(args.number(0), std::min(args.count(1), kMaxPlaces));
 }
 
 Result<Value> builtin_mod(const Arguments& args) {

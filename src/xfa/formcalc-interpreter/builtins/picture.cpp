@@ -16,7 +16,7 @@ namespace formcalc_interpreter::builtins {
 namespace {
 
 // Beyond these a double has nothing but noise to show.
-constexpr size_t kMostDecimals = 20;
+constexpr size_t kMaxDecimals = 20;
 
 std::optional<std::string_view> extract_picture_body(std::string_view picture,
                                                      std::string_view category) {
@@ -68,7 +68,7 @@ std::string format_number(std::string_view body, const std::string& value) {
   const size_t places =
       pictures.size() == 2 ? std::ranges::count_if(pictures[1], is_digit_symbol) : 0;
 
-  const std::string rounded = fixed_text(x, std::min(places, kMostDecimals));
+  const std::string rounded = fixed_text(x, std::min(places, kMaxDecimals));
   const bool is_negative = rounded.starts_with('-');
   const auto digits = support::split(std::string_view(rounded).substr(is_negative ? 1 : 0), ".");
   std::string out = fill_integer(pictures[0], std::string(digits.front()));

@@ -21,6 +21,6 @@ inline std::string fixed_text(double x, size_t places) {
   return fmt::format("{:.{}f}", rounded == 0 ? 0.0 : rounded, places);
 }
 
-inline constexpr size_t kMostPlaces = 12;
+inline constexpr size_t kMaxPlaces = 12;
 
 }  // namespace formcalc_interpreter::builtins

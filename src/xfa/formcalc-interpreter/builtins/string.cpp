@@ -104,7 +104,7 @@ Result<Value> builtin_space(const Arguments& args) {
 Result<Value> builtin_str(const Arguments& args) {
   const size_t width = args.count(1, 10);
   TRY(args.budget.check_room(width));
-  const std::string text = fixed_text(args.number(0), std::min(args.count(2), kMostPlaces));
+  const std::string text = fixed_text(args.number(0), std::min(args.count(2), kMaxPlaces));
   if (text.size() > width) return std::string(width, '*');
   return std::string(width - text.size(), ' ') + text;
 }

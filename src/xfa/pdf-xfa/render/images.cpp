@@ -18,10 +18,10 @@ using tavorine_morsane::Dictionary;
 using tavorine_morsane::Document;
 using tavorine_morsane::Stream;
 
-constexpr size_t kMostPixels = 64'000'000;
+constexpr size_t kMaxPixels = 64'000'000;
 
 bool is_acceptable_size(int width, int height) {
-  return width > 0 && height > 0 && support::product_fits(kMostPixels, width, height);
+  return width > 0 && height > 0 && support::product_fits(kMaxPixels, width, height);
 }
 
 Dictionary image_dictionary(int width, int height, const char* color_space) {

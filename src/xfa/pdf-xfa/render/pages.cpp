@@ -7,7 +7,7 @@ namespace {
 
 using namespace tavorine_morsane;
 
-constexpr size_t kMostOutput = 256 << 20;
+constexpr size_t kMaxOutput = 256 << 20;
 
 bool is_page_side(double points) { return points >= 1 && points <= 14'400; }
 
@@ -22,7 +22,7 @@ pdf_xfa::Result<Document> draw_pages(const xfa_layout_engine::layout::LayoutDom&
   ImageResources images(document);
 
   Array kids;
-  size_t room = kMostOutput;
+  size_t room = kMaxOutput;
   for (const auto& page : layout.pages) {
     if (!is_page_side(page.width) || !is_page_side(page.height)) {
       return pdf_xfa::fail(XfaError::Kind::RenderFailed, "page size out of range");

@@ -108,8 +108,8 @@ TEST(Cff, FindsEachGlyphsFontDict) {
     EXPECT_EQ(table.glyph_matrix(1), kDefaultFontMatrix);
     DummyOutline sink;
     EXPECT_EQ(table.outline(2, sink), fail(SubroutinesMissing));
-    EXPECT_FLOAT_EQ(table.glyph_matrix(2)[0], 0.002F);
-    EXPECT_FLOAT_EQ(table.glyph_matrix(2)[3], 0.002F);
+    EXPECT_FLOAT_EQ(table.glyph_matrix(2)[0], 0.002f);
+    EXPECT_FLOAT_EQ(table.glyph_matrix(2)[3], 0.002f);
   }
 }
 

@@ -54,7 +54,7 @@ bool read_font_matrix(Stream& stream, FontMatrix& matrix) {
   stream.next_token();
   for (float& value : matrix) {
     const std::string_view token = stream.next_token();
-    const auto number = token.empty() ? 0.0F : support::parse_float(token);
+    const auto number = token.empty() ? 0.0f : support::parse_float(token);
     if (!number) return false;
     value = *number;
   }

@@ -57,7 +57,7 @@ TEST(Type1, ReadsMatrixAndEncoding) {
       dup 8#101 /a put readonly def)",
                                           sound_section()))
                           .value();
-  EXPECT_EQ(table.font_matrix(), (FontMatrix{0.002F, 0, 0.0002F, 0.002F, 0, 0}));
+  EXPECT_EQ(table.font_matrix(), (FontMatrix{0.002f, 0, 0.0002f, 0.002f, 0, 0}));
   EXPECT_EQ(table.code_to_string(65), "a");
   EXPECT_EQ(table.code_to_string(66), std::nullopt);
   EXPECT_EQ(parse(type1_program("", sound_section()))->code_to_string(194), "acute");
