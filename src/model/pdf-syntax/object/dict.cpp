@@ -191,6 +191,7 @@ bool Dict::skip(Reader& reader, bool in_content_stream) {
 }
 
 Dict::Value Dict::find(std::string_view key) const {
+  support::spend_work(30);
   const Repr::Entry* entry = repr_ ? repr_->find(key) : nullptr;
   return entry ? repr_->value(*entry) : Value{};
 }
@@ -211,6 +212,7 @@ std::vector<Name> Dict::keys() const {
 
 std::vector<std::pair<Name, MaybeRef<Object>>> Dict::entries() const {
   if (!repr_) return {};
+  support::spend_work(200 * size() + raw_text().size());
   support::SmallVector<Repr::Entry, 16> sorted(repr_->entries());
   std::ranges::sort(sorted, {}, [&](const Repr::Entry& entry) { return repr_->key(entry); });
   std::vector<std::pair<Name, MaybeRef<Object>>> entries;
