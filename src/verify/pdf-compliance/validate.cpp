@@ -1,5 +1,6 @@
 #include "verify/pdf-compliance/validate.h"
 
+#include "model/pdf-syntax/pdf.h"
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/clause.h"
 
@@ -7,6 +8,11 @@ namespace pdf_compliance {
 namespace {
 
 using namespace check;
+
+// The work limit of one validation, many times what real files take. It grows faster with the file
+// than that of other calls, as every check may go over all of it.
+constexpr uint64_t kBaseWork = 9'000'000'000;
+constexpr uint64_t kWorkPerByte = 6000;
 
 // One bit for each level.
 using LevelSet = uint32_t;
@@ -146,16 +152,31 @@ constexpr GatedCheck kChecks[] = {
     {check_output_intent_destref},
 };
 
+std::vector<ComplianceIssue> run_checks(const pdf_syntax::Pdf& pdf, PdfALevel level,
+                                        uint64_t units) {
+  std::optional<Context> ctx;
+  try {
+    const support::WorkLimit limit(units);
+    ctx.emplace(pdf, level);
+    for (const auto& [run, levels] : kChecks) {
+      if (levels & only(level)) run(*ctx);
+    }
+    return ctx->take_issues();
+  } catch (const support::WorkLimitExceeded&) {
+    auto issues = ctx ? ctx->take_issues() : std::vector<ComplianceIssue>();
+    issues.push_back({.rule = "6.1.1",
+                      .message = "Validation stopped: the file takes too much work for its size"});
+    return issues;
+  }
+}
+
 }  // namespace
 
-ComplianceReport validate_pdfa(const pdf_syntax::Pdf& pdf, PdfALevel level) {
-  Context ctx(pdf, level);
-  for (const auto& [run, levels] : kChecks) {
-    if (levels & only(level)) run(ctx);
-  }
-
+ComplianceReport validate_pdfa(const pdf_syntax::Pdf& pdf, PdfALevel level,
+                               std::optional<uint64_t> max_work) {
+  const uint64_t units = max_work.value_or(kBaseWork + kWorkPerByte * pdf.data().bytes().size());
   ComplianceReport report{.level = level};
-  for (ComplianceIssue& issue : ctx.take_issues()) {
+  for (ComplianceIssue& issue : run_checks(pdf, level, units)) {
     const auto clause = clause_in_part(issue.rule, part_of(level));
     if (!clause) continue;
     issue.rule = std::string(*clause);

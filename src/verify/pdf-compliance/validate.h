@@ -16,6 +16,10 @@ std::optional<PdfALevel> detect_pdfa_level(const pdf_syntax::Pdf& pdf);
 // Runs every check that applies at `level`. What cannot be read is passed over. The content of the
 // XMP packet is not validated, and the checks have ceilings (see check/context.h), so a report
 // without errors is no certificate.
-ComplianceReport validate_pdfa(const pdf_syntax::Pdf& pdf, PdfALevel level);
+//
+// After `max_work` units (see support::WorkLimit) it stops, and ends the report with an
+// error that says so. By default that is some seconds' worth, and more for a larger file.
+ComplianceReport validate_pdfa(const pdf_syntax::Pdf& pdf, PdfALevel level,
+                               std::optional<uint64_t> max_work = {});
 
 }  // namespace pdf_compliance

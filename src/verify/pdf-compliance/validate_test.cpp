@@ -1,6 +1,9 @@
 #include "verify/pdf-compliance/validate.h"
 
+#include <fmt/core.h>
 #include <gmock/gmock.h>
+
+#include <functional>
 
 #include "base/support/utf.h"
 #include "model/pdf-syntax/testing/open.h"
@@ -85,6 +88,48 @@ TEST(Validate, ForbidsTransparencyGroupsInPart1Only) {
   const auto forbidden = Contains(StartsWith("6.4: Document uses transparency"));
   EXPECT_THAT(with_group(PdfALevel::A1b), forbidden);
   EXPECT_THAT(with_group(PdfALevel::A2b), Not(forbidden));
+}
+
+TEST(Validate, StopsWithAnErrorWhereSharingMultipliesTheWork) {
+  using fixtures::ref;
+  const auto repeated = [](std::string_view text, int count) {
+    std::string all;
+    for (int i = 0; i < count; ++i) all += fmt::format(fmt::runtime(text), i);
+    return all;
+  };
+  // Each adds something large to the file, and gives the entries of a page that uses it.
+  const std::function<std::string(ConformingFile&)> cases[] = {
+      [&](ConformingFile& file) {
+        return "/Annots " + ref(file.add("[" + repeated("<< /Subtype /Link /F 4 >>", 1000) + "]"));
+      },
+      [&](ConformingFile& file) {
+        const std::string array = ref(file.add("[" + repeated("1 ", 20'000) + "]"));
+        return "/Resources << /Font << /F << /Type /Font /Subtype " + array + " >> >> >>";
+      },
+      [&](ConformingFile& file) {
+        // Each list of streams is joined anew.
+        const std::string blank = ref(file.add_stream("", std::string(200'000, ' ')));
+        return "/Contents [" + blank + " {0} 0 R]";
+      },
+      [&](ConformingFile& file) {
+        const std::string name = ref(file.add("/" + std::string(1000, 'x')));
+        const std::string states = repeated("/G{} << /RI " + name + " >>", 50);
+        return "/Resources << /ExtGState " + ref(file.add("<<" + states + ">>")) + " >>";
+      }};
+  for (const auto& share : cases) {
+    for (const int pages : {1, 200}) {
+      ConformingFile file(PdfALevel::A2b);
+      const std::string entries = share(file);
+      for (int i = 0; i < pages; ++i) {
+        file.add_page("", "", fmt::format(fmt::runtime(entries), file.add_stream("", "")));
+      }
+      const auto report =
+          validate_pdfa(pdf_syntax::open_pdf(file.build()), file.level(), 80'000'000);
+      const bool stopped = !report.issues.empty() && report.issues.back().rule == "6.1.1";
+      EXPECT_EQ(stopped, pages > 1) << entries;
+      EXPECT_FALSE(stopped && report.compliant);
+    }
+  }
 }
 
 TEST(Clause, IsLookedUpOnce) {

@@ -1,5 +1,6 @@
 #include "verify/pdf-compliance/xmp.h"
 
+#include <algorithm>
 #include <pugixml.hpp>
 
 #include "base/support/unicode.h"
@@ -10,6 +11,9 @@
 
 namespace pdf_compliance {
 namespace {
+
+// Tags and attributes. Each takes about a hundred bytes in the parsed tree.
+constexpr ptrdiff_t kMaxMarkup = 4'000'000;
 
 // A packet starts with "<" or a byte-order mark, so a wide encoding shows in its first two bytes.
 bool is_wide(std::string_view packet) {
@@ -44,6 +48,9 @@ std::optional<PdfALevel> level_from(std::string_view part, std::string_view conf
 Identification read_identification(support::Bytes packet) {
   const std::string_view text = support::as_text(packet);
   if (is_wide(text)) return {.is_wide = true};
+
+  if (std::ranges::count_if(text, [](char c) { return c == '<' || c == '='; }) > kMaxMarkup)
+    return {};
 
   pugi::xml_document document;
   if (!support::is_valid_utf8(text) ||

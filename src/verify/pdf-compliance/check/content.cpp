@@ -82,13 +82,8 @@ struct PageStreams {
   Identity id = nullptr;
 };
 
-PageStreams read_page_streams(Context& ctx, const Dict& page) {
-  PageStreams found;
-  if (const auto stream = ctx.get<Stream>(page, "Contents")) {
-    found.streams = {*stream};
-  } else if (const auto list = ctx.get<Array>(page, "Contents")) {
-    found.streams = list->filter<Stream>().collect();
-  }
+PageStreams read_page_streams(Context& ctx, const Array& list) {
+  PageStreams found{list.filter<Stream>().collect()};
   if (found.streams.size() > 1) {
     std::vector<Identity> sequence;
     sequence.reserve(found.streams.size());
@@ -104,6 +99,7 @@ std::optional<ByteVector> join(Context& ctx, std::span<const Stream> streams) {
     const auto data = ctx.decoded(stream);
     if (!data) continue;
     if (joined.size() + data->size() > kMaxDecodedBytes) return std::nullopt;
+    spend_work(6 * data->size());
     support::append(joined, *data);
     joined.push_back(' ');
   }
@@ -148,11 +144,13 @@ class Content::Lexer {
   explicit Lexer(Content& content) : content_(content), reader_(Bytes(content.data_)) {}
 
   void run() {
-    while (content_.tokens_.size() + operators_.size() < kMaxTokens) {
+    while (count() < kMaxTokens) {
       reader_.skip_white_spaces_and_comments();
       if (reader_.at_end()) break;
       read_token();
+      if (count() > kCacheableTokens) spend_memory(sizeof(Operator) + sizeof(Operation));
     }
+    spend_work(100 * content_.tokens_.size() + 300 * operators_.size());
     // Only now do the tokens stay where they are.
     content_.tokens_.shrink_to_fit();
     content_.operations_.reserve(operators_.size());
@@ -170,6 +168,10 @@ class Content::Lexer {
     size_t operands_end;
   };
 
+  // With more, the content may be too large for the budget of its cache.
+  static constexpr size_t kCacheableTokens = size_t{1} << 21;
+
+  size_t count() const { return content_.tokens_.size() + operators_.size(); }
   void add(Kind kind, std::string_view text) { content_.tokens_.emplace_back(kind, text); }
 
   void read_token() {
@@ -256,7 +258,14 @@ std::shared_ptr<const Content> content_of(Context& ctx, const Stream& stream) {
 }
 
 std::shared_ptr<const Content> content_of(Context& ctx, const PageView& page) {
-  const PageStreams& found = ctx.memo(&page, [&] { return read_page_streams(ctx, page.dict); });
+  const Object& contents =
+      ctx.memo(&page, [&] { return ctx.get(page.dict, "Contents").value_or(Object()); });
+  if (const auto* stream = contents.get_if<Stream>()) return content_of(ctx, *stream);
+  const auto* list = contents.get_if<Array>();
+  if (!list) return nullptr;
+
+  const PageStreams& found =
+      ctx.memo(identity(*list), [&] { return read_page_streams(ctx, *list); });
   if (found.streams.empty()) return nullptr;
   if (found.streams.size() == 1) return content_of(ctx, found.streams[0]);
   return lex_once(ctx, found.id, [&] { return join(ctx, found.streams); });

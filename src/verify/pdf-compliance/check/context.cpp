@@ -41,14 +41,24 @@ std::span<const Dict> annotations_of(Context& ctx, const Dict& page) {
   return ctx.memo(identity(*list), [&] { return list->filter<Dict>().collect(); });
 }
 
+// Whoever is handed an object goes on to copy or walk it.
+const Object& handed_out(const Object& object) {
+  if (const auto* array = object.get_if<Array>()) spend_work(array->raw_text().size());
+  if (const auto* name = object.get_if<Name>()) spend_memory(name->size());
+  if (const auto* string = object.get_if<String>()) spend_memory(string->size());
+  return object;
+}
+
 }  // namespace
 
 std::string_view display_name(std::string_view name) {
+  spend_work(name.size());
   return support::is_valid_utf8(name) ? name : "?";
 }
 
 std::optional<ByteVector> decode(const Stream& stream) {
   auto data = Stream(stream.stored_data(), stream.dict(), kMaxDecodedBytes).decoded();
+  spend_work(data ? 6 * data->size() : 0);  // for the caller's pass over them
   return data ? std::optional(*std::move(data)) : std::nullopt;
 }
 
@@ -56,6 +66,7 @@ Context::Context(const pdf_syntax::Pdf& pdf, PdfALevel level) : pdf_(pdf), level
   if (pdf.len() <= kMaxObjects) {
     objects_.reserve(pdf.len());
     for (const auto& [id, object] : pdf.objects(pdf_syntax::ObjectOrder::Numeric)) {
+      spend_memory(kDictBytes);
       objects_.push_back({id, object});
     }
   }
@@ -79,15 +90,20 @@ std::span<const PageView> Context::first_pages() const {
 
 const Object& Context::object(ObjectIdentifier id) {
   const auto listed = std::ranges::lower_bound(objects_, id, {}, &ListedObject::id);
-  if (listed != objects_.end() && listed->id == id) return listed->object;
+  if (listed != objects_.end() && listed->id == id) return handed_out(listed->object);
 
   const auto [entry, is_new] = shared<ParsedObjects>().try_emplace(id);
-  if (is_new) entry->second = pdf_.xref().get(id).value_or(Object());
-  return entry->second;
+  if (is_new) {
+    spend_memory(kDictBytes);
+    entry->second = pdf_.xref().get(id).value_or(Object());
+  }
+  return handed_out(entry->second);
 }
 
 Object Context::resolve(const MaybeRef<Object>& value) {
-  return value.is_ref() ? object(*value.ref()) : *value.direct();
+  if (value.is_ref()) return object(*value.ref());
+  if (value.direct()->is<Dict>()) spend_memory(kDictBytes);
+  return *value.direct();
 }
 
 std::shared_ptr<const ByteVector> Context::decoded(const Stream& stream) {
@@ -101,6 +117,7 @@ std::shared_ptr<const ByteVector> Context::decoded(const Stream& stream) {
 void Context::add(Severity severity, std::string_view rule,
                   std::optional<std::string_view> location, fmt::string_view message,
                   fmt::format_args args) {
+  spend_work(40 + location.value_or("").size());
   Tally& tally = shared<Tallies>()[std::string(rule)][static_cast<int>(severity)];
   if (++tally.findings > kMaxFindingsPerRule || tally.text_bytes > kMaxTextBytesPerRule) return;
 
@@ -108,7 +125,9 @@ void Context::add(Severity severity, std::string_view rule,
   issues_.push_back({std::string(rule), support::utf8_lossy(fmt::vformat(message, args)),
                      location ? std::optional(support::utf8_lossy(*location)) : std::nullopt,
                      severity});
-  tally.text_bytes += issues_.back().message.size() + location.value_or("").size();
+  const size_t text_bytes = issues_.back().message.size() + location.value_or("").size();
+  tally.text_bytes += text_bytes;
+  spend_memory(sizeof(ComplianceIssue) + text_bytes);
 }
 
 }  // namespace pdf_compliance::check

@@ -4,9 +4,11 @@
 #include <fmt/core.h>
 
 #include <memory>
+#include <ranges>
 #include <span>
 #include <unordered_map>
 
+#include "base/support/work.h"
 #include "model/pdf-syntax/object/object.h"
 #include "verify/pdf-compliance/report.h"
 
@@ -28,6 +30,8 @@ using pdf_syntax::Stream;
 using pdf_syntax::String;
 using support::Bytes;
 using support::ByteVector;
+using support::spend_memory;
+using support::spend_work;
 
 // The object list is empty for a document with more cross-reference entries.
 inline constexpr size_t kMaxObjects = 20'000;
@@ -37,7 +41,8 @@ inline constexpr size_t kMaxPages = 1000;
 inline constexpr size_t kMaxContentBytes = 1'000'000;
 // A stream that decodes to more counts as unreadable.
 inline constexpr size_t kMaxDecodedBytes = size_t{256} << 20;
-// Further findings of the same rule and severity are dropped, which cannot change the verdict.
+// Further findings of the same rule and severity are dropped, which cannot change the verdict; so
+// are those after 32 MiB of text.
 inline constexpr size_t kMaxFindingsPerRule = 100'000;
 
 // Tells values apart by the place where they are written, so direct ones have an identity too.
@@ -68,6 +73,9 @@ std::optional<T> read_as(const Object& object) {
   }
 }
 
+// About what a parsed dictionary takes, for `spend_memory`.
+inline constexpr size_t kDictBytes = 400;
+
 struct PageView {
   const pdf_syntax::Page& page;
   size_t number;         // from 1
@@ -89,6 +97,9 @@ using ObjectCache = std::span<const ListedObject>;
 
 // Borrows the document, and belongs to one thread. Whatever it hands out by reference or as a span
 // lives as long as it does.
+//
+// Its lookups, results and findings count against the validation's work limit. A check adds to that
+// only in a loop that asks neither the context nor a dictionary, and for what it keeps elsewhere.
 class Context {
  public:
   Context(const pdf_syntax::Pdf& pdf, PdfALevel level);
@@ -126,6 +137,7 @@ class Context {
   template <typename T>
   T& shared() {
     static constexpr char kKey = 0;
+    spend_work(40);
     std::shared_ptr<void>& slot = shared_[&kKey];
     if (!slot) {
       if constexpr (std::constructible_from<T, Context&>) {
@@ -148,7 +160,9 @@ class Context {
     };
     auto& values = shared<Table>().values;
     if (const auto found = values.find(key); found != values.end()) return found->second;
-    return values.emplace(key, compute()).first->second;
+    const auto& value = values.emplace(key, compute()).first->second;
+    spend_memory(footprint(value));
+    return value;
   }
 
   // Each appends a finding. The driver translates `rule` into a clause (see clause.h).
@@ -174,6 +188,16 @@ class Context {
   std::vector<ComplianceIssue> take_issues() { return std::move(issues_); }
 
  private:
+  template <typename T>
+  static size_t footprint(const T& value) {
+    constexpr size_t kNode = 32 + sizeof(T);
+    if constexpr (std::ranges::sized_range<T> && !std::ranges::view<T>) {
+      return kNode + value.size() * sizeof(std::ranges::range_value_t<T>);
+    } else {
+      return kNode;
+    }
+  }
+
   void add(Severity severity, std::string_view rule, std::optional<std::string_view> location,
            fmt::string_view message, fmt::format_args args);
 

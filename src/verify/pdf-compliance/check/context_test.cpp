@@ -115,6 +115,24 @@ TEST_F(SharedWalks, PagesOfTheSameContentAndFormsShareOneList) {
   EXPECT_EQ(painted(3).size(), 1u);
 }
 
+TEST_F(SharedWalks, AnnotationsShareTheirAppearanceStates) {
+  const std::string form = ref(file.add_stream("/Subtype /Form", ""));
+  const std::string states = ref(file.add(fmt::format("<< /On {0} /Off {0} >>", form)));
+  const std::string annotation = fmt::format("<< /AP << /D {} /N {} >> >>", form, states);
+  file.add_page("", "", "/Annots [" + annotation + annotation + "]");
+  Context& ctx = open();
+  std::vector<std::string> names;
+  std::vector<const Stream*> streams;
+  for (const Dict& dict : ctx.pages()[0].annotations) {
+    for_each_appearance(ctx, dict, [&](const Appearance& found) {
+      names.push_back(fmt::format("{}{}", found.key, found.state ? found.state->view() : ""));
+      streams.push_back(&found.stream);
+    });
+  }
+  ASSERT_THAT(names, ElementsAre("NOff", "NOn", "D", "NOff", "NOn", "D"));
+  EXPECT_EQ(streams[0], streams[3]);
+}
+
 TEST_F(SharedWalks, APageIntentCountsInPart4Only) {
   file.add_page("", "",
                 "/OutputIntents [" + file.add_output_intent(ConformingFile::Intent::Cmyk) + "]");

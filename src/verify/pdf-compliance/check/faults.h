@@ -11,12 +11,12 @@ class Faults {
   // `rule` must outlive the validation.
   template <typename... Args>
   void add(std::string_view rule, fmt::format_string<Args...> message, Args&&... args) {
-    faults_.push_back({rule, fmt::vformat(message, fmt::make_format_args(args...))});
+    append({rule, fmt::vformat(message, fmt::make_format_args(args...))});
   }
 
   void add(const Faults& others) {
     if (faults_.size() >= kMaxFindingsPerRule) return;
-    faults_.insert(faults_.end(), others.faults_.begin(), others.faults_.end());
+    for (const Fault& fault : others.faults_) append(fault);
   }
 
   bool empty() const { return faults_.empty(); }
@@ -29,6 +29,11 @@ class Faults {
     std::string_view rule;
     std::string message;
   };
+
+  void append(Fault fault) {
+    spend_memory(sizeof(Fault) + fault.message.size());
+    faults_.push_back(std::move(fault));
+  }
 
   std::vector<Fault> faults_;
 };

@@ -34,6 +34,7 @@ void add_fonts_of(Context& ctx, Entries<Stream> streams, FontLists& lists) {
     for (const auto& [name, stream] : streams) add_fonts_of(ctx, stream.dict(), of_streams);
     return without_many_repeats(std::move(of_streams));
   });
+  spend_memory(std::span(found).size_bytes());
   lists.insert(lists.end(), found.begin(), found.end());
 }
 
@@ -58,6 +59,7 @@ void for_each_font(Context& ctx, support::FunctionRef<void(const FontVisit& visi
   for (const PageView& page : ctx.first_pages()) {
     for (const Entries<Dict> fonts : ctx.memo(&page, [&] { return font_lists(ctx, page); })) {
       for (const auto& [name, font] : fonts) {
+        spend_work(50 + name.size());
         visitor({font, support::is_valid_utf8(name) ? name.view() : "<invalid>", page});
       }
     }

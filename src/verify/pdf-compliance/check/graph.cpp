@@ -7,6 +7,7 @@ std::vector<Dict> dicts_in(Context& ctx, const Object& link) {
   std::vector<Dict> dicts;
   if (const Array* list = link.get_if<Array>()) {
     for (const MaybeRef<Object>& element : list->raw_iter()) {
+      spend_memory(4 * sizeof(Dict));  // in the list, and then among the pending nodes
       if (auto dict = read_as<Dict>(ctx.resolve(element))) dicts.push_back(*std::move(dict));
     }
   } else if (auto dict = read_as<Dict>(link)) {

@@ -12,7 +12,11 @@ struct NestedDicts : std::map<std::pair<Identity, Name>, std::optional<Dict>> {}
 
 const std::optional<Dict>& nested_dict(Context& ctx, const Dict& holder, std::string_view key) {
   const auto [entry, is_new] = ctx.shared<NestedDicts>().try_emplace({identity(holder), Name(key)});
-  if (is_new) entry->second = ctx.get<Dict>(holder, key);
+  spend_work(100);
+  if (is_new) {
+    entry->second = ctx.get<Dict>(holder, key);
+    spend_memory(entry->second ? kDictBytes : sizeof(*entry));
+  }
   return entry->second;
 }
 
@@ -38,16 +42,36 @@ std::vector<std::string> painted_names(const Content& content) {
   return {names.begin(), std::unique(names.begin(), names.end())};
 }
 
-std::vector<Appearance> read_appearances(Context& ctx, const Dict& annotation) {
-  std::vector<Appearance> found;
-  const Dict appearance = ctx.get<Dict>(annotation, "AP").value_or(Dict());
+std::vector<Entry<Stream>> painted_among(Context& ctx, Entries<Stream> forms,
+                                         const Content& content) {
+  std::vector<Entry<Stream>> painted;
+  for (const std::string& name : ctx.memo(content.id(), [&] { return painted_names(content); })) {
+    spend_work(100);
+    if (const Stream* form = find(forms, name)) {
+      spend_memory(sizeof(Entry<Stream>) + name.size());
+      painted.push_back({Name(name), *form});
+    }
+  }
+  return painted;
+}
+
+// One entry of an AP dictionary. Its streams stay in the list that all annotations share.
+struct AppearanceEntry {
+  std::string_view key;
+  const Stream* stream;  // null if it has states instead
+  Entries<Stream> states;
+};
+
+std::vector<AppearanceEntry> read_appearances(Context& ctx, const Dict& annotation) {
+  std::vector<AppearanceEntry> found;
+  if (!annotation.contains_key("AP")) return found;
+  const Dict appearance = nested_dict(ctx, annotation, "AP").value_or(Dict());
+  const auto streams = entries<Stream>(ctx, appearance);
   for (const std::string_view key : {"N", "R", "D"}) {
-    if (const auto stream = ctx.get<Stream>(appearance, key)) {
-      found.push_back({key, std::nullopt, *stream});
-    } else if (const auto states = ctx.get<Dict>(appearance, key)) {
-      for (const auto& [state, value] : entries<Stream>(ctx, *states)) {
-        found.push_back({key, state, value});
-      }
+    if (const Stream* stream = find(streams, key)) {
+      found.push_back({key, stream, {}});
+    } else if (const auto states = entries<Stream>(ctx, appearance, key); !states.empty()) {
+      found.push_back({key, nullptr, states});
     }
   }
   return found;
@@ -60,6 +84,7 @@ Entries<T> entries(Context& ctx, const Dict& dict) {
   if (dict.empty()) return {};
   return ctx.memo(identity(dict), [&] {
     std::vector<Entry<T>> list;
+    spend_memory(dict.size() * sizeof(Entry<Object>));  // before they are all copied
     for (auto& [name, written] : dict.entries()) {
       if (auto value = read_as<T>(ctx.resolve(written))) {
         list.push_back({std::move(name), *std::move(value)});
@@ -106,17 +131,6 @@ Entries<Stream> image_xobjects(Context& ctx, const Dict& resources) {
   return ctx.memo(xobjects.data(), [&] { return of_subtype(xobjects, "Image"); });
 }
 
-std::vector<Entry<Stream>> painted_forms(Context& ctx, const Content& content,
-                                         const Dict& resources) {
-  std::vector<Entry<Stream>> painted;
-  const auto forms = form_xobjects(ctx, resources);
-  if (forms.empty()) return painted;
-  for (const std::string& name : ctx.memo(content.id(), [&] { return painted_names(content); })) {
-    if (const Stream* form = find(forms, name)) painted.push_back({Name(name), *form});
-  }
-  return painted;
-}
-
 Entries<Stream> painted_forms(Context& ctx, const PageView& page) {
   const auto forms = form_xobjects(ctx, page.resources);
   if (forms.empty()) return {};
@@ -125,13 +139,19 @@ Entries<Stream> painted_forms(Context& ctx, const PageView& page) {
     if (!content) return {};
     const auto [entry, is_new] =
         ctx.shared<PaintedForms>().try_emplace({content->id(), forms.data()});
-    if (is_new) entry->second = painted_forms(ctx, *content, page.resources);
+    if (is_new) entry->second = painted_among(ctx, forms, *content);
     return entry->second;
   });
 }
 
-std::span<const Appearance> appearances(Context& ctx, const Dict& annotation) {
-  return ctx.memo(identity(annotation), [&] { return read_appearances(ctx, annotation); });
+void for_each_appearance(Context& ctx, const Dict& annotation,
+                         support::FunctionRef<void(const Appearance& appearance)> visitor) {
+  const auto read = [&] { return read_appearances(ctx, annotation); };
+  for (const auto& [key, stream, states] : ctx.memo(identity(annotation), read)) {
+    spend_work(20 * states.size());
+    if (stream) visitor({key, nullptr, *stream});
+    for (const Entry<Stream>& state : states) visitor({key, &state.name, state.value});
+  }
 }
 
 }  // namespace pdf_compliance::check

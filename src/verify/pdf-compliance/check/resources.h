@@ -8,8 +8,6 @@
 
 namespace pdf_compliance::check {
 
-class Content;
-
 template <typename T>
 struct Entry {
   Name name;
@@ -48,19 +46,17 @@ const Dict& resources_in_force(Context& ctx, const Dict& holder, const Dict& out
 Entries<Stream> form_xobjects(Context& ctx, const Dict& resources);
 Entries<Stream> image_xobjects(Context& ctx, const Dict& resources);
 
-// The forms of `resources` that a Do in `content` names, each once, in the order of their names.
-std::vector<Entry<Stream>> painted_forms(Context& ctx, const Content& content,
-                                         const Dict& resources);
-// The same for a page's content and resources.
+// The page's forms that a Do in its content names, each once, in the order of their names.
 Entries<Stream> painted_forms(Context& ctx, const PageView& page);
 
 struct Appearance {
-  std::string_view key;       // "N", "R" or "D"
-  std::optional<Name> state;  // for a member of a dictionary of states
-  Stream stream;
+  std::string_view key;  // "N", "R" or "D"
+  const Name* state;     // for a member of a dictionary of states
+  const Stream& stream;
 };
 
-// All appearance streams of an annotation, in the order N, R, D.
-std::span<const Appearance> appearances(Context& ctx, const Dict& annotation);
+// Visits all appearance streams of an annotation, in the order N, R, D.
+void for_each_appearance(Context& ctx, const Dict& annotation,
+                         support::FunctionRef<void(const Appearance& appearance)> visitor);
 
 }  // namespace pdf_compliance::check

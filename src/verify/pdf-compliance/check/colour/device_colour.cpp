@@ -63,6 +63,7 @@ void report(Context& ctx, std::string_view rule, std::string_view location,
 void report_uncovered_uses(Context& ctx, std::span<const Wording> wordings) {
   for (const PageView& page : ctx.pages()) {
     for_each_uncovered_use(ctx, page, [&](const DeviceUse& use) {
+      spend_work(20);
       const auto wording = std::ranges::find(wordings, use.site, &Wording::site);
       if (wording == wordings.end()) return;
       report(ctx, wording->rule, page.location + use.path, wording->message, use.spaces, use.name);
@@ -94,7 +95,9 @@ class UncoveredImages {
       const auto subtype = dict.get<Name>("Subtype");
       if (subtype == "Image") {
         const DeviceSet kind = cover.uncovered(device_kind(ctx, dict, "ColorSpace"));
-        if (kind != 0) found_.emplace_back(display_name(name), kind);
+        if (kind == 0) continue;
+        spend_memory(sizeof(found_[0]));
+        found_.emplace_back(display_name(name), kind);
       } else if (subtype == "Form" && depth < kMaxFormDepth && own_resources(ctx, dict)) {
         search(ctx, *own_resources(ctx, dict), coverage_inside(ctx, dict, cover), depth + 1);
       }
@@ -123,12 +126,12 @@ void check_image_xobject_colorspaces(Context& ctx) {
     const Coverage cover = page_coverage(ctx, page);
     examine(page.resources, cover);
     for (const Dict& annotation : page.annotations) {
-      for (const Appearance& appearance : appearances(ctx, annotation)) {
+      for_each_appearance(ctx, annotation, [&](const Appearance& appearance) {
         const Dict& form = appearance.stream.dict();
         if (const auto& resources = own_resources(ctx, form)) {
           examine(*resources, coverage_inside(ctx, form, cover));
         }
-      }
+      });
     }
   }
 }

@@ -54,13 +54,14 @@ class Search {
       content(Site::Content, form, cover_, {" XObject ", name});
     }
     for (const Dict& annotation : page_.annotations) {
-      for (const auto& [key, state, stream] : appearances(ctx_, annotation)) {
+      for_each_appearance(ctx_, annotation, [&](const Appearance& appearance) {
+        const auto& [key, state, stream] = appearance;
         if (state) {
           content(Site::AppearanceState, stream, cover_, {" AP/", key, "/", *state});
         } else {
           content(Site::Content, stream, cover_, {" AP/", key});
         }
-      }
+      });
     }
     return std::move(uses_);
   }
@@ -102,10 +103,12 @@ class Search {
 
  private:
   void add(Site site, Coverage cover, DeviceSet used, Path path, std::string_view name = {}) {
+    spend_work(10);
     const DeviceSet uncovered = cover.uncovered(used);
     if (uncovered == 0 || uses_.size() == kMaxFindingsPerRule) return;
     std::string joined;
     for (const std::string_view piece : path) joined += display_name(piece);
+    spend_memory(sizeof(DeviceUse) + joined.size());
     uses_.push_back({site, uncovered, std::move(joined), name});
   }
 

@@ -36,7 +36,10 @@ class Fingerprints {
   template <typename Container>
   Hash128 of(const Container& container, int depth) {
     const auto [entry, is_new] = known_.try_emplace({identity(container), depth});
-    if (is_new) entry->second = of_members(container, depth + 1);
+    if (is_new) {
+      spend_memory(2 * sizeof(*entry));
+      entry->second = of_members(container, depth + 1);
+    }
     return entry->second;
   }
 

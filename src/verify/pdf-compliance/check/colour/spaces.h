@@ -39,7 +39,10 @@ DeviceSet device_kind(Context& ctx, const Object& space);
 DeviceSet device_kind(Context& ctx, const Dict& dict, std::string_view key);
 
 // The first element, or the empty name.
-inline Name family_of(const Array& space) { return space.get<Name>(0).value_or(Name()); }
+inline Name family_of(const Array& space) {
+  spend_work(space.raw_text().size());
+  return space.get<Name>(0).value_or(Name());
+}
 
 // Like `Array::get`, but resolves as `Context::get` does.
 template <typename T = Object>

@@ -34,6 +34,7 @@ void add_if_separation(Context& ctx, const Array& space, std::vector<Separation>
   const auto print = [&](size_t index) {
     return fingerprint(ctx, element(ctx, space, index).value_or(Object()));
   };
+  spend_memory(sizeof(Separation));
   list.push_back({*colorant, {print(2), print(3)}});
 }
 
@@ -74,8 +75,10 @@ void examine_colorants(Context& ctx, const Entry<Array>& space, Faults& faults) 
   const Dict colorants = ctx.get<Dict>(attributes, "Colorants").value_or(Dict());
   // An NChannel space may call its process colours what it likes.
   const Dict process = ctx.get<Dict>(attributes, "Process").value_or(Dict());
-  const auto components = ctx.get<Array>(process, "Components").value_or(Array()).to_vector<Name>();
-  const std::set<std::string_view> process_names(components.begin(), components.end());
+  std::set<Name> process_names;
+  for (const Name& name : ctx.get<Array>(process, "Components").value_or(Array()).iter<Name>()) {
+    if (process_names.insert(name).second) spend_memory(2 * sizeof(Name));
+  }
 
   for (const Name& name : names->iter<Name>()) {
     if (colorants.contains_key(name) || process_names.contains(name) ||
@@ -115,6 +118,7 @@ void check_separation_consistency(Context& ctx) {
   std::map<std::string_view, FirstDefinition> registry;
   size_t position = 0;
   const auto examine = [&](const Separation& separation) {
+    spend_work(100 + separation.colorant.size());
     if (separation.colorant == "None") {
       return ctx.warning("6.2.6", "Separation colorspace uses forbidden colorant name /None");
     }

@@ -9,6 +9,7 @@ namespace {
 using support::saturate_cast;
 
 CidWidths read_widths(const Array& array) {
+  constexpr size_t kRangeBytes = 24;
   CidWidths widths;
   const auto to_cid = [&](const Number& number) {
     const int64_t cid = number.as_i64();
@@ -26,11 +27,13 @@ CidWidths read_widths(const Array& array) {
     if (const auto* last = second.get_if<Number>()) {
       const uint32_t last_cid = to_cid(*last);
       const auto width = elements.next().value_or(Object()).as<double>();
+      spend_memory(kRangeBytes);
       if (width) widths.by_cid.add(cid, last_cid, saturate_cast<int32_t>(*width));
     } else if (const auto* list = second.get_if<Array>()) {
       for (const double width : list->iter<double>()) {
         if (cid > kMaxCid || room == 0) break;
         --room;
+        spend_memory(kRangeBytes);
         if (width != 0) widths.listed.push_back(cid);
         widths.by_cid.add(cid, cid, saturate_cast<int32_t>(width));
         ++cid;
@@ -63,6 +66,7 @@ CidFont::CidFont(Context& ctx, const Dict& cid_font) : program_(program_of(ctx, 
 }
 
 std::optional<GlyphId> CidFont::glyph(uint32_t cid) const {
+  spend_work(50);
   if (!cid_to_gid_) return program_->glyph_by_cid(cid);
   const auto entry = support::slice(*cid_to_gid_, uint64_t{cid} * 2, 2);
   if (!entry) return std::nullopt;

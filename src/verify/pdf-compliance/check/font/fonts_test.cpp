@@ -88,9 +88,11 @@ TEST(Fonts, ComparesTheWidthsOfShownCodes) {
 }
 
 TEST(Fonts, FindsMissingGlyphsAndNotdef) {
+  const std::string long_content = std::string(1'000'000, ' ') + "(\\0) Tj";
   run({{A1b, "TrueType", "", "", "(0) Tj", "(U+0030): glyph not present"},
        {A1b, "Type1", "/BaseFont /ABCDEF+S", "/CharSet (/A)", "(0) Tj", "renders '/zero'"},
        {A2b, "Cff", "", "", "(\\0) Tj", "6.2.11.8: Content stream contains reference to .notdef"},
+       {A2b, "Cff", "", "", long_content, "6.2.11.8: Content stream contains reference"},
        {A4, "Cff", "", "", "3 Tr (\\1) Tj", "6.2.10.9: Text operator references .notdef"},
        {A4, "Cff", "", "", "3 Tr (0) Tj", ""},
        {A2b, "Cff", "/Encoding << /Differences [0 /A] >>", "", "(\\0) Tj", ""},

@@ -25,8 +25,8 @@ bool shows_notdef(Context& ctx, const Showing& showing) {
   });
 }
 
-const Showing* find_notdef(Context& ctx, const PageView& page) {
-  for (const Showing* showing : showings(ctx, page)) {
+const Showing* find_notdef(Context& ctx, Showings list) {
+  for (const Showing* showing : list) {
     if (ctx.memo(showing, [&] { return shows_notdef(ctx, *showing); })) return showing;
   }
   return nullptr;
@@ -56,14 +56,14 @@ void check_notdef_advance(Context& ctx, const PageView& page) {
 
 void check_notdef_glyph_usage(Context& ctx) {
   for (const PageView& page : ctx.pages()) {
-    if (!find_notdef(ctx, page)) continue;
+    if (!find_notdef(ctx, showings(ctx, page))) continue;
     ctx.error_at("6.2.10.9", page.location, "Text operator references .notdef glyph (CID 0x0000)");
   }
 }
 
 void check_notdef_glyph_reference(Context& ctx) {
   for (const PageView& page : ctx.pages()) {
-    const Showing* showing = find_notdef(ctx, page);
+    const Showing* showing = find_notdef(ctx, showings_at_any_length(ctx, page));
     if (!showing) continue;
     if (!showing->is_page_content) {
       return ctx.error_at("6.2.11.8", page.location,

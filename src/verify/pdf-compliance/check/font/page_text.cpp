@@ -21,21 +21,13 @@ struct PageText {
 // A content, its resources, the state in which it starts, and its owner where that matters.
 using ScanKey = std::tuple<Identity, Identity, TextState, Identity>;
 
-struct Scans {
-  // A stream may be reached with many resources and states, which a hostile file can multiply.
-  bool spend(size_t cost) {
-    budget -= std::min(budget, cost);
-    return budget > 0;
-  }
-
-  std::map<ScanKey, TextScan> done;
-  size_t budget = size_t{1} << 30;  // in bytes of content
-};
+struct Scans : std::map<ScanKey, TextScan> {};
 
 class PageReader {
  public:
-  PageReader(Context& ctx, const PageView& page)
-      : ctx_(ctx), page_(page), scans_(ctx.shared<Scans>()) {}
+  // Passes over content of more than `max_bytes`.
+  PageReader(Context& ctx, const PageView& page, size_t max_bytes)
+      : ctx_(ctx), page_(page), max_bytes_(max_bytes), scans_(ctx.shared<Scans>()) {}
 
   PageText read() && {
     if (const auto content = content_of(ctx_, page_)) {
@@ -44,9 +36,9 @@ class PageReader {
       text_.is_complete = false;
     }
     for (const Dict& annotation : page_.annotations) {
-      for (const Appearance& appearance : appearances(ctx_, annotation)) {
+      for_each_appearance(ctx_, annotation, [&](const Appearance& appearance) {
         enqueue(appearance.stream, page_.resources, {});
-      }
+      });
     }
     while (!pending_.empty()) {
       const Call call = pending_.back();
@@ -61,8 +53,6 @@ class PageReader {
   }
 
  private:
-  static constexpr size_t kCallCost = 256;
-
   struct Call {
     const Stream* stream;
     const Dict* resources;
@@ -71,19 +61,19 @@ class PageReader {
 
   void enqueue(const Stream& stream, const Dict& outer, TextState state) {
     const Dict& resources = resources_in_force(ctx_, stream.dict(), outer);
-    if (!scans_.spend(kCallCost)) {
-      text_.is_complete = false;
-    } else if (called_.emplace(identity(stream), identity(resources), state, nullptr).second) {
+    spend_work(500);
+    if (called_.emplace(identity(stream), identity(resources), state, nullptr).second) {
       pending_.push_back({&stream, &resources, state});
     }
   }
 
   const TextScan* scan(const Content& content, const ScanInput& input) {
+    if (content.size() > max_bytes_) return nullptr;
     const ScanKey key(content.id(), identity(input.resources), input.state,
                       needs_actual_text(ctx_.level()) ? input.owner : nullptr);
-    if (const auto found = scans_.done.find(key); found != scans_.done.end()) return &found->second;
-    if (content.size() > kMaxContentBytes || !scans_.spend(content.size())) return nullptr;
-    return &scans_.done.emplace(key, scan_text(ctx_, content, input)).first->second;
+    if (const auto found = scans_.find(key); found != scans_.end()) return &found->second;
+    spend_memory(sizeof(Scans::value_type));
+    return &scans_.emplace(key, scan_text(ctx_, content, input)).first->second;
   }
 
   void add(const Content& content, const ScanInput& input) {
@@ -111,6 +101,7 @@ class PageReader {
   }
 
   void add(const Showing& showing, const Dict& resources) {
+    spend_memory(96);
     text_.all.push_back(&showing);
     text_.by_font[identity(showing.font)].push_back(&showing);
     if (!showing.is_visible || !has_subtype(showing.font, "Type3")) return;
@@ -126,6 +117,7 @@ class PageReader {
     return ctx_.memo(identity(font), [&] {
       return std::ranges::any_of(entries<Stream>(ctx_, font, "CharProcs"), [&](const auto& glyph) {
         const auto content = content_of(ctx_, glyph.value);
+        spend_work(content ? content->size() : 0);
         return content && std::ranges::any_of(content->operations(), [](const Operation& step) {
                  return step.name == "BT" || step.name == "Do";
                });
@@ -135,6 +127,7 @@ class PageReader {
 
   Context& ctx_;
   const PageView& page_;
+  size_t max_bytes_;
   Scans& scans_;
   std::vector<Call> pending_;
   std::set<ScanKey> called_;
@@ -144,12 +137,17 @@ class PageReader {
 };
 
 const PageText& text_of(Context& ctx, const PageView& page) {
-  return ctx.memo(&page, [&] { return PageReader(ctx, page).read(); });
+  return ctx.memo(&page, [&] { return PageReader(ctx, page, kMaxContentBytes).read(); });
 }
 
 }  // namespace
 
 Showings showings(Context& ctx, const PageView& page) { return text_of(ctx, page).all; }
+
+Showings showings_at_any_length(Context& ctx, const PageView& page) {
+  if (text_of(ctx, page).is_complete) return showings(ctx, page);
+  return ctx.memo(&page, [&] { return PageReader(ctx, page, kMaxDecodedBytes).read().all; });
+}
 
 Showings showings(Context& ctx, const FontVisit& visit) {
   const auto& by_font = text_of(ctx, visit.page).by_font;

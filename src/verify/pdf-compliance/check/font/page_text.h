@@ -11,6 +11,8 @@ using Showings = std::span<const Showing* const>;
 
 // Those of the page's own content come first. Streams that are too long to read add nothing.
 Showings showings(Context& ctx, const PageView& page);
+// The same, with those of the long streams.
+Showings showings_at_any_length(Context& ctx, const PageView& page);
 // Only those with the visited font.
 Showings showings(Context& ctx, const FontVisit& visit);
 

@@ -34,7 +34,11 @@ SimpleEncoding read_encoding(Context& ctx, const Dict& font) {
 }  // namespace
 
 const SimpleEncoding& encoding_of(Context& ctx, const Dict& font) {
-  return ctx.memo(identity(font), [&] { return read_encoding(ctx, font); });
+  return ctx.memo(identity(font), [&] {
+    SimpleEncoding encoding = read_encoding(ctx, font);
+    spend_memory(encoding.differences.size() * 2 * sizeof(Name));
+    return encoding;
+  });
 }
 
 SimpleFont::SimpleFont(Context& ctx, const Dict& font)
@@ -69,6 +73,7 @@ std::optional<char32_t> SimpleFont::character(uint8_t code) const {
 
 std::optional<GlyphId> SimpleFont::glyph(uint8_t code) const {
   if (!can_find_glyphs()) return std::nullopt;
+  spend_work(500);
   if (program_->has_glyph_names()) {
     const auto glyph_name = name(code);
     if (!glyph_name) return std::nullopt;

@@ -23,7 +23,7 @@ const std::optional<CharSet>& char_set_of(Context& ctx, const Dict& font) {
     for (const std::string_view name : support::split(text->view(), {"/ \t\r\n\f\0", 7})) {
       if (name.empty()) continue;
       // The names are in PDF syntax, but not every producer escapes a "#".
-      names.emplace(name);
+      if (names.emplace(name).second) spend_memory(2 * sizeof(Name));
       names.insert(Name::from_token(support::as_bytes(name)));
     }
     return names;
@@ -90,6 +90,7 @@ class CidSet {
   }
 
   bool empty() const {
+    spend_work(bits_.size());
     return std::ranges::all_of(bits_, [](uint8_t byte) { return byte == 0; });
   }
   bool contains(uint32_t cid) const {
@@ -101,6 +102,7 @@ class CidSet {
     auto data = decode(stream);
     if (!data) data = stream.raw_data().into_vector();
     bits_.assign(data->begin(), data->begin() + std::min<size_t>(data->size(), kMaxCid / 8 + 1));
+    spend_memory(bits_.size());
   }
 
   ByteVector bits_;
@@ -115,6 +117,7 @@ std::optional<AbsentCid> unlisted_cid(Context& ctx, const Dict& cid_font, const 
   const CidFont font(ctx, cid_font);
   if (!font.program()) return std::nullopt;
   const auto is_unlisted = [&](uint32_t cid) {
+    spend_work(4);
     const auto glyph = cid == 0 || set.contains(cid) ? std::nullopt : font.glyph(cid);
     return glyph && !font.program()->is_blank(*glyph);
   };
@@ -135,6 +138,7 @@ std::optional<AbsentCid> absent_cid(Context& ctx, const Showing& showing) {
     const CidFont font(ctx, cid_font);
     const auto& set = CidSet::of(ctx, cid_font);
     const bool heeds_set = set && !set->empty() && (ctx.part() < 4 || !font.program());
+    spend_work(4 * showing.codes.size());
     for (const auto [code, cid] : showing.codes) {
       if (cid == 0) continue;
       if (heeds_set && !set->contains(cid)) return AbsentCid{cid, "CIDSet"};

@@ -44,6 +44,7 @@ class TextScanner {
 
   TextScan finish() && {
     for (Showing& showing : scan_.showings) std::ranges::sort(showing.codes);
+    spend_memory(std::span(scan_.painted_forms).size_bytes());
     return std::move(scan_);
   }
 
@@ -108,7 +109,9 @@ class TextScanner {
       if (text.empty()) continue;
       Collector& collector = current_collector();
       reader.read(text, [&](ShownCode code) {
+        spend_work(10);
         if (collector.seen.insert(uint64_t{code.code} << 32 | code.cid).second) {
+          spend_memory(2 * sizeof(code));
           scan_.showings[collector.showing].codes.push_back(code);
         }
       });
@@ -118,6 +121,7 @@ class TextScanner {
   Collector& current_collector() {
     const auto [entry, is_new] = collectors_.try_emplace(state_);
     if (is_new) {
+      spend_memory(sizeof(Showing));
       entry->second.showing = scan_.showings.size();
       scan_.showings.push_back(
           {*state_.font, state_.is_visible, state_.has_actual_text, input_.is_page_content, {}});
@@ -138,6 +142,7 @@ class TextScanner {
 }  // namespace
 
 TextScan scan_text(Context& ctx, const Content& content, const ScanInput& input) {
+  spend_work(content.size() + 40 * (content.tokens().size() + content.operations().size()));
   TextScanner scanner(ctx, input);
   for (const Operation& operation : content.operations()) scanner.run(operation);
   return std::move(scanner).finish();

@@ -60,6 +60,7 @@ void UnicodeMap::read_section(std::string_view text, bool has_ranges) {
 void UnicodeMap::add(uint32_t first, uint32_t last, std::string bytes) {
   if (bytes.empty() || last < first) return;
   if (bytes.size() % 2 == 1) bytes.insert(0, 1, '\0');
+  spend_memory(2 * sizeof(Destination));
   by_code_.add(first, last, destinations_.size());
   destinations_.push_back({support::utf16be_units(support::as_bytes(bytes)), last - first});
 }
@@ -68,12 +69,14 @@ std::u16string UnicodeMap::text_of(uint32_t code) const {
   const auto match = by_code_.find(code);
   if (!match) return {};
   std::u16string units = destinations_[match->value].units;
+  spend_work(12 * units.size());
   units.back() += match->offset;
   return units;
 }
 
 std::optional<char16_t> UnicodeMap::find_any(std::u16string_view units) const {
   for (const auto& [text, extent] : destinations_) {
+    spend_work((4 + text.size()) * units.size());
     for (const char16_t unit : units) {
       const bool is_in_range =
           unit >= text.back() && static_cast<uint32_t>(unit - text.back()) <= extent;

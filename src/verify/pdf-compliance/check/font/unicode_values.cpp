@@ -37,7 +37,8 @@ std::optional<uint32_t> unexplained_private_use(Context& ctx, const Showing& sho
 // Spares the decoding of images, forms, font programs, profiles and the like.
 bool may_be_cmap(const Dict& dict) {
   if (dict.contains_key("Type")) return dict.get<Name>("Type") == "CMap";
-  constexpr std::string_view kForeignKeys[] = {"Subtype", "Length1", "N", "Params", "BBox"};
+  constexpr std::string_view kForeignKeys[] = {"Subtype", "Length1", "N",
+                                               "Params",  "BBox",    "Width"};
   return std::ranges::none_of(kForeignKeys, [&](auto key) { return dict.contains_key(key); });
 }
 

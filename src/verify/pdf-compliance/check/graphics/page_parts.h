@@ -11,9 +11,9 @@ void for_each_appearance(Context& ctx, const PageView& page, Visitor visitor) {
   if (page.annotations.empty()) return;
   const std::string location = page.location + "/Annot/AP";
   for (const Dict& annotation : page.annotations) {
-    for (const Appearance& appearance : appearances(ctx, annotation)) {
+    for_each_appearance(ctx, annotation, [&](const Appearance& appearance) {
       visitor(appearance.stream, location);
-    }
+    });
   }
 }
 

@@ -58,10 +58,12 @@ bool streams_use_transparency(Context& ctx, Entries<Stream> streams) {
 }
 
 bool annotation_uses_transparency(Context& ctx, const Dict& annotation) {
-  return lets_backdrop_through(ctx, annotation) ||
-         std::ranges::any_of(appearances(ctx, annotation), [&](const Appearance& appearance) {
-           return appearance.key == "N" && holder_uses_transparency(ctx, appearance.stream.dict());
-         });
+  bool found = lets_backdrop_through(ctx, annotation);
+  for_each_appearance(ctx, annotation, [&](const Appearance& appearance) {
+    if (!found && appearance.key == "N")
+      found = holder_uses_transparency(ctx, appearance.stream.dict());
+  });
+  return found;
 }
 
 // Whichever of its glyphs are shown.

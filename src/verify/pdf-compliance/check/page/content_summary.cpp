@@ -118,6 +118,7 @@ ContentSummary summarise(const Content& content) {
             !std::binary_search(kDefinedOperators.begin(), kDefinedOperators.end(), code);
     }
   }
+  spend_memory((summary.resources.size() + summary.invalid_languages.size()) * 96);
   return summary;
 }
 

@@ -36,12 +36,12 @@ void check_page_content(Context& ctx, const PageView& page) {
 
 void check_normal_appearances(Context& ctx, const PageView& page) {
   for (const Dict& annotation : page.annotations) {
-    for (const auto& [key, state, stream] : appearances(ctx, annotation)) {
-      if (key != "N" || state) break;
-      if (!summary_of(ctx, stream).has_undefined_operator) continue;
+    for_each_appearance(ctx, annotation, [&](const Appearance& appearance) {
+      if (appearance.key != "N" || appearance.state) return;
+      if (!summary_of(ctx, appearance.stream).has_undefined_operator) return;
       ctx.error_at(operator_rule(ctx), page.location,
                    "Annotation appearance stream contains undefined operator");
-    }
+    });
   }
 }
 
