@@ -152,7 +152,6 @@ TEST_F(SharedWalks, GraphsAreWalkedInOrderPastNumbersAndCycles) {
   file.catalog_entries += "/Graph " + ref(root);
   EXPECT_THAT(walk({.children = "K", .sibling = "Next"}),
               ElementsAre("a:0", "b:1", "c:2", "d:1", "e:0"));
-  EXPECT_THAT(walk({.children = "K", .max_depth = 1}), ElementsAre("a:0", "b:1", "d:1"));
 }
 
 TEST_F(SharedWalks, ADeepDoublingGraphIsWalkedOnce) {

@@ -56,10 +56,6 @@ std::vector<Dict> all_output_intents(Context& ctx) {
 
 bool is_pdfa_intent(const Dict& intent) { return intent.get<Name>("S") == "GTS_PDFA1"; }
 
-size_t count_gts_pdfa1_intents(Context& ctx) {
-  return std::ranges::count_if(output_intents(ctx, ctx.catalog()), is_pdfa_intent);
-}
-
 const Dict* pdfa_output_intent(Context& ctx) { return first_pdfa_intent(ctx, ctx.catalog()); }
 
 const Dict* pdfa_output_intent(Context& ctx, const PageView& page) {

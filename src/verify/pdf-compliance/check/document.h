@@ -13,7 +13,6 @@ std::vector<std::span<const Dict>> output_intent_lists(Context& ctx);
 std::vector<Dict> all_output_intents(Context& ctx);
 // Whether its subtype is GTS_PDFA1.
 bool is_pdfa_intent(const Dict& intent);
-size_t count_gts_pdfa1_intents(Context& ctx);
 
 // The first PDF/A intent of the catalog, or null. From PDF/A-4 on, that of a page takes its place.
 const Dict* pdfa_output_intent(Context& ctx);

@@ -50,7 +50,7 @@ void walk_graph(Context& ctx, std::span<const Dict> roots, const GraphShape& sha
     if (!visited.insert(dict)) continue;
     visitor({dict, parent ? &*parent : nullptr, depth});
     if (!shape.sibling.empty()) schedule(follow(dict, shape.sibling), parent, depth);
-    if (depth < shape.max_depth) schedule(follow(dict, shape.children), dict, depth + 1);
+    schedule(follow(dict, shape.children), dict, depth + 1);
   }
 }
 

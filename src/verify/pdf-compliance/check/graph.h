@@ -1,7 +1,6 @@
 // Walks over linked dictionaries: fields, actions, bookmarks, structure elements, name trees.
 #pragma once
 
-#include <limits>
 #include <unordered_set>
 
 #include "verify/pdf-compliance/check/context.h"
@@ -34,8 +33,6 @@ struct GraphShape {
   std::string_view children;
   // Links on at the same level, as the "Next" of a bookmark. May be empty.
   std::string_view sibling = {};
-  // Nodes below are not visited.
-  size_t max_depth = std::numeric_limits<size_t>::max();
 };
 
 // Visits each node that can be reached from the roots once, before its children. It does not
