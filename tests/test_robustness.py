@@ -4,7 +4,9 @@ import contextlib
 import multiprocessing
 import os
 import resource
+import struct
 import threading
+import zlib
 from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
@@ -152,6 +154,36 @@ def test_a_save_that_fails_midway_leaves_the_old_file(name, write, tmp_path):
     fails_midway(lambda: SAVES[name](path, target), tavorine.TavorineError)
     assert Path(target).read_bytes() == b"old"
     assert sorted(map(str, tmp_path.iterdir())) == [path, target]
+
+
+def with_packed_title(filter_name):
+    """Its information dictionary, object 6, lies in an object stream."""
+    packed = zlib.compress(b"6 0 << /Title (kept) >>")
+    bodies = [
+        b"<< /Type /Catalog /Pages 2 0 R >>",
+        b"<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+        b"<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] >>",
+        b"<< /Type /ObjStm /N 1 /First 4 /Filter /%s /Length %d >>\nstream\n%s\nendstream"
+        % (filter_name, len(packed), packed),
+    ]
+    file, rows = b"%PDF-1.7\n", b"\0\0\0\0"
+    for number, body in enumerate(bodies, 1):
+        rows += struct.pack(">BHB", 1, len(file), 0)
+        file += b"%d 0 obj\n%s\nendobj\n" % (number, body)
+    rows += struct.pack(">BHBBHB", 1, len(file), 0, 2, 4, 0)
+    entries = b"/Type /XRef /Size 7 /W [1 2 1] /Root 1 0 R /Info 6 0 R /Length 28"
+    table = b"5 0 obj\n<< %s >>\nstream\n%s\nendstream\nendobj\n" % (entries, rows)
+    return file + table + b"startxref\n%d\n%%%%EOF\n" % len(file)
+
+
+@pytest.mark.parametrize("name", ["changed", "decrypt", "merge"])
+def test_a_save_never_drops_what_only_the_read_side_can_unpack(name, write, out):
+    SAVES[name](write(with_packed_title(b"FlateDecode")), out)
+    assert Document(out).metadata.title == "kept"
+    abbreviated = write(with_packed_title(b"Fl"))
+    assert Document(abbreviated).metadata.title == "kept"
+    with pytest.raises(tavorine.TavorineError, match="object 6 lies in a damaged object stream"):
+        SAVES[name](abbreviated, out)
 
 
 def test_a_picture_that_fails_midway_leaves_the_old_one(tmp_path):
