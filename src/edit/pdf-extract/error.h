@@ -4,25 +4,19 @@
 #include <string>
 #include <string_view>
 
+#include "base/support/failure.h"
 #include "base/support/result.h"
 
 namespace tavorine_extract::error {
 
-class ExtractError {
- public:
-  enum Kind : uint8_t { PageOutOfRange, Unreadable };
+enum class ExtractErrorKind : uint8_t { PageOutOfRange, Unreadable };
+
+struct ExtractError : support::Failure<ExtractErrorKind> {
+  using enum ExtractErrorKind;
+  using Failure::Failure;
 
   static ExtractError page_out_of_range(uint64_t page, size_t page_count);
   static ExtractError unreadable(uint64_t page, std::string_view reason);
-
-  Kind kind() const { return kind_; }
-  const std::string& message() const { return message_; }
-
- private:
-  ExtractError(Kind kind, std::string message) : kind_(kind), message_(std::move(message)) {}
-
-  Kind kind_;
-  std::string message_;
 };
 
 }  // namespace tavorine_extract::error

@@ -4,13 +4,22 @@
 #include <string>
 #include <string_view>
 
+#include "base/support/failure.h"
 #include "base/support/result.h"
 
 namespace tavorine_forms {
 
-class WritebackError {
- public:
-  enum Kind : uint8_t { NotFound, ReadOnly, TypeMismatch, InvalidOption, Malformed };
+enum class WritebackErrorKind : uint8_t {
+  NotFound,
+  ReadOnly,
+  TypeMismatch,
+  InvalidOption,
+  Malformed
+};
+
+struct WritebackError : support::Failure<WritebackErrorKind> {
+  using enum WritebackErrorKind;
+  using Failure::Failure;
 
   static WritebackError not_found(std::string_view field);
   static WritebackError read_only(std::string_view field);
@@ -18,16 +27,6 @@ class WritebackError {
                                       std::string_view value_kind);
   static WritebackError invalid_option(std::string_view field, std::string_view value);
   static WritebackError malformed(std::string_view detail);
-
-  const std::string& message() const { return message_; }
-
-  bool operator==(Kind kind) const { return kind_ == kind; }
-
- private:
-  WritebackError(Kind kind, std::string message) : kind_(kind), message_(std::move(message)) {}
-
-  Kind kind_;
-  std::string message_;
 };
 
 template <typename T = void>

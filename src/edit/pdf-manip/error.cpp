@@ -1,17 +1,24 @@
 #include "edit/pdf-manip/error.h"
 
 namespace pdf_manip::error {
+namespace {
 
-std::string ManipError::message() const {
-  switch (kind_) {
-    case Pdf: return "PDF error: " + detail_;
-    case Io: return "IO error: " + detail_;
+std::string message_of(ManipErrorKind kind, const std::string& detail) {
+  using enum ManipErrorKind;
+  switch (kind) {
+    case Pdf: return "PDF error: " + detail;
+    case Io: return "IO error: " + detail;
     case EmptyPageRange: return "empty page range";
-    case PageOutOfRange: return "page out of range: " + detail_;
+    case PageOutOfRange: return "page out of range: " + detail;
     case DecryptionFailed: return "decryption failed: wrong password or unsupported algorithm";
     case Other: break;
   }
-  return detail_;
+  return detail;
 }
+
+}  // namespace
+
+ManipError::ManipError(Kind kind, const std::string& detail)
+    : Failure(kind, message_of(kind, detail)) {}
 
 }  // namespace pdf_manip::error

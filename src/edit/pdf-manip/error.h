@@ -1,34 +1,30 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 
+#include "base/support/failure.h"
 #include "base/support/file.h"
 #include "base/support/result.h"
 #include "model/morsane/error.h"
 
 namespace pdf_manip::error {
 
-class ManipError {
- public:
-  enum Kind : uint8_t {
-    Pdf,
-    Io,
-    EmptyPageRange,
-    PageOutOfRange,
-    DecryptionFailed,
-    Other,  // the detail is the whole message
-  };
+enum class ManipErrorKind : uint8_t {
+  Pdf,
+  Io,
+  EmptyPageRange,
+  PageOutOfRange,
+  DecryptionFailed,
+  Other,  // the detail is the whole message
+};
 
-  ManipError(Kind kind, std::string detail = {}) : kind_(kind), detail_(std::move(detail)) {}
+struct ManipError : support::Failure<ManipErrorKind> {
+  using enum ManipErrorKind;
+
+  ManipError(Kind kind, const std::string& detail = {});
   ManipError(const tavorine_morsane::Error& cause) : ManipError(Pdf, cause.message()) {}
   ManipError(support::IoError cause) : ManipError(Io, cause.message()) {}
-
-  Kind kind() const { return kind_; }
-  std::string message() const;
-
- private:
-  Kind kind_;
-  std::string detail_;
 };
 
 }  // namespace pdf_manip::error

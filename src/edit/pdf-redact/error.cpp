@@ -15,8 +15,8 @@ RedactError::RedactError(support::IoError cause)
     : RedactError(Io, "IO error: " + cause.message()) {}
 
 RedactError::RedactError(const ExtractError& cause)
-    : RedactError(cause.kind() == ExtractError::PageOutOfRange ? PageOutOfRange : Other,
-                  cause.message()) {}
+    : RedactError(cause == ExtractError::PageOutOfRange ? PageOutOfRange : Other, cause.message()) {
+}
 
 RedactError RedactError::page_out_of_range(uint64_t page, size_t page_count) {
   return ExtractError::page_out_of_range(page, page_count);

@@ -1,25 +1,29 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
+#include "base/support/failure.h"
 #include "base/support/file.h"
 #include "edit/pdf-extract/error.h"
 #include "model/morsane/error.h"
 
 namespace pdf_redact::error {
 
-class RedactError {
- public:
-  enum Kind : uint8_t {
-    Pdf,
-    Io,
-    PageOutOfRange,
-    NoAreas,
-    UnsupportedImageFilter,
-    UnsupportedToUnicode,
-    Other,
-  };
+enum class RedactErrorKind : uint8_t {
+  Pdf,
+  Io,
+  PageOutOfRange,
+  NoAreas,
+  UnsupportedImageFilter,
+  UnsupportedToUnicode,
+  Other,
+};
+
+struct RedactError : support::Failure<RedactErrorKind> {
+  using enum RedactErrorKind;
+  using Failure::Failure;
 
   RedactError(const tavorine_morsane::Error& cause);
   RedactError(support::IoError cause);
@@ -31,15 +35,6 @@ class RedactError {
   // `font` is a resource name.
   static RedactError unsupported_to_unicode(std::string_view font, std::string_view reason);
   static RedactError other(std::string message) { return {Other, std::move(message)}; }
-
-  Kind kind() const { return kind_; }
-  const std::string& message() const { return message_; }
-
- private:
-  RedactError(Kind kind, std::string message) : kind_(kind), message_(std::move(message)) {}
-
-  Kind kind_;
-  std::string message_;
 };
 
 }  // namespace pdf_redact::error

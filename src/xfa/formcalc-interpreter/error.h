@@ -1,8 +1,10 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
+#include "base/support/failure.h"
 #include "base/support/result.h"
 
 namespace formcalc_interpreter {
@@ -13,19 +15,21 @@ struct Position {
   size_t col = 1;
 };
 
+enum class FormCalcErrorKind : uint8_t {
+  Lexer,
+  Parse,
+  Runtime,
+  Type,
+  UnknownFunction,
+  ArgCount,
+  CallDepth,
+  DivisionByZero,
+};
+
 // Why a script could not be read or run. The first error ends it.
-class FormCalcError {
- public:
-  enum class Kind {
-    Lexer,
-    Parse,
-    Runtime,
-    Type,
-    UnknownFunction,
-    ArgCount,
-    CallDepth,
-    DivisionByZero
-  };
+struct FormCalcError : support::Failure<FormCalcErrorKind> {
+  using enum FormCalcErrorKind;
+  using Failure::Failure;
 
   static FormCalcError lexer(Position at, std::string_view message);
   static FormCalcError parse(Position at, std::string_view message);
@@ -35,15 +39,6 @@ class FormCalcError {
   static FormCalcError arg_count(std::string_view name, std::string_view expected, size_t got);
   static FormCalcError call_depth(size_t max_frames);
   static FormCalcError division_by_zero();
-
-  Kind kind() const { return kind_; }
-  const std::string& message() const { return message_; }
-
- private:
-  FormCalcError(Kind kind, std::string message) : kind_(kind), message_(std::move(message)) {}
-
-  Kind kind_;
-  std::string message_;
 };
 
 template <typename T = void>

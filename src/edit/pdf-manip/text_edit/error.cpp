@@ -1,22 +1,29 @@
 #include "edit/pdf-manip/text_edit/error.h"
 
 namespace pdf_manip::text_edit {
+namespace {
 
-std::string TextEditError::message() const {
-  switch (kind_) {
+std::string message_of(TextEditErrorKind kind, const std::string& detail) {
+  using enum TextEditErrorKind;
+  switch (kind) {
     case PermissionDenied: return "document permissions forbid content modification";
     case EmptyQuery: return "search text is empty";
-    case StaleMatch: return "stale match id (" + detail_ + ")";
-    case InvalidMatchId: return "invalid match id: " + detail_;
+    case StaleMatch: return "stale match id (" + detail + ")";
+    case InvalidMatchId: return "invalid match id: " + detail;
     case AlreadyStaged: return "match already staged";
     case Overlap: return "staged edits overlap";
     case ActualText: return "match is covered by /ActualText";
-    case UnsupportedFit: return "unsupported fit policy: " + detail_;
+    case UnsupportedFit: return "unsupported fit policy: " + detail;
     case Signed: return "document is signed, and an edit would invalidate its signatures";
     case EditFailed:
     case Document: break;
   }
-  return detail_;
+  return detail;
 }
+
+}  // namespace
+
+TextEditError::TextEditError(Kind kind, const std::string& detail)
+    : Failure(kind, message_of(kind, detail)) {}
 
 }  // namespace pdf_manip::text_edit
