@@ -100,6 +100,27 @@ TEST(SearchAndRedact, CleansWhatIsNotShownEvenWithoutAnArea) {
   EXPECT_TRUE(document.trailer.has("Info"));
 }
 
+TEST(SearchAndRedact, RefusesATreeThatHidesAPage) {
+  fixtures::PdfBuilder pdf;
+  pdf.add_page("BT (other) Tj ET");
+  const ObjectId page{static_cast<uint32_t>(pdf.add_page("BT (secret) Tj ET"))};
+  const Document sound = load(pdf.build());
+  const ObjectId root = *sound.lookup_catalog()["Pages"].id();
+  const std::tuple<ObjectId, std::string_view, Object> damages[] = {
+      {page, "Type", "Pages"},
+      {page, "Type", "Leaf"},
+      {root, "Kids", Array{sound.page_ids()[0], sound.objects.at(page)}},
+      {root, "Kids", Null()},
+  };
+  for (const auto& [id, key, value] : damages) {
+    Document document = sound;
+    document.get_dictionary_mut(id).value()->set(key, value);
+    const auto report = search(document, "secret");
+    ASSERT_FALSE(report) << key;
+    EXPECT_THAT(report.error().message(), HasSubstr("page tree"));
+  }
+}
+
 TEST(Redactor, PaintsALabelledBoxAndDropsThumbnails) {
   fixtures::PdfBuilder pdf;
   pdf.add_page("/OC /Layer BDC BT 50 50 Td /F 9 Tf (under) Tj 0 50 Td (above) Tj");

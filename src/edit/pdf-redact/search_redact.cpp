@@ -4,15 +4,38 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "edit/pdf-manip/object_graph.h"
+#include "edit/pdf-manip/pages.h"
 #include "edit/pdf-redact/plan/planner.h"
 #include "edit/pdf-redact/scrub/carry_out.h"
 
 namespace pdf_redact::search_redact {
 namespace {
 
+// Viewers show more than `pages`: leaves that are direct or of another type, and, where the tree
+// has no pages, whatever looks like one.
+bool has_hidden_pages(const Document& document, std::span<const ObjectId> pages) {
+  std::unordered_set<const Dictionary*> known;
+  for (const ObjectId id : pages) known.insert(document.lookup(id).dict());
+  bool found = false;
+  const auto examine = [&](const Dictionary& dict) {
+    const Lookup node = document.lookup(dict);
+    found |= !known.contains(&dict) && (node["Contents"].stream() || node["Contents"].size() > 0 ||
+                                        node["Annots"].size() > 0);
+  };
+  if (pages.empty()) pdf_manip::for_each_dictionary(document, examine);
+  for (const auto& [node, parent] : pdf_manip::pages::parents_in_page_tree(document)) {
+    if (node) examine(*node);
+  }
+  return found;
+}
+
 Result<std::vector<Page>> listed_pages(const Document& document,
                                        const RedactSearchOptions& options) {
   const std::vector<ObjectId> ids = document.page_ids();
+  if (has_hidden_pages(document, ids)) {
+    return fail(RedactError::other("the damaged page tree hides pages from the search"));
+  }
   std::vector<uint64_t> all(ids.size());
   std::iota(all.begin(), all.end(), 1);
   std::vector<Page> pages;

@@ -28,22 +28,6 @@ std::optional<std::string_view> subtype_to_read(const Lookup& dict) {
   return std::nullopt;
 }
 
-// By /Kids, which is the way that viewers go, since /Parent may be missing or wrong.
-std::unordered_map<const Dictionary*, Lookup> parents_in_page_tree(const Document& document) {
-  std::vector<Lookup> pending = {document.lookup_catalog()["Pages"]};
-  std::unordered_map<const Dictionary*, Lookup> parents = {{pending[0].dict(), {}}};
-  std::unordered_set<const Array*> lists;
-  while (!pending.empty()) {
-    const Lookup node = pending.back();
-    pending.pop_back();
-    if (!lists.insert(node["Kids"].array()).second) continue;
-    for (const Lookup& kid : node["Kids"].elements()) {
-      if (parents.emplace(kid.dict(), node).second) pending.push_back(kid);
-    }
-  }
-  return parents;
-}
-
 Document with_blank_page() {
   Document document;
   const ObjectId root = document.add_object(Null());
@@ -109,7 +93,7 @@ const Font& FontCache::get(const Lookup& dict) {
 }
 
 std::vector<Lookup> FontCache::resources_of(ObjectId page) {
-  if (parents_.empty()) parents_ = parents_in_page_tree(document_);
+  if (parents_.empty()) parents_ = pages::parents_in_page_tree(document_);
   Lookup node = document_.lookup(page);
   std::vector<Lookup> levels = {node.inherited("Resources")};
   for (int depth = 0; node.dict() && depth < kMaxTreeDepth; ++depth) {
