@@ -23,7 +23,6 @@ class ContentEditor {
   // Both do nothing for an index beyond the last operation.
   void replace(size_t index, std::vector<Operation> operations);
   void remove_range(size_t start, size_t end);
-  bool is_changed() const { return !replacements_.empty(); }
 
   ByteVector encode() const;
   // Nothing but the operations, one to a line.

@@ -49,9 +49,6 @@ struct Container {
   // The container that draws this one, and its `Do`. The root has none.
   std::optional<uint32_t> parent;
   uint32_t parent_op_index = 0;
-  // How many Q found nothing to restore, and how many q were left open at the end.
-  uint32_t unmatched_restores = 0;
-  uint32_t unmatched_saves = 0;
 };
 
 // A BMC or BDC operation.

@@ -130,7 +130,6 @@ class Scanner::Walk {
       }
     }
 
-    container().unmatched_saves = saved_.size() - frame_.saved_before;
     if (container().parent && findings() == findings_before) scan_.containers.pop_back();
     saved_.resize(frame_.saved_before);
     marked_ = frame_.marked_before;
@@ -220,10 +219,7 @@ class Scanner::Walk {
   }
 
   void restore() {
-    if (saved_.size() == frame_.saved_before) {
-      ++container().unmatched_restores;
-      return;
-    }
+    if (saved_.size() == frame_.saved_before) return;
     state_ = std::move(saved_.back());
     saved_.pop_back();
   }

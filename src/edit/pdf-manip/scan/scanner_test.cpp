@@ -55,8 +55,6 @@ TEST(Scanner, EntersFormsWhereTheyAreDrawn) {
   EXPECT_EQ(fmt::format("{:g} {:g} {:g} {:g}", cell.x0, cell.y0, cell.x1, cell.y1), "5 2 17 24");
   ASSERT_EQ(scan.containers.size(), 2);
   EXPECT_EQ(scan.containers[1].parent_op_index, 3);
-  EXPECT_EQ(scan.containers[1].unmatched_restores, 1);
-  EXPECT_EQ(scan.containers[1].unmatched_saves, 1);
   EXPECT_EQ(scan.shows[0].marked_content, 0);
   EXPECT_EQ(scan.shows[1].marked_content, std::nullopt);
 
