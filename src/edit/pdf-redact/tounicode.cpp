@@ -6,10 +6,10 @@
 #include <bitset>
 #include <iterator>
 #include <optional>
-#include <span>
 
 #include "base/support/ascii.h"
 #include "base/support/work.h"
+#include "edit/pdf-manip/fonts/to_unicode.h"
 
 namespace pdf_redact::tounicode {
 namespace {
@@ -17,7 +17,6 @@ namespace {
 constexpr size_t kMaxCodes = 1 << 20;
 constexpr uint32_t kMaxRangeSpan = 65'535;
 constexpr size_t kMaxCodeLength = 4;
-constexpr size_t kCodesPerBlock = 100;
 constexpr std::string_view kWhiteSpace = " \t\n\f\r";
 
 // The error is the reason for a refusal.
@@ -189,28 +188,14 @@ Result<TounicodeCodes> extract_tounicode_codes(std::string_view cmap, std::strin
 }
 
 std::string build_stub_cmap(const TounicodeCodes& codes) {
-  std::string cmap =
-      "/CIDInit /ProcSet findresource begin\n"
-      "12 dict begin\n"
-      "begincmap\n"
-      "/CIDSystemInfo\n"
-      "<< /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
-      "/CMapName /Adobe-Identity-UCS def\n"
-      "/CMapType 2 def\n";
-  cmap += fmt::format("{} begincodespacerange\n", codes.codespaces.size());
+  std::vector<std::string> codespaces;
+  codespaces.reserve(codes.codespaces.size());
   for (const auto& [low, high] : codes.codespaces) {
-    cmap += fmt::format("{} {}\n", hex_string(low), hex_string(high));
+    codespaces.push_back(hex_string(low) + ' ' + hex_string(high));
   }
-  cmap += "endcodespacerange\n";
-  for (std::span rest(codes.codes); !rest.empty();) {
-    const size_t count = std::min(rest.size(), kCodesPerBlock);
-    cmap += fmt::format("{} beginbfchar\n", count);
-    for (const SourceCode code : rest.first(count)) cmap.append(hex_string(code)) += " <FFFD>\n";
-    cmap += "endbfchar\n";
-    rest = rest.subspan(count);
-  }
-  cmap += "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
-  return cmap;
+  return pdf_manip::to_unicode_cmap(codespaces, codes.codes.size(), [&](size_t i) {
+    return hex_string(codes.codes[i]) + " <FFFD>";
+  });
 }
 
 bool is_safe_stub_cmap(std::string_view cmap) {

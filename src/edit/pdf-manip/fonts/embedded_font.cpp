@@ -11,6 +11,7 @@
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "edit/pdf-manip/content_editor.h"
+#include "edit/pdf-manip/fonts/to_unicode.h"
 
 namespace pdf_manip {
 namespace {
@@ -100,22 +101,11 @@ Dictionary EmbeddedFont::descriptor(const Name& name) const {
 }
 
 Stream EmbeddedFont::to_unicode() const {
-  constexpr size_t kEntriesPerSection = 100;
-  std::string text =
-      "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n"
-      "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
-      "/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n"
-      "1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n";
-  for (size_t start = 0; start < characters_.size(); start += kEntriesPerSection) {
-    const size_t end = std::min(start + kEntriesPerSection, characters_.size());
-    text += fmt::format("{} beginbfchar\n", end - start);
-    for (size_t i = start; i < end; ++i) {
-      const ByteVector units = support::to_utf16be(support::to_utf8(characters_[i]));
-      text += fmt::format("<{:04x}> <{}>\n", i + 1, support::to_hex(units));
-    }
-    text += "endbfchar\n";
-  }
-  text += "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+  const std::string codespaces[] = {"<0000> <FFFF>"};
+  const std::string text = to_unicode_cmap(codespaces, characters_.size(), [&](size_t i) {
+    const ByteVector units = support::to_utf16be(support::to_utf8(characters_[i]));
+    return fmt::format("<{:04x}> <{}>", i + 1, support::to_hex(units));
+  });
   return compressed_stream({}, support::to_vector(text));
 }
 
