@@ -5,6 +5,7 @@
 
 #include "base/support/number_text.h"
 #include "edit/pdf-annot/drawing.h"
+#include "model/morsane/helvetica.h"
 #include "model/morsane/text_string.h"
 
 namespace pdf_annot {
@@ -56,10 +57,7 @@ Dictionary add_resources(const AnnotationBuilder& annotation, Document& document
                   Dictionary{{kGraphicsStateName, document.add_object(std::move(state))}});
   }
   if (uses_font(annotation)) {
-    const ObjectId font = document.add_object(Dictionary{{"Type", "Font"},
-                                                         {"Subtype", "Type1"},
-                                                         {"BaseFont", "Helvetica"},
-                                                         {"Encoding", "WinAnsiEncoding"}});
+    const ObjectId font = document.add_object(tavorine_morsane::helvetica());
     resources.set("Font", Dictionary{{kFontName, font}});
   }
   return resources;

@@ -6,6 +6,7 @@
 
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
+#include "model/morsane/helvetica.h"
 
 namespace pdf_manip::text_edit {
 namespace {
@@ -75,11 +76,7 @@ Dictionary copy_of(const Lookup& dict) { return dict.dict() ? *dict.dict() : Dic
 
 }  // namespace
 
-FontChoice::FontChoice()
-    : standard_id_(standard_.add_object(Dictionary{{"Type", "Font"},
-                                                   {"Subtype", "Type1"},
-                                                   {"BaseFont", "Helvetica"},
-                                                   {"Encoding", "WinAnsiEncoding"}})) {}
+FontChoice::FontChoice() : standard_id_(standard_.add_object(tavorine_morsane::helvetica())) {}
 
 const Font& FontChoice::standard_font() {
   return standard_fonts_.get(standard_.lookup(standard_id_));

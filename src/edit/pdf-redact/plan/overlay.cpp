@@ -82,11 +82,4 @@ ByteVector overlay(std::span<const RedactArea> areas, std::string_view label_fon
   return out;
 }
 
-Dictionary label_font() {
-  return {{"Type", "Font"},
-          {"Subtype", "Type1"},
-          {"BaseFont", "Helvetica"},
-          {"Encoding", "WinAnsiEncoding"}};
-}
-
 }  // namespace pdf_redact

@@ -15,8 +15,7 @@ namespace pdf_redact {
 // that is left open, that `q` included.
 std::string balance(ContentEditor& content);
 
-// `label_font` is the resource name of `label_font()`.
+// `label_font` is the resource name of Helvetica in WinAnsiEncoding.
 ByteVector overlay(std::span<const RedactArea> areas, std::string_view label_font);
-Dictionary label_font();
 
 }  // namespace pdf_redact

@@ -7,6 +7,7 @@
 #include "edit/pdf-redact/scrub/metadata.h"
 #include "edit/pdf-redact/scrub/private_copier.h"
 #include "edit/pdf-redact/scrub/sweep.h"
+#include "model/morsane/helvetica.h"
 
 namespace pdf_redact {
 namespace {
@@ -62,7 +63,8 @@ std::string add_label_font(Document& document, const Lookup& page) {
   const Lookup resources = page.inherited("Resources");
   std::string name = "Helvetica";
   for (int i = 1; resources["Font"][name]; ++i) name = "Helvetica" + std::to_string(i);
-  Dictionary fonts = with_entry(resources["Font"], name, document.add_object(label_font()));
+  Dictionary fonts =
+      with_entry(resources["Font"], name, document.add_object(tavorine_morsane::helvetica()));
   to_change(document, *page.dict())
       .set("Resources", with_entry(resources, "Font", std::move(fonts)));
   return name;
