@@ -46,6 +46,13 @@ geometry::Rect letter_cell(const Scan& scan, const Glyph& glyph, size_t index, s
 
 }  // namespace
 
+Result<Page> Page::numbered(std::span<const ObjectId> ids, uint64_t number) {
+  if (number == 0 || number > ids.size()) {
+    return fail(ExtractError::page_out_of_range(number, ids.size()));
+  }
+  return Page{ids[number - 1], static_cast<uint32_t>(number)};
+}
+
 Extractor::Extractor(const Document& document, FontCache::ToUnicodeOverride to_unicode)
     : document_(document),
       scanner_(std::make_shared<FontCache>(
@@ -173,11 +180,7 @@ Result<std::vector<PositionedChar>> with_actual_texts(const Page& page, const Sc
 
 Result<std::vector<PositionedChar>> extract_positioned_chars(const Document& document,
                                                              uint32_t page_number) {
-  const std::vector<ObjectId> pages = document.page_ids();
-  if (page_number == 0 || page_number > pages.size()) {
-    return fail(ExtractError::page_out_of_range(page_number, pages.size()));
-  }
-  const Page page{pages[page_number - 1], page_number};
+  TRY_ASSIGN(const Page page, Page::numbered(document.page_ids(), page_number));
   Extractor extractor(document);
   TRY_ASSIGN(const auto layers, extractor.scan_page(page));
   std::vector<PositionedChar> all;

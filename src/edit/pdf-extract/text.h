@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -29,6 +30,9 @@ struct PositionedChar {
 };
 
 struct Page {
+  // Fails unless `number` counts one of `ids`, the document's pages.
+  static Result<Page> numbered(std::span<const ObjectId> ids, uint64_t number);
+
   ObjectId id;
   uint32_t number = 0;  // from 1
 };

@@ -18,10 +18,6 @@ RedactError::RedactError(const ExtractError& cause)
     : RedactError(cause == ExtractError::PageOutOfRange ? PageOutOfRange : Other, cause.message()) {
 }
 
-RedactError RedactError::page_out_of_range(uint64_t page, size_t page_count) {
-  return ExtractError::page_out_of_range(page, page_count);
-}
-
 RedactError RedactError::no_areas() { return {NoAreas, "no redaction areas specified"}; }
 
 RedactError RedactError::unsupported_image_filter(std::string_view filter) {

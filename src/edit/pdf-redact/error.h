@@ -29,7 +29,6 @@ struct RedactError : support::Failure<RedactErrorKind> {
   RedactError(support::IoError cause);
   RedactError(const tavorine_extract::ExtractError& cause);
 
-  static RedactError page_out_of_range(uint64_t page, size_t page_count);
   static RedactError no_areas();
   static RedactError unsupported_image_filter(std::string_view filter);
   // `font` is a resource name.

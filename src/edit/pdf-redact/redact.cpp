@@ -13,10 +13,8 @@ Result<RedactOutcome> Redactor::apply(Document& document, ReplacedMaps& replaced
   // By identifier, as a page tree can list one page twice.
   std::map<ObjectId, std::vector<RedactArea>> groups;
   for (const RedactArea& area : areas_) {
-    if (area.page == 0 || area.page > pages.size()) {
-      return fail(RedactError::page_out_of_range(area.page, pages.size()));
-    }
-    groups[pages[area.page - 1]].push_back(area);
+    TRY_ASSIGN(const Page page, Page::numbered(pages, area.page));
+    groups[page.id].push_back(area);
   }
 
   Planner planner(document, replaced_maps);

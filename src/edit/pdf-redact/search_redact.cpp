@@ -40,10 +40,7 @@ Result<std::vector<Page>> listed_pages(const Document& document,
   std::iota(all.begin(), all.end(), 1);
   std::vector<Page> pages;
   for (const uint64_t number : options.pages ? *options.pages : all) {
-    if (number == 0 || number > ids.size()) {
-      return fail(RedactError::page_out_of_range(number, ids.size()));
-    }
-    pages.push_back({ids[number - 1], static_cast<uint32_t>(number)});
+    TRY_ASSIGN(pages.emplace_back(), Page::numbered(ids, number));
   }
   return pages;
 }
