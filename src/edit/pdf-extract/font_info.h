@@ -26,9 +26,9 @@ class FontInfo {
 
   bool has_lost_map_;
   bool has_map_;
-  // By one-byte code: the glyph's name spells a ligature that has no glyph list entry, or the
-  // encoding tells nothing about the glyph.
+  // By one-byte code: the glyph's name spells a ligature that the glyph list lacks.
   std::unordered_map<uint32_t, std::u32string_view> named_ligatures_;
+  // Likewise: the encoding tells nothing about the glyph.
   std::bitset<256> is_unexplained_;
   std::unordered_map<const pdf_manip::text_run::Code*, std::optional<std::u32string>> decoded_;
 };

@@ -27,8 +27,9 @@ std::set<ObjectId> referred_to(const Document& document, const std::set<ObjectId
     if (id != nullptr && ids.contains(*id)) found.insert(*id);
   };
   for (const auto& entry : document.trailer) for_each_value(entry.value, note);
-  for (const ObjectId id : reachable_objects(document))
+  for (const ObjectId id : reachable_objects(document)) {
     for_each_value(document.objects.at(id), note);
+  }
   return found;
 }
 

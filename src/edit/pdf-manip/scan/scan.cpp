@@ -48,8 +48,9 @@ geometry::Rect Scan::cell(const Glyph& glyph) const {
 }
 
 geometry::Rect TextState::extent(double length, double descent, double ascent) const {
-  if (!font->is_vertical())
+  if (!font->is_vertical()) {
     return {0, text_rise + descent * em(), length, text_rise + ascent * em()};
+  }
   const double half = em() * horiz_scaling / 200;
   return {-half, text_rise, half, text_rise + length};
 }

@@ -64,8 +64,9 @@ geometry::Rect Layout::box(const geometry::Affine& origin) const {
 Layout lay_out(std::vector<Line> paragraphs, const TextState& state, double width, FitPolicy fit) {
   Layout layout{.state = state};
   if (fit == FitPolicy::Reflow) {
-    for (const Line& paragraph : paragraphs)
+    for (const Line& paragraph : paragraphs) {
       break_into_lines(paragraph, state, width, layout.lines);
+    }
     if (layout.lines.size() > 1) layout.fit_applied = fit;
     return layout;
   }

@@ -104,8 +104,9 @@ struct TextEditSession::State {
   }
 
   Result<StagedPage*> staged_page(uint32_t number) {
-    if (!has_page(number))
+    if (!has_page(number)) {
       return fail(TextEditError(TextEditError::InvalidMatchId, "no such page"));
+    }
     if (!staged.contains(number)) {
       TRY_ASSIGN(PageText text, read_page(number));
       staged.emplace(number, StagedPage{std::move(text), {}});

@@ -14,7 +14,7 @@ using Characters = std::span<const PositionedChar>;
 // Beyond this, a box could not be written as reals.
 constexpr Rect kPaintable = {-1e37, -1e37, 1e37, 1e37};
 
-void add(const Scan& scan, Characters match, Occurrences& found) {
+void add_match(const Scan& scan, Characters match, Occurrences& found) {
   ++found.count;
   bool is_new_line = true;
   for (const PositionedChar& character : match) {
@@ -45,7 +45,7 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
       matched.insert(owner);
       is_new = true;
     }
-    if (is_new) add(scan, told.subspan(start, end - start), found);
+    if (is_new) add_match(scan, told.subspan(start, end - start), found);
   }
   for (size_t i = 0; i < scan.shows.size(); ++i) {
     if (matched.contains(scan.actual_text_of(scan.shows[i]))) found.shows[i] = true;
@@ -60,7 +60,7 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher,
   Occurrences found{.shows = std::vector<bool>(scan.shows.size())};
   TRY_ASSIGN(const auto characters, extractor.characters(page, scan));
   for (const auto [start, end] : matcher.find_among(characters)) {
-    add(scan, Characters(characters).subspan(start, end - start), found);
+    add_match(scan, Characters(characters).subspan(start, end - start), found);
   }
   const auto has_text = [](const MarkedContent& marked) {
     return marked.with_actual_text.has_value();

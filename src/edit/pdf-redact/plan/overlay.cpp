@@ -31,8 +31,10 @@ std::string balance(ContentEditor& content) {
     const std::string_view op = operations[i].op;
     if (op == "q") {
       ++saves;
+    } else if (op == "Q" && saves > 0) {
+      --saves;
     } else if (op == "Q") {
-      saves > 0 ? void(--saves) : content.replace(i, {});
+      content.replace(i, {});
     } else if (op == "BMC" || op == "BDC") {
       ++sequences;
     } else if (op == "EMC") {

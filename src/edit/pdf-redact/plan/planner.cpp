@@ -218,27 +218,30 @@ Result<> Planner::clean_unshown_streams() {
   for (size_t i = 0; i < nodes.size(); ++i) {
     if (!nodes[i].is_content() || nodes[i].is_variant) continue;
     const auto editor = editors.find(*nodes[i].object.id());
-    if (editor != editors.end())
+    if (editor != editors.end()) {
       plan_.graph.set_content(i, editor->second.encode_without_comments());
+    }
   }
   return {};
 }
 
-Result<Plan> Planner::finish() && {
-  TRY(clean_unshown_streams());
-  for (PagePlan& page : plan_.pages) {
-    const Lookup annotations = document_.lookup(page.id)["Annots"];
-    for (size_t i = 0; i < page.annotations.size(); ++i) {
-      AnnotationPlan& annotation = page.annotations[i];
-      annotation.has_match =
-          !streams_with_match_.empty() &&
-          std::ranges::any_of(tavorine_extract::appearance_streams(annotations.at(i)),
-                              [&](ObjectId id) { return streams_with_match_.contains(id); });
-      if (annotation.is_covered || annotation.has_match) {
-        plan_.descriptions.items.insert(ContentItem::whole(annotations.at(i)));
-      }
+void Planner::note_matched_annotations(PagePlan& page) {
+  const Lookup annotations = document_.lookup(page.id)["Annots"];
+  for (size_t i = 0; i < page.annotations.size(); ++i) {
+    AnnotationPlan& annotation = page.annotations[i];
+    annotation.has_match =
+        !streams_with_match_.empty() &&
+        std::ranges::any_of(tavorine_extract::appearance_streams(annotations.at(i)),
+                            [&](ObjectId id) { return streams_with_match_.contains(id); });
+    if (annotation.is_covered || annotation.has_match) {
+      plan_.descriptions.items.insert(ContentItem::whole(annotations.at(i)));
     }
   }
+}
+
+Result<Plan> Planner::finish() && {
+  TRY(clean_unshown_streams());
+  for (PagePlan& page : plan_.pages) note_matched_annotations(page);
   return std::move(plan_);
 }
 

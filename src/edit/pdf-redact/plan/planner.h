@@ -48,6 +48,7 @@ class Planner {
                                   const ContentEditor& content);
   const std::string& name_of_variant(ResourceGraph::Index variant);
   Result<> clean_unshown_streams();
+  void note_matched_annotations(PagePlan& page);
 
   const Document& document_;
   const search_redact::TextMatcher* matcher_;

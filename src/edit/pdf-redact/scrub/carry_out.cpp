@@ -79,8 +79,9 @@ void change_page(Document& document, PagePlan& plan, const PageCopies& copies) {
   if (copies.resources) dict.set("Resources", *copies.resources);
 
   if (!plan.areas.empty()) {
-    // Drawing programs keep a whole editable copy of the page in the latter.
-    for (const std::string_view key : {"Metadata", "PieceInfo"}) dict.remove(key);
+    dict.remove("Metadata");
+    // Drawing programs keep a whole editable copy of the page here.
+    dict.remove("PieceInfo");
   }
 
   Array contents;

@@ -46,8 +46,9 @@ Names names_used(const tavorine_morsane::Result<ByteVector>& content) {
       names.emplace(use->category, name->view());
     }
   }
-  if (reader.failed())
+  if (reader.failed()) {
     add_every_name(support::as_text(*content).substr(reader.end_offset()), names);
+  }
   return names;
 }
 
@@ -85,8 +86,9 @@ class DrawnStreams {
       if (!visited.insert(stream).second) continue;
       drawn_.insert(stream);
       const auto [names, is_new] = names_.try_emplace(stream);
-      if (is_new)
+      if (is_new) {
         names->second = names_used(document_.lookup(stream).stream()->get_plain_content());
+      }
       follow(names->second,
              FontMap::from_xobject_stream(document_, stream, depth < kMaxDepth ? outer : resources),
              depth + 1);
