@@ -56,6 +56,14 @@ constexpr T load_big_endian(const uint8_t* bytes) {
   return static_cast<T>(value);
 }
 
+// For a field of any width. Of one wider than T only the low bytes count.
+template <std::unsigned_integral T>
+constexpr T big_endian_value(Bytes field) {
+  T value = 0;
+  for (const uint8_t byte : field) value = value << 8 | byte;
+  return value;
+}
+
 template <std::integral T>
 void append_big_endian(ByteVector& out, T value) {
   for (size_t i = sizeof(T); i-- > 0;) out.push_back(static_cast<uint8_t>(value >> (8 * i)));

@@ -26,9 +26,7 @@ std::optional<size_t> parse_length(support::BinaryReader& reader) {
   if (!first || *first < kIndefinite) return first;
   const auto digits = reader.read_bytes(*first - kIndefinite);
   if (!digits || digits->empty() || digits->size() > kMaxLengthBytes) return std::nullopt;
-  size_t length = 0;
-  for (const uint8_t digit : *digits) length = length << 8 | digit;
-  return length;
+  return support::big_endian_value<size_t>(*digits);
 }
 
 std::optional<Element> parse_element(Bytes input, int depth) {

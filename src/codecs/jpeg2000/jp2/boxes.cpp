@@ -73,8 +73,7 @@ std::optional<PaletteBox> read_palette(Bytes content) {
     for (const uint8_t depth : palette.column_bit_depths) {
       const auto bytes = reader.read_bytes(support::ceil_div<size_t>(depth, 8));
       if (!bytes) return std::nullopt;
-      uint64_t& value = palette.entries.emplace_back();
-      for (const uint8_t byte : *bytes) value = value << 8 | byte;
+      palette.entries.push_back(support::big_endian_value<uint64_t>(*bytes));
     }
   }
   return palette;

@@ -49,8 +49,7 @@ Font::Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup
 const Code& Font::read_code(Bytes text) const {
   const auto character = reader_->read_code(text);
   // From the bytes, because the reader gives no number for a code outside the code space.
-  uint32_t value = 0;
-  for (const uint8_t byte : text.first(character.length)) value = value << 8 | byte;
+  const auto value = support::big_endian_value<uint32_t>(text.first(character.length));
 
   const auto [known, is_new] = codes_.try_emplace(uint64_t{character.length} << 32 | value);
   if (is_new) {

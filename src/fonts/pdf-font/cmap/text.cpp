@@ -161,9 +161,8 @@ class TextParser {
   std::optional<Code> to_code(const std::optional<PsObject>& object) {
     if (!object || !decode_string(*object)) return std::nullopt;
     if (bytes_.empty() || bytes_.size() > 4) return std::nullopt;
-    Code code{0, static_cast<uint8_t>(bytes_.size())};
-    for (const uint8_t byte : bytes_) code.value = code.value << 8 | byte;
-    return code;
+    return Code{support::big_endian_value<uint32_t>(support::as_bytes(bytes_)),
+                static_cast<uint8_t>(bytes_.size())};
   }
 
   std::optional<int32_t> read_integer() {

@@ -83,9 +83,9 @@ std::optional<FieldWidths> read_field_widths(const Dictionary& dict) {
 // Nothing for an entry of an unknown type.
 std::optional<XrefEntry> decode_entry(Bytes bytes, const FieldWidths& widths) {
   std::array<uint32_t, 3> fields{};
-  auto next = bytes.begin();
   for (size_t i = 0; i < fields.size(); ++i) {
-    for (size_t k = 0; k < widths[i]; ++k) fields[i] = fields[i] << 8 | *next++;
+    fields[i] = support::big_endian_value<uint32_t>(bytes.first(widths[i]));
+    bytes = bytes.subspan(widths[i]);
   }
   switch (widths[0] == 0 ? 1 : fields[0]) {
     case 0: return xref_entry::Free();

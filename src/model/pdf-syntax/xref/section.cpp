@@ -104,16 +104,11 @@ std::optional<FieldWidths> read_field_widths(const Dict& dict) {
   return widths;
 }
 
-uint64_t big_endian_value(Bytes field) {
-  uint64_t value = 0;
-  for (const uint8_t byte : field) value = value << 8 | byte;
-  return value;
-}
-
 std::optional<XRefEntry> parse_stream_entry(Bytes entry, FieldWidths widths) {
-  const uint64_t type = widths[0] == 0 ? 1 : big_endian_value(entry.first(widths[0]));
-  const uint64_t second = big_endian_value(entry.subspan(widths[0], widths[1]));
-  const uint64_t third = big_endian_value(entry.last(widths[2]));
+  const uint64_t type =
+      widths[0] == 0 ? 1 : support::big_endian_value<uint64_t>(entry.first(widths[0]));
+  const uint64_t second = support::big_endian_value<uint64_t>(entry.subspan(widths[0], widths[1]));
+  const uint64_t third = support::big_endian_value<uint64_t>(entry.last(widths[2]));
 
   if (type == 1) return XRefEntry::in_file(second, support::saturate_cast<int32_t>(third));
   if (type == 2) {

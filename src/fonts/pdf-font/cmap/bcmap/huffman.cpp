@@ -64,9 +64,7 @@ std::optional<HuffmanTables> decode_tables(support::Bytes data) {
 std::optional<uint32_t> read_number(support::BinaryReader& reader, size_t size) {
   const auto bytes = reader.read_bytes(size);
   if (!bytes) return std::nullopt;
-  uint32_t number = 0;
-  for (const uint8_t byte : *bytes) number = number << 8 | byte;
-  return number;
+  return support::big_endian_value<uint32_t>(*bytes);
 }
 
 }  // namespace pdf_font::cmap::bcmap

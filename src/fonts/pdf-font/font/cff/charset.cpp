@@ -19,8 +19,7 @@ struct SidRange {
 std::optional<SidRange> read_range(support::BinaryReader& reader, uint8_t format) {
   const auto record = reader.read_bytes(2 + format);
   if (!record) return std::nullopt;
-  uint32_t more = 0;
-  for (const uint8_t byte : record->subspan(2)) more = more << 8 | byte;
+  const auto more = support::big_endian_value<uint32_t>(record->subspan(2));
   return SidRange{support::load_big_endian<uint16_t>(record->data()), more + 1};
 }
 

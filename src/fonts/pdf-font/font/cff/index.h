@@ -26,11 +26,8 @@ class Index {
  private:
   // Offsets count from 1.
   uint32_t offset(uint32_t index) const {
-    uint32_t value = 0;
-    for (const uint8_t byte : offsets_.subspan(size_t{index} * offset_size_, offset_size_)) {
-      value = value << 8 | byte;
-    }
-    return value;
+    return support::big_endian_value<uint32_t>(
+        offsets_.subspan(size_t{index} * offset_size_, offset_size_));
   }
 
   support::Bytes data_;

@@ -26,11 +26,7 @@ cmap::SharedCMap load_cmap(Context& ctx, const Object& source) {
   });
 }
 
-uint32_t to_code(Bytes bytes) {
-  uint32_t code = 0;
-  for (const uint8_t byte : bytes) code = code << 8 | byte;
-  return code;
-}
+uint32_t to_code(Bytes bytes) { return support::big_endian_value<uint32_t>(bytes); }
 
 }  // namespace
 

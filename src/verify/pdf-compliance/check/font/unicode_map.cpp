@@ -17,9 +17,7 @@ std::optional<uint32_t> read_code(ps::Scanner& scanner) {
   const auto string = scanner.parse_string();
   const auto bytes = string ? string->decode() : std::nullopt;
   if (!bytes || bytes->size() > 4) return std::nullopt;
-  uint32_t code = 0;
-  for (const uint8_t byte : *bytes) code = code << 8 | byte;
-  return code;
+  return support::big_endian_value<uint32_t>(support::as_bytes(*bytes));
 }
 
 }  // namespace
