@@ -2,7 +2,8 @@
 //
 // Limits on single streams, images and nestings multiply: a small file can reach each of them
 // thousands of times. So whatever does work that the size of its input does not bound reports it
-// here. No clock is read, and a file passes or fails alike on every machine.
+// here. Work is counted, so a file passes or fails alike on every machine; the one exception is
+// the WorkTimer.
 #pragma once
 
 #include <cstddef>
@@ -58,6 +59,17 @@ class WorkTally {
 
  private:
   uint64_t unpaid_ = 0;
+};
+
+// For calls into a library that runs what a file has programmed, and does not say for how long.
+class WorkTimer {
+ public:
+  WorkTimer();
+  // The time since then, but a few seconds at most: the process may have been suspended.
+  void spend() const;
+
+ private:
+  uint64_t start_;
 };
 
 // For memory that may be held until the call ends. A small file can pay for some 1.2 GiB.

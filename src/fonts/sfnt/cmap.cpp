@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/support/utf.h"
+#include "base/support/work.h"
 #include "fonts/sfnt/fields.h"
 
 namespace sfnt {
@@ -11,7 +12,9 @@ namespace {
 using support::Bytes;
 
 constexpr uint32_t kLastCodePoint = 0x10FFFF;
+constexpr uint64_t kWorkPerCode = 5;
 // Real fonts have a handful, but all of 65,535 records may point at one huge subtable.
+constexpr size_t kMaxSubtables = 64;
 constexpr size_t kMaxInvertedSubtables = 8;
 
 // Format 2.
@@ -70,11 +73,14 @@ uint16_t ranged_glyph(const Ranges& ranges, uint32_t code) {
 
 template <typename Ranges, typename Visit>
 void walk(const Ranges& ranges, Visit visit) {
+  support::spend_work(kWorkPerCode * ranges.count);
   uint32_t code = 0;
   for (uint32_t i = 0; i < ranges.count; ++i) {
     const uint32_t last = std::min(ranges.last(i), kLastCodePoint);
     if (ranges.first(i) > last) continue;
-    for (code = std::max(code, ranges.first(i)); code <= last; ++code) {
+    code = std::max(code, ranges.first(i));
+    if (code <= last) support::spend_work(kWorkPerCode * (last - code + 1));
+    for (; code <= last; ++code) {
       if (const uint16_t glyph = ranges.glyph(i, code)) visit(code, glyph);
     }
   }
@@ -123,6 +129,7 @@ void CmapSubtable::for_each_mapping(
   if (format == 12 || format == 13) return walk(Groups{data, format == 13}, visit);
   if (format == 8 || format > 10) return;
   const uint32_t last = format == 0 ? 0xFF : format == 10 ? kLastCodePoint : 0xFFFF;
+  support::spend_work(kWorkPerCode * last);
   for (uint32_t code = 0; code <= last; ++code) {
     if (const auto glyph = glyph_index(code)) visit(code, *glyph);
   }
@@ -130,7 +137,7 @@ void CmapSubtable::for_each_mapping(
 
 std::vector<CmapSubtable> read_cmap(Bytes table) {
   std::vector<CmapSubtable> subtables;
-  for (size_t i = 0; i < uint16_at(table, 2); ++i) {
+  for (size_t i = 0; i < std::min<size_t>(uint16_at(table, 2), kMaxSubtables); ++i) {
     const size_t record = 4 + 8 * i;
     const auto offset = field<uint32_t>(table, record + 4);
     if (!offset) break;

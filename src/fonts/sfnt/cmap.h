@@ -31,7 +31,7 @@ struct CmapSubtable {
   void for_each_mapping(support::FunctionRef<void(uint32_t code, uint16_t glyph)> visit) const;
 };
 
-// In table order, without the records that point outside the table.
+// The first 64 in table order, without the records that point outside the table.
 std::vector<CmapSubtable> read_cmap(support::Bytes table);
 
 // The character of each glyph, or 0; glyphs past the end have none. The subtable of the widest

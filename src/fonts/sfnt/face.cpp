@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/support/work.h"
 #include "fonts/sfnt/fields.h"
 
 namespace sfnt {
@@ -51,6 +52,7 @@ Face::Face(Bytes data, uint32_t index, Bytes records)
       cmap_subtables_(read_cmap(table("cmap"))) {}
 
 Bytes Face::table(std::string_view tag) const {
+  support::spend_work(records_.size() / 8);
   // Writers of subsets do not always sort the directory.
   for (size_t record = 0; record < records_.size(); record += kRecordSize) {
     if (tag_at(records_, record) == tag) {

@@ -63,6 +63,48 @@ TEST(Face, AgreesWithFontTools) {
   EXPECT_TRUE(reader.outline(face.number_of_glyphs()).empty());
 }
 
+// Glyph 0 is a square. Glyphs 1 to 4 add to it: another under 3 and under 5,000 levels of single
+// components, and nothing under 3 and under 12 levels of eight components each.
+constexpr std::string_view kNestedFont = R"py(
+import struct
+from fontTools.ttLib import TTFont
+from fontTools.ttLib.tables.DefaultTable import DefaultTable
+
+def composite(parts):
+    return struct.pack(">5h", -1, 0, 0, 0, 0) + b"".join(
+        struct.pack(">3H", 2 if i + 1 == len(parts) else 34, part, 0) for i, part in enumerate(parts))
+
+square = struct.pack(">5h2H4B8h", 1, 0, 0, 9, 9, 3, 0, *[1] * 4, 0, 9, 0, -9, 0, 0, 9, 0)
+glyphs = [square] * 5 + [b""]
+for top, (leaf, levels, width) in enumerate([(0, 3, 1), (0, 5000, 1), (5, 3, 8), (5, 12, 8)], 1):
+    for _ in range(levels):
+        glyphs.append(composite([leaf] * width))
+        leaf = len(glyphs) - 1
+    glyphs[top] = composite([leaf, 0])
+
+offsets = [0]
+for glyph in glyphs:
+    offsets.append(offsets[-1] + len(glyph))
+font = TTFont("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", recalcBBoxes=False)
+for tag, data in ("glyf", b"".join(glyphs)), ("loca", struct.pack(f">{len(offsets)}I", *offsets)):
+    font[tag] = DefaultTable(tag)
+    font[tag].data = data
+font.save("nested.ttf")
+)py";
+
+TEST(GlyphReader, BoundsTheComponentsOfAGlyph) {
+  const fixtures::Workspace workspace;
+  workspace.run_python(kNestedFont);
+  const std::string file = workspace.read("nested.ttf");
+  const GlyphReader reader(Face::parse(support::as_bytes(file)).value());
+  const size_t square = reader.outline(0).points().size();
+  ASSERT_GT(square, 0U);
+  EXPECT_EQ(reader.outline(1).points().size(), 2 * square);
+  EXPECT_TRUE(reader.outline(2).empty());
+  EXPECT_EQ(reader.outline(3).points().size(), square);
+  EXPECT_TRUE(reader.outline(4).empty());
+}
+
 TEST(Face, NeedsOnlyADirectory) {
   const std::pair<std::string, bool> cases[] = {
       {"00025000", true}, {"00030000", true}, {"00023000", false}, {"00040000", false}};

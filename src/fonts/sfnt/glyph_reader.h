@@ -21,7 +21,8 @@ class GlyphReader {
   bool is_readable() const;
 
   // In 1000 units per em, with y upward and every contour closed. Empty for a glyph that is missing
-  // or damaged. Only the few fonts that assemble their glyphs by instructions are hinted.
+  // or damaged, or has more than a thousand components. Only the few fonts that assemble their
+  // glyphs by instructions are hinted.
   geometry::Path outline(uint32_t glyph) const;
 
   // By glyph, with an empty name where there is none. Empty if the font names no glyph.

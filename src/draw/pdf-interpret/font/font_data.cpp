@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/support/work.h"
 #include "model/pdf-syntax/object/object.h"
 
 namespace pdf_interpret::font {
@@ -16,6 +17,7 @@ FontData::Loaded FontData::load() const {
   if (!stream_) return {.program = FontProgram::parse(bytes_, face_index_)};
   auto decoded = stream_->decoded();
   if (!decoded) return {.failure = decoded.error()};
+  support::spend_memory(decoded->size());
   Loaded loaded{.decoded = *std::move(decoded)};
   loaded.program = FontProgram::parse(loaded.decoded, 0);
   return loaded;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/support/binary_reader.h"
+#include "base/support/work.h"
 
 namespace pdf_font::font::cff {
 namespace {
@@ -45,6 +46,7 @@ std::optional<uint8_t> FdSelect::font_dict_index(uint16_t glyph) const {
     const size_t middle = (low + high) / 2;
     (glyph < range_start(middle) ? high : low) = middle;
   }
+  support::spend_work(2 * (high - low));
   for (size_t range = low; range < high; ++range) {
     if (glyph >= range_start(range) && glyph < range_start(range + 1)) return range_value(range);
   }

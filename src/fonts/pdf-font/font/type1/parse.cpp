@@ -7,6 +7,7 @@
 #include "base/support/log.h"
 #include "base/support/number_text.h"
 #include "base/support/utf.h"
+#include "base/support/work.h"
 #include "fonts/pdf-font/font/type1/private_section.h"
 #include "fonts/pdf-font/font/type1/stream.h"
 
@@ -111,6 +112,7 @@ bool read_key(std::string_view key, Stream& stream, Parameters& parameters) {
 
 // Nothing tells where ciphertext ends, so the scan goes on through it as if it were text.
 std::shared_ptr<const Parameters> parse_text(std::string_view text) {
+  support::spend_work(10 * text.size());
   auto parameters = std::make_shared<Parameters>();
   int sections = 0;
   Stream stream(text);

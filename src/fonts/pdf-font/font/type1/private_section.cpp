@@ -5,6 +5,7 @@
 #include "base/support/log.h"
 #include "base/support/number_text.h"
 #include "base/support/utf.h"
+#include "base/support/work.h"
 #include "fonts/pdf-font/font/type1/decrypt.h"
 #include "fonts/pdf-font/postscript/characters.h"
 
@@ -193,6 +194,7 @@ class SectionReader {
 enum class Outcome { Unusable, NoGlyphs, Glyphs };
 
 Outcome read_after_skipping(std::string_view text, size_t skipped, Parameters& parameters) {
+  support::spend_memory(text.size());
   auto plaintext = decrypt(text.substr(skipped));
   if (!plaintext) return Outcome::Unusable;
   SectionReader reader(*plaintext);
