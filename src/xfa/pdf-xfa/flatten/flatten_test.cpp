@@ -76,6 +76,20 @@ print(base64.encodebytes(file.getvalue()).decode()))",
   EXPECT_EQ(folder.run("grep -ao /DCTDecode out.pdf"), "/DCTDecode\n");
 }
 
+TEST_F(Flattened, APngThatHoldsFarMoreThanItsPixelsIsLeftOut) {
+  for (const auto& [size, color] : {std::pair(2, "(0, 0, 0)"), {1'000'000, "(255, 255, 255)"}}) {
+    const std::string png = folder.run_python(fmt::format(R"(
+import base64, struct, zlib
+chunks = [b"IHDR" + struct.pack(">2IBI", 1, 1, 8, 0), b"IDAT" + zlib.compress(bytes({})), b"IEND"]
+print(base64.b64encode(b"\x89PNG\r\n\x1a\n" + b"".join(
+    struct.pack(">I", len(c) - 4) + c + struct.pack(">I", zlib.crc32(c)) for c in chunks)).decode()))",
+                                                          size));
+    open(form_file(invoice_xdp(
+        1, R"(<draw w="40pt" h="40pt"><value><image>)" + png + "</image></value></draw>")));
+    EXPECT_EQ(colors(0, "(20, 20),"), color);
+  }
+}
+
 TEST_F(Flattened, OnlyAButtonThatIsOnCarriesItsMark) {
   const auto button = [](int x, std::string_view value) {
     return fmt::format(R"(<field x="{}pt" w="20pt" h="20pt"><ui><checkButton mark="square"/></ui>

@@ -6,6 +6,7 @@
 #include "base/support/binary_reader.h"
 #include "base/support/binary_text.h"
 #include "base/support/checked.h"
+#include "base/support/deflate.h"
 #include "base/support/handle.h"
 
 namespace pdf_xfa::render {
@@ -64,6 +65,28 @@ Stream compressed(Dictionary dict, ByteVector samples) {
   return stream;
 }
 
+bool is_png(Bytes file) { return support::as_text(file).starts_with("\x89PNG\r\n\x1A\n"); }
+
+// The decoder would inflate all that a PNG file holds, however few pixels it declares.
+bool inflates_within(Bytes png, size_t limit) {
+  constexpr size_t kSignatureSize = 8;
+  constexpr size_t kChecksumSize = 4;
+  constexpr size_t kZlibHeaderSize = 2;
+  ByteVector data;
+  support::BinaryReader reader(png.subspan(kSignatureSize));
+  while (const auto size = reader.read<uint32_t>()) {
+    const auto chunk = reader.read_bytes(uint64_t{4} + *size);
+    if (!chunk || !reader.skip(kChecksumSize)) break;
+    const std::string_view type = support::as_text(chunk->first(4));
+    if (type == "IEND") break;
+    if (type == "CgBI") return false;  // its data would have no zlib header
+    if (type == "IDAT") support::append(data, chunk->subspan(4));
+  }
+  return data.size() > kZlibHeaderSize &&
+         support::inflate(Bytes(data).subspan(kZlibHeaderSize), limit, support::DeflateFormat::Raw)
+                 .status == support::InflateStatus::Complete;
+}
+
 std::optional<Stream> decoded_object(Bytes file, Document& document, size_t& bytes_spent) {
   const auto size = support::saturate_cast<int>(file.size());
   int width = 0;
@@ -75,6 +98,9 @@ std::optional<Stream> decoded_object(Bytes file, Document& document, size_t& byt
   }
   // Before decoding, which takes as long when it fails at the end.
   bytes_spent += size_t{3} * width * height;
+  // Eight bytes a pixel, one for each row of each pass, and some that a careless writer may add.
+  const size_t max_png_data = (size_t{8} * width + 8) * height + 4096;
+  if (is_png(file) && !inflates_within(file, max_png_data)) return std::nullopt;
   const support::Handle<stbi_uc, stbi_image_free> rgba(
       stbi_load_from_memory(file.data(), size, &width, &height, &channels, 4));
   if (!rgba) return std::nullopt;
@@ -100,7 +126,7 @@ std::optional<Stream> image_object(Bytes file, Document& document, size_t& bytes
     bytes_spent += file.size();
     return jpeg_object(file);
   }
-  if (start.starts_with("\x89PNG") || start.starts_with("GIF8")) {
+  if (is_png(file) || start.starts_with("GIF8")) {
     return decoded_object(file, document, bytes_spent);
   }
   return std::nullopt;
