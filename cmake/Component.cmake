@@ -49,7 +49,9 @@ function(tavorine_component name)
     target_link_libraries(${name}_test PRIVATE ${name}_testing GTest::gmock GTest::gtest_main)
     target_compile_options(${name}_test PRIVATE -O0)  # compiles several times as fast
     add_test(NAME ${name} COMMAND ${name}_test --gtest_brief=1)
-    set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT PYTHON=${Python_EXECUTABLE})
+    # TSan's memmem would go over the whole haystack at every call.
+    set_tests_properties(${name} PROPERTIES TIMEOUT 600
+      ENVIRONMENT "PYTHON=${Python_EXECUTABLE};TSAN_OPTIONS=intercept_memmem=0")
   endif()
 
   file(GLOB benchmarks CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/bench/${name}/*.cpp)
