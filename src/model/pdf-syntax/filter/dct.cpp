@@ -21,6 +21,12 @@ constexpr int kMaxScans = 256;
 // For the coefficients of a progressive file.
 constexpr long kMaxWorkingMemory = 1L << 30;
 
+// Of the scans so far and of the output. Arithmetic decoding goes on at full cost without any data.
+uint64_t work_of(const jpeg_decompress_struct& info) {
+  const uint64_t samples = uint64_t{info.image_width} * info.image_height * info.num_components;
+  return samples * (3 + (info.arith_code ? 10 : 1) * info.input_scan_number);
+}
+
 // A libjpeg decompressor that neither prints nor ends the process.
 class Decompressor {
  public:
@@ -30,7 +36,9 @@ class Decompressor {
     errors_.error_exit = give_up;
     errors_.emit_message = [](j_common_ptr, int) {};
     progress_.progress_monitor = [](j_common_ptr info) {
-      if (self(info).info_.input_scan_number > kMaxScans) give_up(info);
+      const jpeg_decompress_struct& state = self(info).info_;
+      if (state.input_scan_number > kMaxScans || work_of(state) > support::work_left())
+        give_up(info);
     };
   }
   Decompressor(const Decompressor&) = delete;
@@ -134,7 +142,7 @@ DecodeResult<FilterResult> decode(Bytes input, std::optional<uint8_t> color_tran
   const size_t row_size = size_t{info.image_width} * components;
   support::ByteVector samples = support::zeroed_bytes(row_size * info.image_height);
   const bool has_rows = decompressor.read_rows(samples, row_size);
-  support::spend_work(samples.size() * (4 + info.input_scan_number / 4));
+  support::spend_work(work_of(info));
   if (!has_rows) return failure;
   return FilterResult{std::move(samples), ImageData{.width = info.image_width,
                                                     .height = info.image_height,

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/fixtures/workspace.h"
+#include "base/support/work.h"
 
 namespace pdf_syntax::filter::dct {
 namespace {
@@ -75,6 +76,16 @@ TEST(Dct, KeepsTheRowsOfACutFile) {
   ASSERT_EQ(cut.size(), whole.size());
   EXPECT_TRUE(std::equal(cut.begin(), cut.begin() + cut.size() / 2, whole.begin()));
   EXPECT_EQ(decode(as_bytes(jpeg).first(100)).error().kind, DecodeFailure::ImageDecode);
+}
+
+TEST(Dct, EveryScanCountsAsWork) {
+  std::string jpeg = files().read("progressive");
+  const size_t last_scan = jpeg.rfind("\xFF\xDA");
+  const std::string scan = jpeg.substr(last_scan, jpeg.size() - 2 - last_scan);
+  const support::WorkLimit limit(100 * 40 * 64 * 3);
+  EXPECT_TRUE(decode(as_bytes(jpeg)));
+  for (int i = 0; i < 200; ++i) jpeg.insert(last_scan, scan);
+  EXPECT_THROW((void)decode(as_bytes(jpeg)), support::WorkLimitExceeded);
 }
 
 TEST(Dct, TestsTheDeclaredSizeBeforeDecoding) {
