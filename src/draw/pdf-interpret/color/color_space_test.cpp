@@ -6,6 +6,7 @@
 #include <random>
 
 #include "base/fixtures/pdf_builder.h"
+#include "base/fixtures/workspace.h"
 #include "draw/pdf-interpret/testing/icc_profiles.h"
 #include "draw/pdf-interpret/testing/objects.h"
 
@@ -172,6 +173,29 @@ TEST(ColorSpace, TellsProfilesWithEqualDictionariesApart) {
                        stream("/N 1", gray_profile(2))});
   EXPECT_EQ(convert(objects.color_space(3).value(), {0.5})[0], 188);
   EXPECT_EQ(convert(objects.color_space(4).value(), {0.5})[0], 137);
+}
+
+TEST(ColorSpace, GivesUpOnAProfileThatRepeatsOneTableEndlessly) {
+  // From gray through a chain of tables to XYZ, as floating-point elements (ICC.1, 10.16).
+  const auto profile = [](uint32_t tables) {
+    using fixtures::from_hex;
+    const auto u32 = [](size_t value) { return from_hex(fmt::format("{:08X}", value)); };
+    const auto head = [](std::string type, int inputs, int outputs) {
+      return type + from_hex(fmt::format("00000000 {:04X} {:04X}", inputs, outputs));
+    };
+    const std::string elements[] = {
+        head("matf", 1, 3) + std::string(4 * 6, '\0'),
+        head("clut", 3, 3) + "\x20\x20\x20" + std::string(13 + 4 * 3 * 32 * 32 * 32, '\0')};
+    const size_t start = 16 + 8 * (1 + tables);
+    std::string tag = head("mpet", 1, 3) + u32(1 + tables) + u32(start) + u32(elements[0].size());
+    while (tables-- > 0) tag += u32(start + elements[0].size()) + u32(elements[1].size());
+    tag += elements[0] + elements[1];
+    return u32(144 + tag.size()) + u32(0) + u32(0x04200000) + "scnrGRAYXYZ " +
+           std::string(12, '\0') + "acsp" + std::string(88, '\0') + u32(1) + "D2B1" + u32(144) +
+           u32(tag.size()) + tag;
+  };
+  EXPECT_EQ(build(icc_based(1, profile(2))).kind(), Kind::ICCBased);
+  EXPECT_EQ(build(icc_based(1, profile(1000))).kind(), Kind::DeviceGray);
 }
 
 TEST(ColorSpace, DescribesItself) {

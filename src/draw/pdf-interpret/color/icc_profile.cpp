@@ -1,9 +1,11 @@
 #include "draw/pdf-interpret/color/icc_profile.h"
 
 #include <lcms2.h>
+#include <lcms2_plugin.h>
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 
 #include "base/support/checked.h"
 #include "base/support/handle.h"
@@ -27,10 +29,26 @@ std::string_view signature_at(support::Bytes data, size_t offset) {
   return support::as_text(support::slice(data, offset, 4).value_or(support::Bytes()));
 }
 
+// The library copies a table as often as a profile refers to it, so reading one has a budget.
+constexpr size_t kMaxMemoryPerProfile = 256 << 20;
+constinit thread_local size_t memory_left = kMaxMemoryPerProfile;
+
+void* reallocate(cmsContext, void* block, cmsUInt32Number size) {
+  if (size > memory_left) return nullptr;
+  memory_left -= size;
+  return std::realloc(block, std::max(size, 1U));
+}
+
 // Our own, so that neither side sees the handlers of other users of the library in the process.
 cmsContext context() {
   static const cmsContext silent = [] {
-    const cmsContext created = cmsCreateContext(nullptr, nullptr);
+    cmsPluginMemHandler allocator = {
+        .base = {cmsPluginMagicNumber, LCMS_VERSION, cmsPluginMemHandlerSig},
+        .MallocPtr = [](cmsContext owner,
+                        cmsUInt32Number size) { return reallocate(owner, nullptr, size); },
+        .FreePtr = [](cmsContext, void* block) { std::free(block); },
+        .ReallocPtr = reallocate};
+    const cmsContext created = cmsCreateContext(&allocator, nullptr);
     cmsSetLogErrorHandlerTHR(created, [](cmsContext, cmsUInt32Number, const char*) {});
     return created;
   }();
@@ -115,6 +133,7 @@ struct ICCProfile::Transform {
 };
 
 std::optional<ICCProfile> ICCProfile::create(support::Bytes data, size_t claimed_components) {
+  memory_left = kMaxMemoryPerProfile;
   const ProfileHandle profile(cmsOpenProfileFromMemTHR(
       context(), data.data(), support::saturate_cast<cmsUInt32Number>(data.size())));
   if (!profile) return std::nullopt;
@@ -131,6 +150,7 @@ std::optional<ICCProfile> ICCProfile::create(support::Bytes data, size_t claimed
   const support::WorkTimer timer;
   TransformHandle to_xyz = create_transform(profile.get(), count);
   timer.spend();
+  support::spend_memory(kMaxMemoryPerProfile - memory_left);
   if (!to_xyz) return std::nullopt;
   return ICCProfile(std::make_shared<const Transform>(
       Transform{std::move(to_xyz), read_primaries(profile.get()), count, space == cmsSigLabData}));
