@@ -9,8 +9,8 @@ namespace {
 
 using namespace check;
 
-// The work limit of one validation, many times what real files take. It grows faster with the file
-// than that of other calls, as every check may go over all of it.
+// The work limit of one validation, many times what real files take. Every check may go over all
+// of the file, hence the high rate. For a large file the limit of the whole call is the lower one.
 constexpr uint64_t kBaseWork = 9'000'000'000;
 constexpr uint64_t kWorkPerByte = 6000;
 
@@ -109,7 +109,7 @@ constexpr GatedCheck kChecks[] = {
     {check_annotation_subtypes_deep},
     {check_annotation_flags_deep},
     {check_no_transparency_groups, part(1)},
-    {check_transparency_deep},
+    {check_transparency_deep, parts(2, 4)},
     {check_blending_modes},
     {check_soft_mask_structure},
     {check_need_appearances},
@@ -128,7 +128,7 @@ constexpr GatedCheck kChecks[] = {
     {check_mark_info, kLevelA},
     {check_object_syntax_spacing},
     {check_image_xobject_intent},
-    {check_xref_syntax},
+    {check_xref_syntax},  // again: its findings stand twice in a report
     {check_embedded_file_spec_keys, parts(3, 4)},
     {check_embedded_file_af_association, part(3)},
     {check_filespec_without_ef, part(2)},
@@ -144,7 +144,7 @@ constexpr GatedCheck kChecks[] = {
     {check_near_zero_reals_cached, parts(2, 3)},
     {check_integer_range_cached, parts(1, 3)},
     {check_real_value_limits_cached, part(1)},
-    {check_font_file_subtype_cached},
+    {check_font_file_subtype_cached, part(1)},
     {check_explicit_resources, parts(2, 4)},
     {check_resource_names_exist, parts(2, 4)},
     {check_name_utf8_cached, parts(2, 4)},

@@ -109,7 +109,6 @@ void check_font_embedding_deep(Context& ctx) {
 }
 
 void check_font_file_subtype_cached(Context& ctx) {
-  if (ctx.part() != 1) return;
   for (const auto& [id, object] : ctx.objects()) {
     if (const auto* file = object.get_if<Stream>(); file && has_subtype(file->dict(), "OpenType")) {
       ctx.error("6.3.2", "Font file stream has Subtype OpenType, not allowed in PDF/A-1");

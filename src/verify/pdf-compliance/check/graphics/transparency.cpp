@@ -149,7 +149,6 @@ void check_transparency_blending_vs_output_intent(Context& ctx) {
 }
 
 void check_transparency_deep(Context& ctx) {
-  if (ctx.part() == 1) return;
   for (const PageView& page : ctx.pages()) {
     if (has_group_without_space(ctx, page.dict)) {
       ctx.warning("6.4", "Transparency group at {} has no color space", page.location);
