@@ -39,12 +39,4 @@ class ImageDecoder {
   std::optional<pdf_syntax::ImageData> from_filter_;
 };
 
-// Image dictionaries may abbreviate their keys as inline images do.
-template <typename T = pdf_syntax::Object>
-std::optional<T> image_entry(const pdf_syntax::Dict& dict, std::string_view abbreviation,
-                             std::string_view key) {
-  auto value = dict.get<T>(abbreviation);
-  return value ? value : dict.get<T>(key);
-}
-
 }  // namespace pdf_interpret

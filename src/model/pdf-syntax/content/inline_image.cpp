@@ -117,16 +117,9 @@ std::optional<unsigned> component_count(std::string_view color_space) {
   return std::nullopt;
 }
 
-// Inline images may spell their keys either way.
-template <typename T>
-std::optional<T> get_either(const Dict& dict, std::string_view abbreviation, std::string_view key) {
-  auto value = dict.get<T>(abbreviation);
-  return value ? value : dict.get<T>(key);
-}
-
 std::optional<uint64_t> get_count(const Dict& dict, std::string_view abbreviation,
                                   std::string_view key) {
-  const auto value = get_either<double>(dict, abbreviation, key);
+  const auto value = image_entry<double>(dict, abbreviation, key);
   return value ? std::optional(support::saturate_cast<uint64_t>(*value)) : std::nullopt;
 }
 
@@ -153,10 +146,10 @@ std::optional<InlineImageEnd> find_inline_image_end(Bytes remainder,
 }
 
 std::optional<InlineImageEnd> find_described_image_end(Bytes remainder, const Dict& dict) {
-  auto first_filter = get_either<Name>(dict, "F", "Filter");
-  const auto filters = get_either<Array>(dict, "F", "Filter");
+  auto first_filter = image_entry<Name>(dict, "F", "Filter");
+  const auto filters = image_entry<Array>(dict, "F", "Filter");
   if (!first_filter && filters) first_filter = filters->get<Name>(0);
-  const Name color_space = get_either<Name>(dict, "CS", "ColorSpace").value_or(Name());
+  const Name color_space = image_entry<Name>(dict, "CS", "ColorSpace").value_or(Name());
   return find_inline_image_end(
       remainder, {.has_filter = first_filter || filters,
                   .first_filter = first_filter ? first_filter->view() : "",

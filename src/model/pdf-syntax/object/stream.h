@@ -68,4 +68,12 @@ class Stream {
   uint64_t max_decoded_size_ = kNoLimit;
 };
 
+// The dictionary of an image may abbreviate its keys.
+template <typename T = Object>
+std::optional<T> image_entry(const Dict& dict, std::string_view abbreviation,
+                             std::string_view key) {
+  auto value = dict.get<T>(abbreviation);
+  return value ? value : dict.get<T>(key);
+}
+
 }  // namespace pdf_syntax
