@@ -19,6 +19,7 @@ namespace {
 // No deflate stream expands more than this.
 constexpr size_t kLargestRatio = 1032;
 constexpr uint64_t kWorkPerByte = 4;
+constexpr uint64_t kWorstWorkPerByte = 1000;
 
 Inflated inflate_until_damage(Bytes input, size_t limit, DeflateFormat format) {
   z_stream stream{};
@@ -55,6 +56,8 @@ Inflated inflate_until_damage(Bytes input, size_t limit, DeflateFormat format) {
 
 std::optional<Inflated> inflate_intact(Bytes input, size_t limit, DeflateFormat format,
                                        size_t expected_size) {
+  // The library cannot be stopped, and data of nothing but empty blocks take this long.
+  if (kWorstWorkPerByte * input.size() > work_left()) throw WorkLimitExceeded();
   const Handle<libdeflate_decompressor, libdeflate_free_decompressor> decompressor(
       libdeflate_alloc_decompressor());
   if (!decompressor) throw std::bad_alloc();

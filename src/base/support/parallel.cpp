@@ -35,7 +35,7 @@ class Job {
   Job(size_t count, FunctionRef<void(size_t)> task) : count_(count), task_(task) {}
 
   void work() noexcept {
-    const WorkLimit limit(allowance_);
+    const WorkLimit limit(allowance_, is_timed_);
     const uint64_t before = work_left();
     try {
       for (size_t i = next_++; i < count_; i = next_++) task_(i);
@@ -57,6 +57,7 @@ class Job {
   const FunctionRef<void(size_t)> task_;
   const std::thread::id caller_ = std::this_thread::get_id();
   const uint64_t allowance_ = work_left();
+  const bool is_timed_ = work_is_timed();
   std::atomic<uint64_t> spent_by_others_ = 0;
   std::atomic<size_t> next_ = 0;
   std::atomic<bool> failed_ = false;

@@ -2,8 +2,8 @@
 //
 // Limits on single streams, images and nestings multiply: a small file can reach each of them
 // thousands of times. So whatever does work that the size of its input does not bound reports it
-// here. Work is counted, so a file passes or fails alike on every machine; the one exception is
-// the WorkTimer.
+// here. The counts are estimates, and a library's work cannot be counted at all, so the processor's
+// clock is read now and then in case they are far too low.
 #pragma once
 
 #include <cstddef>
@@ -24,29 +24,46 @@ class WorkLimitExceeded : public std::exception {
 // about a nanosecond. Without a limit nothing is refused.
 class [[nodiscard]] WorkLimit {
  public:
-  explicit WorkLimit(uint64_t units);
+  // Under a timed limit, or within one, work costs at least two units for three nanoseconds.
+  explicit WorkLimit(uint64_t units, bool is_timed = false);
   WorkLimit(const WorkLimit&) = delete;
   WorkLimit& operator=(const WorkLimit&) = delete;
   ~WorkLimit();
 
-  // For one call on a file of that size, which draws so many pixels.
+  // For one call on a file of that size, which draws so many pixels. It is timed.
   static WorkLimit for_file(size_t bytes, size_t pixels = 0);
 
  private:
-  uint64_t withheld_;  // what the limit around it has beyond this one
+  uint64_t outer_ceiling_;
+  bool outer_is_timed_;
 };
 
 namespace detail {
-extern constinit thread_local uint64_t work_left;
-[[noreturn, gnu::cold]] void refuse_work();
+
+// Of one thread. The first three count units since it began.
+struct WorkAccount {
+  uint64_t spent = 0;
+  uint64_t ceiling = UINT64_MAX;
+  uint64_t next_audit = UINT64_MAX;  // never above the ceiling
+  bool is_timed = false;
+};
+
+extern constinit thread_local WorkAccount work_account;
+[[gnu::cold]] void audit_and_spend(uint64_t units);
+
 }  // namespace detail
 
-inline uint64_t work_left() { return detail::work_left; }
+inline uint64_t work_left() { return detail::work_account.ceiling - detail::work_account.spent; }
+inline bool work_is_timed() { return detail::work_account.is_timed; }
+
+// Under a timed limit the clock is read whenever so many units have been spent.
+inline constexpr uint64_t kWorkBetweenAudits = 1'000'000;
 
 // Throws WorkLimitExceeded if less is left.
 inline void spend_work(uint64_t units) {
-  if (units > detail::work_left) detail::refuse_work();
-  detail::work_left -= units;
+  detail::WorkAccount& account = detail::work_account;
+  if (units > account.next_audit - account.spent) return detail::audit_and_spend(units);
+  account.spent += units;
 }
 
 // The same for an inner loop: it pays now and then, and the last few microseconds not at all.
@@ -59,17 +76,6 @@ class WorkTally {
 
  private:
   uint64_t unpaid_ = 0;
-};
-
-// For calls into a library that runs what a file has programmed, and does not say for how long.
-class WorkTimer {
- public:
-  WorkTimer();
-  // The time since then, but a few seconds at most: the process may have been suspended.
-  void spend() const;
-
- private:
-  uint64_t start_;
 };
 
 // For memory that may be held until the call ends. A small file can pay for some 1.2 GiB.

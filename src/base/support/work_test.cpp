@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "base/support/parallel.h"
 
 namespace support {
@@ -17,6 +19,21 @@ TEST(WorkLimit, AnInnerLimitTakesFromTheOuter) {
   const WorkLimit generous(1000);
   spend_work(40);
   EXPECT_THROW(spend_work(1), WorkLimitExceeded);
+}
+
+TEST(WorkLimit, OnlyATimedLimitSeesWorkThatNobodyCounts) {
+  const auto work = [] {
+    run_with_stack(1 << 20, [] {
+      for (const std::clock_t start = std::clock(); std::clock() < start + CLOCKS_PER_SEC / 20;) {
+      }
+      spend_work(kWorkBetweenAudits);
+    });
+  };
+  const WorkLimit counted(10 * kWorkBetweenAudits);
+  work();
+  EXPECT_EQ(work_left(), 9 * kWorkBetweenAudits);
+  const WorkLimit timed(UINT64_MAX, /*is_timed=*/true);
+  EXPECT_THROW(work(), WorkLimitExceeded);
 }
 
 TEST(WorkLimit, CountsTheTasksOfAllThreads) {

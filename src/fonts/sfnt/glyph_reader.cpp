@@ -128,15 +128,13 @@ GlyphReader::GlyphReader(const Face& face) : face_(std::make_unique<FreeTypeFace
   face_->library.reset(library);
   FT_Add_Default_Modules(library);
 
-  const support::WorkTimer timer;
+  support::spend_work(100'000);
   FT_Face opened = nullptr;
   const auto size = static_cast<FT_Long>(face.data().size());
-  if (FT_New_Memory_Face(library, face.data().data(), size, face.index(), &opened) == 0 &&
-      opened->units_per_EM != 0) {
-    face_->face = opened;
-    face_->is_hinted = FT_IS_TRICKY(opened) && FT_Set_Pixel_Sizes(opened, kEm, kEm) == 0;
-  }
-  timer.spend();
+  if (FT_New_Memory_Face(library, face.data().data(), size, face.index(), &opened) != 0) return;
+  if (opened->units_per_EM == 0) return;
+  face_->face = opened;
+  face_->is_hinted = FT_IS_TRICKY(opened) && FT_Set_Pixel_Sizes(opened, kEm, kEm) == 0;
 }
 
 GlyphReader::GlyphReader(GlyphReader&&) noexcept = default;
@@ -150,10 +148,10 @@ geometry::Path GlyphReader::outline(uint32_t glyph) const {
   const double scale = face_->is_hinted ? 1.0 / 64 : double{kEm} / face->units_per_EM;
 
   const std::scoped_lock lock(face_->mutex);
-  const support::WorkTimer timer;
-  const bool has_outline = load_outline(face, glyph, face_->is_hinted ? kHinted : kUnscaled);
-  timer.spend();
-  return has_outline ? to_path(face->glyph->outline, scale) : geometry::Path();
+  // Instructions may run for any time.
+  support::spend_work(face_->is_hinted ? support::kWorkBetweenAudits : 20'000);
+  if (!load_outline(face, glyph, face_->is_hinted ? kHinted : kUnscaled)) return {};
+  return to_path(face->glyph->outline, scale);
 }
 
 std::vector<std::string> GlyphReader::glyph_names() const {

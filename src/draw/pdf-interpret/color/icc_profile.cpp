@@ -147,9 +147,7 @@ std::optional<ICCProfile> ICCProfile::create(support::Bytes data, size_t claimed
     LOG_WARN("ICCBased /N={} does not match embedded ICC profile component count {}; using profile",
              claimed_components, count);
   }
-  const support::WorkTimer timer;
   TransformHandle to_xyz = create_transform(profile.get(), count);
-  timer.spend();
   support::spend_memory(kMaxMemoryPerProfile - memory_left);
   if (!to_xyz) return std::nullopt;
   return ICCProfile(std::make_shared<const Transform>(
@@ -178,9 +176,8 @@ void ICCProfile::convert_f32(std::span<const float> components, support::Mutable
       if (is_lab()) value = (i % 3 == 0 ? kLightnessRange : kChromaRange).fraction_of(value);
       source[i] = Interval{}.clamp(value);
     }
-    const support::WorkTimer timer;
+    support::spend_work(1000 * count);
     cmsDoTransform(transform_->to_xyz.get(), source.data(), xyz.data(), count);
-    timer.spend();
     for (size_t i = 0; i < count; ++i) {
       encoder.encode(kD50XyzToSrgb * xyz[i], &rgb[3 * (first + i)]);
     }
