@@ -49,8 +49,9 @@ Identification read_identification(support::Bytes packet) {
   const std::string_view text = support::as_text(packet);
   if (is_wide(text)) return {.is_wide = true};
 
-  if (std::ranges::count_if(text, [](char c) { return c == '<' || c == '='; }) > kMaxMarkup)
+  if (std::ranges::count_if(text, [](char c) { return c == '<' || c == '='; }) > kMaxMarkup) {
     return {};
+  }
 
   pugi::xml_document document;
   if (!support::is_valid_utf8(text) ||

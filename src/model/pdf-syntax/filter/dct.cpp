@@ -37,8 +37,9 @@ class Decompressor {
     errors_.emit_message = [](j_common_ptr, int) {};
     progress_.progress_monitor = [](j_common_ptr info) {
       const jpeg_decompress_struct& state = self(info).info_;
-      if (state.input_scan_number > kMaxScans || work_of(state) > support::work_left())
+      if (state.input_scan_number > kMaxScans || work_of(state) > support::work_left()) {
         give_up(info);
+      }
     };
   }
   Decompressor(const Decompressor&) = delete;

@@ -20,8 +20,8 @@ std::optional<int> profile_components(Context& ctx, const Dict* intent) {
   const auto profile = intent ? ctx.get<Stream>(*intent, "DestOutputProfile") : std::nullopt;
   if (!profile) return std::nullopt;
   const std::optional<IccHeader>& header = icc_header(ctx, *profile);
-  if (!header || !header->colour_space) return std::nullopt;
-  const std::string_view space = *header->colour_space;
+  if (!header || !header->color_space) return std::nullopt;
+  const std::string_view space = *header->color_space;
   return space == "GRAY" ? 1 : space == "RGB " ? 3 : space == "CMYK" ? 4 : 0;
 }
 

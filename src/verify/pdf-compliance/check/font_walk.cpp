@@ -13,8 +13,8 @@ using FontLists = std::vector<Entries<Dict>>;
 // Where every form shares the resources of every page, the visits would grow with the cube of the
 // document, only to repeat a page's findings word for word.
 FontLists without_many_repeats(FontLists lists) {
-  constexpr size_t kMostWithRepeats = 64;
-  if (lists.size() <= kMostWithRepeats) return lists;
+  constexpr size_t kMaxWithRepeats = 64;
+  if (lists.size() <= kMaxWithRepeats) return lists;
   std::unordered_set<const void*> seen;
   std::erase_if(lists, [&](Entries<Dict> fonts) { return !seen.insert(fonts.data()).second; });
   lists.shrink_to_fit();

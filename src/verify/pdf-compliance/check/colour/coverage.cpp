@@ -7,7 +7,7 @@
 namespace pdf_compliance::check {
 namespace {
 
-DeviceSet colour_model(std::optional<int> components) {
+DeviceSet color_model(std::optional<int> components) {
   return components == 3 ? kRgb : components == 4 ? kCmyk : 0;
 }
 
@@ -31,7 +31,7 @@ DeviceSet blending_model(Context& ctx, const Dict& holder, DeviceSet outer) {
   if (!array) return outer & device_kind(ctx, *space);
   if (family_of(*array) == "CalRGB") return kRgb;
   const auto profile = icc_based_profile(ctx, *array);
-  return profile ? colour_model(ctx.get<int>(profile->dict(), "N")) : 0;
+  return profile ? color_model(ctx.get<int>(profile->dict(), "N")) : 0;
 }
 
 }  // namespace
@@ -40,7 +40,7 @@ Coverage page_coverage(Context& ctx, const PageView& page) {
   return ctx.memo(&page, [&] {
     const auto components = output_intent_profile_components(ctx, page);
     return Coverage{.defaults = default_spaces(ctx, page.resources),
-                    .intent = components ? kGray | colour_model(components) : 0,
+                    .intent = components ? kGray | color_model(components) : 0,
                     .blending = blending_model(ctx, page.dict, 0)};
   });
 }

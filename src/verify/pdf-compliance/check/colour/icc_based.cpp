@@ -22,7 +22,7 @@ void examine_components(Context& ctx, std::string_view name, const Stream& profi
   const auto declared = ctx.get<int32_t>(profile.dict(), "N");
   if (!declared) return;
   const std::optional<IccHeader>& header = icc_header(ctx, profile);
-  const std::string signature = header ? header->colour_space.value_or("") : "";
+  const std::string signature = header ? header->color_space.value_or("") : "";
   if (is_one_of(signature, {"GRAY", "RGB ", "Lab ", "CMYK"}) &&
       icc_component_count(signature) != declared) {
     faults.add("6.2.3.2",
@@ -114,8 +114,9 @@ void check_iccbased_alternate(Context& ctx) {
     report_faults(ctx, entries<Array>(ctx, page.resources, "ColorSpace"), page.location,
                   [&](const Entry<Array>& space, Faults& faults) {
                     const auto profile = icc_based_profile(ctx, space.value);
-                    if (profile)
+                    if (profile) {
                       examine_components(ctx, display_name(space.name), *profile, faults);
+                    }
                   });
   }
 }

@@ -12,7 +12,7 @@ IccHeader read_header(Bytes data) {
   if (data.size() >= 4) header.declared_size = support::load_big_endian<uint32_t>(data.data());
   if (data.size() >= 12) header.major_version = data[8];
   if (data.size() >= 16) header.device_class = support::as_text(data.subspan(12, 4));
-  if (data.size() >= 20) header.colour_space = support::as_text(data.subspan(16, 4));
+  if (data.size() >= 20) header.color_space = support::as_text(data.subspan(16, 4));
   return header;
 }
 

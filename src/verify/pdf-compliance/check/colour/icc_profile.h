@@ -11,7 +11,7 @@ struct IccHeader {
   std::optional<uint32_t> declared_size;
   std::optional<int> major_version;
   std::optional<std::string> device_class;
-  std::optional<std::string> colour_space;
+  std::optional<std::string> color_space;
 
   // Only displays and printers can be the target of an output intent.
   bool has_invalid_output_class() const {

@@ -71,7 +71,7 @@ void check_output_intent_consistency_pdfa(Context& ctx) {
 void check_output_intent_icc_signature(Context& ctx) {
   constexpr std::string_view kRule = "6.2.3.2";
   for_each_profile(ctx, [&](const Dict& profile, const IccHeader& header) {
-    if (!header.colour_space) {
+    if (!header.color_space) {
       ctx.error(kRule, "OutputIntent ICC profile too short to contain a valid header (< 20 bytes)");
       return;
     }
@@ -80,7 +80,7 @@ void check_output_intent_icc_signature(Context& ctx) {
       ctx.error(kRule, "OutputIntent ICC profile declared size {} does not match actual size {}",
                 *header.declared_size, header.data_size);
     }
-    const std::string_view signature = *header.colour_space;
+    const std::string_view signature = *header.color_space;
     const auto components = icc_component_count(signature);
     const auto declared = ctx.get<int32_t>(profile, "N");
     if (!components) {
@@ -98,7 +98,7 @@ void check_output_intent_icc_signature(Context& ctx) {
 
 void check_output_intent_profile_class(Context& ctx) {
   for_each_profile(ctx, [&](const Dict&, const IccHeader& header) {
-    if (!header.colour_space || !header.has_invalid_output_class()) return;
+    if (!header.color_space || !header.has_invalid_output_class()) return;
     ctx.error("6.2.3", "OutputIntent profile device class is '{}', expected 'prtr' or 'mntr'",
               display_name(*header.device_class));
   });

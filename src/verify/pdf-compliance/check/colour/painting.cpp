@@ -50,13 +50,13 @@ std::optional<DeviceSet> selected_space(const Operation& operation) {
 Painting survey(const Content& content) {
   Painting painting;
   const auto operations = content.operations();
-  painting.has_colour = !operations.empty() && operations.front().name == "d1";
+  painting.has_color = !operations.empty() && operations.front().name == "d1";
   // The text rendering mode, which q saves and Q restores.
   std::vector<bool> text_is_visible = {true};
   for (const Operation& operation : operations) {
     const std::string_view name = operation.name;
     if (const auto selected = selected_space(operation)) {
-      painting.has_colour = true;
+      painting.has_color = true;
       painting.device_spaces |= *selected;
     } else if (name == "Do") {
       if (const auto xobject = operation.name_operand()) painting.xobjects.emplace(*xobject);
@@ -109,7 +109,7 @@ const Painting& painting_of(Context& ctx, const Stream& stream) {
 }
 
 bool has_implicit_gray(Context& ctx, const Painting& painting, const Dict& resources) {
-  if (painting.has_colour || painting.device_spaces != 0) return false;
+  if (painting.has_color || painting.device_spaces != 0) return false;
   return painting.paints || std::ranges::any_of(painting.xobjects, [&](const std::string& name) {
            const Stream* image = find(image_xobjects(ctx, resources), name);
            return image && ctx.get<bool>(image->dict(), "ImageMask") == true;

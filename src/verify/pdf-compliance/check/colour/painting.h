@@ -13,7 +13,7 @@ struct Painting {
   // Selected by an operator, or by an inline image.
   DeviceSet device_spaces = 0;
   // Also true of a glyph that takes the colour of its text.
-  bool has_colour = false;
+  bool has_color = false;
   // A path, visible text or an inline image mask.
   bool paints = false;
   // The operands of Do.

@@ -14,8 +14,9 @@ constexpr size_t kMaxCodespaceRanges = 256;
 constexpr size_t kMaxCodeLength = 4;
 
 cmap::SharedCMap load_cmap(Context& ctx, const Object& source) {
-  if (const auto* name = source.get_if<Name>())
+  if (const auto* name = source.get_if<Name>()) {
     return cmap::load(cmap::CMapName::from_bytes(*name));
+  }
   const auto* stream = source.get_if<Stream>();
   if (!stream) return nullptr;
   return ctx.memo(identity(*stream), [&] {

@@ -146,8 +146,9 @@ Faults compare_simple(Context& ctx, const Showing& showing) {
   for (const ShownCode& shown : showing.codes) {
     const auto index = widths.index_of(shown.code);
     if (!index) continue;
-    if (!comparison.compare(shown.code, *index, saturate_cast<int32_t>(widths.values[*index])))
+    if (!comparison.compare(shown.code, *index, saturate_cast<int32_t>(widths.values[*index]))) {
       break;
+    }
   }
   return std::move(comparison.faults);
 }

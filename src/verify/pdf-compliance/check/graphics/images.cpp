@@ -9,7 +9,7 @@ namespace pdf_compliance::check {
 namespace {
 
 // The colour specification box of JPEG 2000 (ITU-T T.800, I.5.3.3).
-struct ColourBox {
+struct ColorBox {
   static constexpr int kEnumerated = 1;
   static constexpr int kLastMethod = 3;
   static constexpr uint32_t kCieJab = 19;
@@ -19,44 +19,45 @@ struct ColourBox {
 };
 
 // Searched for as bytes, so that the box is found in a container that is damaged too.
-std::optional<ColourBox> first_colour_box(Bytes data) {
+std::optional<ColorBox> first_color_box(Bytes data) {
   const auto type = support::find(data, "colr", 4);
   if (!type) return std::nullopt;
   const size_t start = *type - 4;
   const auto box = support::slice(data, start, support::load_big_endian<uint32_t>(&data[start]));
   if (!box || box->size() < 9) return std::nullopt;
-  ColourBox colour;
-  colour.method = (*box)[8];
-  if (colour.method == ColourBox::kEnumerated && box->size() >= 15) {
-    colour.enumerated_space = support::load_big_endian<uint32_t>(&(*box)[11]);
+  ColorBox color;
+  color.method = (*box)[8];
+  if (color.method == ColorBox::kEnumerated && box->size() >= 15) {
+    color.enumerated_space = support::load_big_endian<uint32_t>(&(*box)[11]);
   }
-  return colour;
+  return color;
 }
 
-std::optional<ColourBox> colour_box_of(Context& ctx, const Stream& image) {
+std::optional<ColorBox> color_box_of(Context& ctx, const Stream& image) {
   const auto filters = image.filters();
-  if (filters.empty() || filters[filters.size() - 1] != pdf_syntax::Filter::Jpx)
+  if (filters.empty() || filters[filters.size() - 1] != pdf_syntax::Filter::Jpx) {
     return std::nullopt;
+  }
   return ctx.memo(identity(image), [&] {
     const pdf_syntax::RawData data = image.raw_data();
-    return first_colour_box(data.bytes());
+    return first_color_box(data.bytes());
   });
 }
 
 void examine_jpeg2000(Context& ctx, std::string_view name, const Stream& image, Faults& faults) {
   // The dictionary's colour space overrides that of the data.
   if (has_value(ctx, image.dict(), "ColorSpace")) return;
-  const auto box = colour_box_of(ctx, image);
+  const auto box = color_box_of(ctx, image);
   if (!box) return;
-  if (box->method == 0 || box->method > ColourBox::kLastMethod) {
+  if (box->method == 0 || box->method > ColorBox::kLastMethod) {
     faults.add("6.2.8.3",
                "JPEG2000 image {} has invalid 'colr' box METH value {:#04x} (must be 0x01, 0x02, "
                "or 0x03)",
                name, box->method);
-  } else if (box->enumerated_space == ColourBox::kCieJab) {
+  } else if (box->enumerated_space == ColorBox::kCieJab) {
     faults.add("6.2.8.3",
                "JPEG2000 image {} uses enumerated colour space {} which is not permitted", name,
-               ColourBox::kCieJab);
+               ColorBox::kCieJab);
   }
 }
 

@@ -60,8 +60,9 @@ bool streams_use_transparency(Context& ctx, Entries<Stream> streams) {
 bool annotation_uses_transparency(Context& ctx, const Dict& annotation) {
   bool found = lets_backdrop_through(ctx, annotation);
   for_each_appearance(ctx, annotation, [&](const Appearance& appearance) {
-    if (!found && appearance.key == "N")
+    if (!found && appearance.key == "N") {
       found = holder_uses_transparency(ctx, appearance.stream.dict());
+    }
   });
   return found;
 }

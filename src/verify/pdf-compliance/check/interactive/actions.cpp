@@ -128,8 +128,9 @@ bool has_automatic_trigger(Context& ctx, const Dict& holder) {
 void check_forbidden_actions_rule(Context& ctx) {
   const auto check_entry = [&](const Dict& holder, std::string_view key,
                                std::string_view location) {
-    if (const auto action = ctx.get<Dict>(holder, key))
+    if (const auto action = ctx.get<Dict>(holder, key)) {
       check_action_forbidden(ctx, *action, location);
+    }
   };
   const auto check_triggers = [&](const Dict& holder, std::string_view location) {
     for (const auto& [trigger, action] : entries<Dict>(ctx, holder, "AA")) {

@@ -40,8 +40,9 @@ void check_name_utf8_cached(Context& ctx) {
     for_each_nested_value(object,
                           [&](const Object& value) { found |= has_malformed_name(ctx, value); });
   }
-  for (const StructureElement& element : structure_elements(ctx))
+  for (const StructureElement& element : structure_elements(ctx)) {
     found |= is_malformed(element.type);
+  }
   for (const auto& [type, role] : role_map(ctx)) found |= is_malformed(type) || is_malformed(role);
   if (found) ctx.error("6.1.7-names", "Name value is not a valid UTF-8 sequence");
 }

@@ -45,8 +45,9 @@ void add_token(ContentSummary& summary, const Token& token) {
     case Token::Kind::Real: values.add_real(token.number()); break;
     case Token::Kind::Name: values.add_name(text.size()); break;
     case Token::Kind::HexString:
-      if (summary.first_hex_fault == HexFault::None)
+      if (summary.first_hex_fault == HexFault::None) {
         summary.first_hex_fault = hex_string_fault(text);
+      }
       [[fallthrough]];
     case Token::Kind::LiteralString:
       // Decoding only shortens it.

@@ -31,8 +31,9 @@ bool is_valid_lang_tag(std::string_view text) {
     const auto is_allowed = [&](char c) {
       return support::is_ascii_letter(c) || (digits_allowed && support::is_ascii_digit(c));
     };
-    if (subtag.empty() || subtag.size() > 8 || !std::ranges::all_of(subtag, is_allowed))
+    if (subtag.empty() || subtag.size() > 8 || !std::ranges::all_of(subtag, is_allowed)) {
       return false;
+    }
     digits_allowed = true;
   }
   return true;

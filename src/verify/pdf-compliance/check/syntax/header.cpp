@@ -46,8 +46,9 @@ void check_version(Context& ctx, std::string_view text) {
 
 void check_file_header(Context& ctx) {
   const std::string_view head = support::as_text(ctx.file()).substr(0, kBinaryCommentWindow);
-  if (!head.starts_with(kSignature))
+  if (!head.starts_with(kSignature)) {
     return ctx.error(kRule, "File does not start with %PDF- header");
+  }
 
   check_version(ctx, head.substr(kSignature.size()));
   if (!has_binary_comment(head)) {

@@ -42,8 +42,9 @@ Spelling read_spelling(pdf_syntax::Reader& reader) {
     } else {
       // A number ends where a keyword begins, as in "12endobj".
       const auto in_number = [](uint8_t c) { return pdf_syntax::is_number_start(c); };
-      if (reader.forward_while(in_number).empty() && reader.read_regular().empty())
+      if (reader.forward_while(in_number).empty() && reader.read_regular().empty()) {
         reader.advance();
+      }
     }
   }
 }
