@@ -5,12 +5,14 @@
 
 #include "base/support/checked.h"
 #include "base/support/work.h"
+#include "model/pdf-syntax/content/operator_key.h"
 
 namespace pdf_manip::text_run {
 namespace {
 
 using content_editor::ContentEditor;
 using geometry::Affine;
+using pdf_syntax::content::operator_key;
 
 constexpr size_t kMaxFormDepth = 64;
 constexpr size_t kMaxContainers = 250'000;
@@ -18,14 +20,6 @@ constexpr size_t kMaxSavedStates = 100'000;
 constexpr size_t kMaxShows = 2'000'000;
 // Operations, array elements and bytes of text together.
 constexpr size_t kMaxWork = 12'000'000;
-
-// An operator of up to three letters as a number to switch on.
-constexpr uint32_t key(std::string_view op) {
-  if (op.size() > 3) return 0;
-  uint32_t packed = 0;
-  for (const char c : op) packed = packed << 8 | static_cast<uint8_t>(c);
-  return packed;
-}
 
 // An operator takes the operands nearest to it. `back` is 0 for the last.
 const Object& operand(const Operation& operation, size_t back = 0) {
@@ -165,53 +159,53 @@ class Scanner::Walk {
   // Not inlined, which keeps the frames of the recursion small.
   [[gnu::noinline]] void apply(const Operation& operation) {
     TextState& text = state_.text;
-    switch (key(operation.op)) {
-      case key("q"): return saved_.push_back(state_);
-      case key("Q"): return restore();
-      case key("cm"):
+    switch (operator_key(operation.op)) {
+      case operator_key("q"): return saved_.push_back(state_);
+      case operator_key("Q"): return restore();
+      case operator_key("cm"):
         state_.ctm = state_.ctm * matrix_operands(operation).value_or(Affine());
         return;
-      case key("gs"): return apply_graphics_state(name_operand(operation));
-      case key("g"):
-      case key("rg"):
-      case key("k"):
-      case key("sc"):
-      case key("scn"): return set_fill_color(operation);
-      case key("cs"): return set_fill_space(name_operand(operation));
+      case operator_key("gs"): return apply_graphics_state(name_operand(operation));
+      case operator_key("g"):
+      case operator_key("rg"):
+      case operator_key("k"):
+      case operator_key("sc"):
+      case operator_key("scn"): return set_fill_color(operation);
+      case operator_key("cs"): return set_fill_space(name_operand(operation));
 
-      case key("Tc"): return read_number(operation, text.char_spacing);
-      case key("Tw"): return read_number(operation, text.word_spacing);
-      case key("Tz"): return read_number(operation, text.horiz_scaling);
-      case key("TL"): return read_number(operation, text.leading);
-      case key("Ts"): return read_number(operation, text.text_rise);
-      case key("Tr"):
+      case operator_key("Tc"): return read_number(operation, text.char_spacing);
+      case operator_key("Tw"): return read_number(operation, text.word_spacing);
+      case operator_key("Tz"): return read_number(operation, text.horiz_scaling);
+      case operator_key("TL"): return read_number(operation, text.leading);
+      case operator_key("Ts"): return read_number(operation, text.text_rise);
+      case operator_key("Tr"):
         text.render_mode = support::saturate_cast<int>(operand(operation).number().value_or(0));
         return;
-      case key("Tf"):
+      case operator_key("Tf"):
         text.font_name = name_operand(operation, 1);
         text.font = &container().fonts.font(text.font_name);
         return read_number(operation, text.font_size);
 
-      case key("BT"): return start_line({});
-      case key("Tm"):
+      case operator_key("BT"): return start_line({});
+      case operator_key("Tm"):
         if (const auto matrix = matrix_operands(operation)) start_line(*matrix);
         return;
-      case key("Td"):
-      case key("TD"): return move_line(operation);
-      case key("T*"): return next_line();
+      case operator_key("Td"):
+      case operator_key("TD"): return move_line(operation);
+      case operator_key("T*"): return next_line();
 
-      case key("\""):
+      case operator_key("\""):
         read_number(operation, text.word_spacing, 2);
         read_number(operation, text.char_spacing, 1);
         [[fallthrough]];
-      case key("'"): next_line(); [[fallthrough]];
-      case key("Tj"):
-      case key("TJ"): return show(text_operand(operation));
+      case operator_key("'"): next_line(); [[fallthrough]];
+      case operator_key("Tj"):
+      case operator_key("TJ"): return show(text_operand(operation));
 
-      case key("BI"): return add_image(std::nullopt);
-      case key("BMC"): return begin_marked_content({});
-      case key("BDC"): return begin_marked_content(properties(operand(operation)));
-      case key("EMC"):
+      case operator_key("BI"): return add_image(std::nullopt);
+      case operator_key("BMC"): return begin_marked_content({});
+      case operator_key("BDC"): return begin_marked_content(properties(operand(operation)));
+      case operator_key("EMC"):
         if (marked_ != frame_.marked_before) marked_ = scan_.marked_content[*marked_].parent;
         return;
       default: return;

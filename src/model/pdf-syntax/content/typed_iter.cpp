@@ -2,6 +2,7 @@
 
 #include "base/support/log.h"
 #include "base/support/small_vector.h"
+#include "model/pdf-syntax/content/operator_key.h"
 #include "model/pdf-syntax/content/untyped_iter.h"
 
 namespace pdf_syntax::content {
@@ -118,19 +119,11 @@ bool color(const Conversion& conversion) {
 
 enum class OnFailure { Continue, Stop };
 
-// An operator's name in one word; 0 for a name that is too long to be one.
-constexpr uint32_t pack(std::string_view name) {
-  if (name.size() > 3) return 0;
-  auto packed = static_cast<uint32_t>(name.size());
-  for (const uint8_t c : name) packed = packed << 8 | c;
-  return packed;
-}
-
 struct OperatorRule {
   constexpr OperatorRule() = default;
   constexpr OperatorRule(std::string_view name, bool (*converter)(const Conversion&),
                          OnFailure failure = OnFailure::Continue)
-      : key(pack(name)), on_failure(failure), convert(converter) {}
+      : key(operator_key(name)), on_failure(failure), convert(converter) {}
 
   uint32_t key = 0;
   OnFailure on_failure = OnFailure::Continue;
@@ -226,7 +219,7 @@ constexpr auto kRulesByKey = [] {
 }();
 
 const OperatorRule* find_rule(std::string_view name) {
-  const uint32_t key = pack(name);
+  const uint32_t key = operator_key(name);
   for (uint8_t slot = home_slot(key); kRulesByKey[slot].key != 0; ++slot) {
     if (kRulesByKey[slot].key == key) return &kRulesByKey[slot];
   }

@@ -1,8 +1,8 @@
 #include "verify/pdf-compliance/check/page/content_summary.h"
 
-#include <array>
-
 #include "base/support/ascii.h"
+#include "model/pdf-syntax/content/operator_key.h"
+#include "model/pdf-syntax/content/ops.h"
 #include "verify/pdf-compliance/check/content.h"
 #include "verify/pdf-compliance/check/lookup.h"
 #include "verify/pdf-compliance/check/structure/text_values.h"
@@ -10,29 +10,14 @@
 namespace pdf_compliance::check {
 namespace {
 
+using pdf_syntax::content::operator_key;
+
 constexpr size_t kMaxInlineImages = 200;
 
-// An operator of up to three bytes as one number, which is quicker to compare. 0 if it is longer.
-constexpr uint32_t code_of(std::string_view name) {
-  if (name.size() > 3) return 0;
-  uint32_t code = 0;
-  for (const uint8_t c : name) code = code << 8 | c;
-  return code;
-}
-
 // ISO 32000-1, table A.1.
-constexpr auto kDefinedOperators = [] {
-  constexpr std::string_view kNames[] = {
-      "w",  "J",  "j",  "M",  "d",  "ri", "i",  "gs",  "q",   "Q",   "cm",  "m",  "l",  "c",  "v",
-      "y",  "h",  "re", "S",  "s",  "f",  "F",  "f*",  "B",   "B*",  "b",   "b*", "n",  "W",  "W*",
-      "BT", "ET", "Tc", "Tw", "Tz", "TL", "Tf", "Tr",  "Ts",  "Td",  "TD",  "Tm", "T*", "Tj", "TJ",
-      "'",  "\"", "d0", "d1", "CS", "cs", "SC", "SCN", "sc",  "scn", "G",   "g",  "RG", "rg", "K",
-      "k",  "sh", "BI", "ID", "EI", "Do", "MP", "DP",  "BMC", "BDC", "EMC", "BX", "EX"};
-  std::array<uint32_t, std::size(kNames)> codes{};
-  std::transform(std::begin(kNames), std::end(kNames), codes.begin(), code_of);
-  std::sort(codes.begin(), codes.end());
-  return codes;
-}();
+bool is_defined_operator(std::string_view name) {
+  return pdf_syntax::content::is_known_operator(name) || name == "ID" || name == "EI";
+}
 
 void add_token(ContentSummary& summary, const Token& token) {
   Extremes& values = summary.values;
@@ -102,21 +87,21 @@ ContentSummary summarise(const Content& content) {
   size_t inline_images = 0;
   for (const Operation& operation : content.operations()) {
     if (auto use = resource_use(operation)) summary.resources.insert(*std::move(use));
-    switch (const uint32_t code = code_of(operation.name)) {
-      case code_of("q"): summary.deepest_save = std::max(summary.deepest_save, ++save_depth); break;
-      case code_of("Q"): --save_depth; break;
-      case code_of("DP"): add_property_list(summary, operation.operands); break;
-      case code_of("BDC"): add_property_list(summary, operation.operands); [[fallthrough]];
-      case code_of("BMC"):
+    switch (operator_key(operation.name)) {
+      case operator_key("q"):
+        summary.deepest_save = std::max(summary.deepest_save, ++save_depth);
+        break;
+      case operator_key("Q"): --save_depth; break;
+      case operator_key("DP"): add_property_list(summary, operation.operands); break;
+      case operator_key("BDC"): add_property_list(summary, operation.operands); [[fallthrough]];
+      case operator_key("BMC"):
         if (summary.open_marked_content >= 0) ++summary.open_marked_content;
         break;
-      case code_of("EMC"): --summary.open_marked_content; break;
-      case code_of("BI"):
+      case operator_key("EMC"): --summary.open_marked_content; break;
+      case operator_key("BI"):
         if (++inline_images <= kMaxInlineImages) add_inline_image(summary, operation);
         break;
-      default:
-        summary.has_undefined_operator |=
-            !std::binary_search(kDefinedOperators.begin(), kDefinedOperators.end(), code);
+      default: summary.has_undefined_operator |= !is_defined_operator(operation.name);
     }
   }
   spend_memory((summary.resources.size() + summary.invalid_languages.size()) * 96);
@@ -136,16 +121,16 @@ std::optional<ResourceUse> resource_use(const Operation& operation) {
     if (!name) return std::nullopt;
     return ResourceUse{category, std::string(*name)};
   };
-  switch (code_of(operation.name)) {
-    case code_of("Tf"): return named("Font", 1);
-    case code_of("Do"): return named("XObject");
-    case code_of("gs"): return named("ExtGState");
-    case code_of("sh"): return named("Shading");
-    case code_of("scn"):
-    case code_of("SCN"): return named("Pattern");
-    case code_of("BDC"): return named("Properties");
-    case code_of("cs"):
-    case code_of("CS"):
+  switch (operator_key(operation.name)) {
+    case operator_key("Tf"): return named("Font", 1);
+    case operator_key("Do"): return named("XObject");
+    case operator_key("gs"): return named("ExtGState");
+    case operator_key("sh"): return named("Shading");
+    case operator_key("scn"):
+    case operator_key("SCN"): return named("Pattern");
+    case operator_key("BDC"): return named("Properties");
+    case operator_key("cs"):
+    case operator_key("CS"):
       if (is_one_of(operation.name_operand().value_or(""),
                     {"DeviceGray", "DeviceRGB", "DeviceCMYK", "Pattern"})) {
         return std::nullopt;
