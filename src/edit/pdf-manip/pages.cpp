@@ -26,9 +26,12 @@ Result<> check_page_tree(const Document& document, const pdf_syntax::PdfData& fi
                                                       reached, repaired->pages().size())));
 }
 
-Result<Document> load(const std::string& path) {
+Result<pdf_syntax::PdfData> read(const std::string& path) {
   TRY_ASSIGN(ByteVector bytes, support::read_file(path));
-  const pdf_syntax::PdfData file(std::move(bytes));
+  return pdf_syntax::PdfData(std::move(bytes));
+}
+
+Result<Document> load(const pdf_syntax::PdfData& file) {
   const auto limit = support::WorkLimit::for_file(file.bytes().size());
   TRY_ASSIGN(Document document, Document::load_mem(file));
   TRY(check_page_tree(document, file));
@@ -126,7 +129,7 @@ std::unordered_map<const Dictionary*, Lookup> parents_in_page_tree(const Documen
 
 Result<Document> merge(std::span<const std::string> paths) {
   if (paths.empty()) return fail(ManipError::EmptyPageRange);
-  TRY_ASSIGN(Document base, load(paths.front()));
+  TRY_ASSIGN(Document base, read(paths.front()).and_then(load));
   if (paths.size() == 1) return base;
   TRY_ASSIGN(Dictionary* const catalog, base.catalog_mut());
 
@@ -144,7 +147,9 @@ Result<Document> merge(std::span<const std::string> paths) {
   }
 
   for (const std::string& path : paths.subspan(1)) {
-    TRY_ASSIGN(const Document source, load(path));
+    TRY_ASSIGN(const auto file, read(path));
+    const auto limit = support::WorkLimit::for_file(file.bytes().size());
+    TRY_ASSIGN(const Document source, load(file));
     TRY(source.catalog());
     const std::vector<ObjectId> pages = source.page_ids();
     if (!pages.empty()) kids.emplace_back(append_pages(base, source, pages, root));

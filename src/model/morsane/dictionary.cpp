@@ -2,6 +2,7 @@
 #include <map>
 #include <string>
 
+#include "base/support/work.h"
 #include "model/morsane/document.h"
 #include "model/morsane/object.h"
 
@@ -33,7 +34,10 @@ Dictionary::Dictionary(std::initializer_list<Entry> entries) {
 }
 
 Dictionary::Dictionary(const Dictionary& other)
-    : entries_(other.entries_), index_(other.index_ ? new Index(*other.index_) : nullptr) {}
+    : entries_(other.entries_), index_(other.index_ ? new Index(*other.index_) : nullptr) {
+  for (const Entry& entry : entries_)
+    support::spend_memory((index_ ? 4 : 1) * (sizeof entry.key + entry.key.size()));
+}
 
 Dictionary& Dictionary::operator=(const Dictionary& other) { return *this = Dictionary(other); }
 

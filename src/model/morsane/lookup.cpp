@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "base/support/work.h"
 #include "model/morsane/document.h"
 #include "model/morsane/text_string.h"
 
@@ -26,6 +27,7 @@ std::optional<std::array<double, Count>> leading_numbers(const Lookup& array) {
 
 Lookup::Lookup(const Document& document, const Object* object) {
   if (!object) return;
+  support::spend_work(20);
   const auto found = document.dereference(*object);
   if (!found || found->object->is<Null>()) return;
   document_ = &document;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/support/work.h"
+
 namespace tavorine_morsane {
 namespace {
 
@@ -35,7 +37,13 @@ Object::Object(Stream stream) : value_(BoxedStream(std::move(stream))) {}
 Object::Object(const geometry::Rect& rect) : Object(Array{rect.x0, rect.y0, rect.x1, rect.y1}) {}
 Object::Object(const geometry::Affine& matrix)
     : Object(Array{matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f}) {}
-Object::Object(const Object& other) = default;
+// What many objects share or inherit may be copied for each of them.
+Object::Object(const Object& other) : value_(other.value_) {
+  size_t size = sizeof *this;
+  if (const auto* name = get_if<Name>()) size += name->size();
+  if (const auto* string = get_if<String>()) size += string->size();
+  support::spend_memory(size);
+}
 
 Object& Object::operator=(Object other) noexcept {
   value_ = std::move(other.value_);
