@@ -66,6 +66,7 @@ void add_annotation(PyDocument& self, uint64_t page, std::string_view annot_type
                     std::optional<std::string_view> content) {
   const auto [x0, y0, x1, y1] = rect;
   const AnnotationBuilder builder = builder_for(annot_type, {x0, y0, x1, y1}, content);
+  const auto limit = self.engine->limit_work();
   tavorine_morsane::Document& model = self.editable->for_change(*self.engine);
 
   const uint64_t page_number = support::saturating_add(page, 1);

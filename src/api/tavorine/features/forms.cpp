@@ -60,6 +60,7 @@ bool was_set(const Result<WritebackOutcome>& result, std::string_view method,
 }
 
 bool set_form_field(PyDocument& self, std::string_view name, std::string_view value) {
+  const auto limit = self.engine->limit_work();
   if (!has_form(self)) return false;
   tavorine_morsane::Document& model = self.editable->for_change(*self.engine);
 
@@ -76,6 +77,7 @@ bool set_form_field(PyDocument& self, std::string_view name, std::string_view va
 
 bool set_multi_select(PyDocument& self, std::string_view name,
                       const std::vector<std::string>& values) {
+  const auto limit = self.engine->limit_work();
   if (!has_form(self)) return false;
   return was_set(apply_choice_multi(self.editable->for_change(*self.engine), name, values),
                  "set_multi_select", name);
