@@ -188,6 +188,7 @@ class Context {
   std::vector<ComplianceIssue> take_issues() { return std::move(issues_); }
 
  private:
+  // NOLINTBEGIN(bugprone-sizeof-expression): a pointer may be the value.
   template <typename T>
   static size_t footprint(const T& value) {
     constexpr size_t kNode = 32 + sizeof(T);
@@ -197,6 +198,7 @@ class Context {
       return kNode;
     }
   }
+  // NOLINTEND(bugprone-sizeof-expression)
 
   void add(Severity severity, std::string_view rule, std::optional<std::string_view> location,
            fmt::string_view message, fmt::format_args args);
