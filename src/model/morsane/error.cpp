@@ -80,7 +80,7 @@ constexpr std::string_view kDecryptionErrors[] = {
     "invalid permission length",
     "invalid version",
     "invalid revision",
-    "unexpected type; document does not comply with the spec",
+    "unexpected type; document does not comply with ISO 32000",
     "the object is not capable of being decrypted",
     "the supplied password is incorrect",
     "the document uses an encryption scheme that is not implemented in morsane",
