@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/fixtures/workspace.h"
+#include "base/support/work.h"
 
 namespace support {
 namespace {
@@ -30,6 +31,18 @@ TEST(Inflate, StopsAtTheLimit) {
   const ByteVector packed = deflate(zeros);
   EXPECT_EQ(inflate(packed, zeros.size()).data, zeros);
   EXPECT_EQ(inflate(packed, zeros.size() - 1).status, InflateStatus::TooLarge);
+}
+
+TEST(Inflate, RefusesInputThatCouldOutlastTheLimitOfWork) {
+  // Four empty blocks of fixed codes fill five bytes.
+  const std::string four_blocks = fixtures::from_hex("0208208000");
+  std::string blocks;
+  for (int i = 0; i < 1000; ++i) blocks += four_blocks;
+  blocks += fixtures::from_hex("0300");
+  EXPECT_EQ(inflate(as_bytes(blocks), 100, DeflateFormat::Raw).status, InflateStatus::Complete);
+
+  const WorkLimit limit(100 * blocks.size());
+  EXPECT_THROW(inflate(as_bytes(blocks), 100, DeflateFormat::Raw), WorkLimitExceeded);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <map>
 
 #include "base/fixtures/workspace.h"
+#include "base/support/work.h"
 
 namespace sfnt {
 namespace {
@@ -59,6 +60,20 @@ TEST(Cmap, WalksOverlappingFullRangesOnce) {
   size_t count = 0;
   read_cmap(support::as_bytes(table)).at(0).for_each_mapping([&](uint32_t, uint16_t) { ++count; });
   EXPECT_EQ(count, 0x110000);
+}
+
+TEST(Cmap, BoundsManyRecordsOfOneHugeSubtable) {
+  // 255 records, and at 4 + 8 * 255 a group that covers all of Unicode.
+  std::string digits = "0000 00FF";
+  for (int i = 0; i < 255; ++i) digits += "0000 0004 000007FC";
+  const std::string table = fixtures::from_hex(
+      digits + "000D 0000 00000000 00000000 00000001  00000000 0010FFFF 00000003");
+  const auto subtables = read_cmap(support::as_bytes(table));
+  ASSERT_EQ(subtables.size(), 64U);
+
+  const support::WorkLimit limit(100'000);
+  EXPECT_THROW(subtables[0].for_each_mapping([](uint32_t, uint16_t) {}),
+               support::WorkLimitExceeded);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/support/work.h"
 #include "model/morsane/testing/values.h"
 #include "model/morsane/text_string.h"
 
@@ -32,6 +33,17 @@ TEST(Dictionary, LargeOnesStayConsistentThroughRemovalAndCopying) {
   dict.remove("0");
   for (int i = 0; i < 300; ++i) {
     EXPECT_EQ(copy.integer(std::to_string(i)).value_or(-1), i % 2 == 0 ? i : -1);
+  }
+}
+
+TEST(Object, CopiesCountAgainstTheLimitOfWork) {
+  const std::string text(100'000, 'x');
+  const Object shared[] = {Array(text.size(), Object(1)), Dictionary{{"A", String(text)}},
+                           Dictionary{{text, 1}}};
+  for (const Object& object : shared) {
+    Array copies;
+    const support::WorkLimit limit(text.size());
+    EXPECT_THROW(copies.push_back(object), support::WorkLimitExceeded);
   }
 }
 
