@@ -35,6 +35,7 @@ def form():
         widget(f"/T (list) /FT /Ch /Ff 2097152 /Opt {options} /V [(a) (c)]"),
         widget(f"/T (agree) /FT /Btn {states('On')}"),
         group("/T (size) /FT /Btn /Ff 32768", (states("S"), "0 0 9 9"), (states("L"), "9 0 18 9")),
+        group("/T (status) /FT /Btn", (states("Single"), "0 0 9 9"), (states("Joint"), "9 0 18 9")),
         pdf.add("<< /T (seal) /FT /Sig >>"),
     ]
     pdf.add_page(entries=f"/Annots [{' '.join(widgets)}]")
@@ -55,6 +56,8 @@ def test_listing():
         ("agree", "button", None, 0),
         ("size", "button", None, 0),
         ("size", "button", None, 0),
+        ("status", "button", None, 0),
+        ("status", "button", None, 0),
         ("seal", "signature", None, None),
     ]
 
@@ -62,13 +65,15 @@ def test_listing():
 def test_filled_values_are_stored_and_drawn(out):
     document = tavorine.Document(form())
     values = {"who.name": "Zoë", "notes": "One\nTwo €", "side": "Upwards", "fruit": "a"}
-    for name, value in (values | {"agree": "off", "size": "L"}).items():
+    buttons = {"agree": "off", "size": "L", "status": "Joint"}
+    for name, value in (values | buttons).items():
         assert document.set_form_field(name, value)
     document.save(out)
 
     run("qpdf", "--check", out)
     expected = {name: f"u:{value}" for name, value in values.items()}
-    assert (expected | {"agree": "/On", "size": "/L"}).items() <= stored_values(out).items()
+    expected |= {"agree": "/On", "size": "/L", "status": "/Joint"}
+    assert expected.items() <= stored_values(out).items()
     saved = fitz.open(out)
     lines = [line for block in saved[0].get_text("dict")["blocks"] for line in block["lines"]]
     drawn = {line["spans"][0]["text"]: line["dir"] for line in lines}

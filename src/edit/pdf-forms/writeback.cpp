@@ -103,12 +103,20 @@ class FieldWriter {
   }
 
   Result<WritebackOutcome> write(input::Checkbox input) {
-    const Name state = input.ticked ? on_state() : Name(kOff);
+    const std::vector<Name> on = on_states();
+    Name state(input.ticked ? on.front() : kOff);
+    if (std::ranges::adjacent_find(on, std::ranges::not_equal_to()) != on.end()) {
+      if (const auto named = offered_state(input.state)) {
+        state = *named;
+      } else if (input.ticked) {
+        return fail(WritebackError::invalid_option(field_.name, input.state));
+      }
+    }
     return select(state, [&](ObjectId id) { return !states_of(id) || has_state(id, state); });
   }
 
   Result<WritebackOutcome> write(input::Radio input) {
-    const auto state = radio_state(input.state);
+    const auto state = offered_state(input.state);
     if (!state) return fail(WritebackError::invalid_option(field_.name, input.state));
     return select(*state, [&](ObjectId id) { return has_state(id, *state); });
   }
@@ -150,19 +158,22 @@ class FieldWriter {
     return states && states->has(state);
   }
 
-  Name on_state() const {
+  // The first of each widget that has one, or else "Yes".
+  std::vector<Name> on_states() const {
+    std::vector<Name> names;
     for (const ObjectId widget : field_.widget_ids) {
       const Dictionary* states = states_of(widget);
       if (!states) continue;
-      for (const auto& entry : *states) {
-        if (entry.key != kOff) return entry.key;
-      }
+      const auto on =
+          std::ranges::find_if(*states, [](const auto& entry) { return entry.key != kOff; });
+      if (on != states->end()) names.push_back(on->key);
     }
-    return Name("Yes");
+    if (names.empty()) names.emplace_back("Yes");
+    return names;
   }
 
   // Producers spell the names of states in UTF-8 or in WinAnsi.
-  std::optional<Name> radio_state(std::string_view value) const {
+  std::optional<Name> offered_state(std::string_view value) const {
     const auto& widgets = field_.widget_ids;
     if (std::ranges::none_of(widgets, [&](ObjectId id) { return states_of(id) != nullptr; })) {
       return Name(value);

@@ -17,8 +17,10 @@ namespace input {
 struct Text {
   std::string_view text;
 };
+// If its boxes have different on-states, `state` has to name the one to tick.
 struct Checkbox {
   bool ticked;
+  std::string_view state;
 };
 // The appearance state of the button to select.
 struct Radio {

@@ -114,9 +114,11 @@ TEST(Writeback, SetsTheStatesOfButtons) {
     FieldInput value;
     std::string_view field, first, second;
   } cases[] = {
-      {"0", {button("A"), button("B")}, input::Checkbox{true}, "A", "A", "Off"},
-      {"0", {button("A"), button("B")}, input::Checkbox{false}, "Off", "Off", "Off"},
-      {"0", {"<< >>", "<< >>"}, input::Checkbox{true}, "Yes", "Yes", "Yes"},
+      {"0", {button("A"), button("A")}, input::Checkbox{true, "on"}, "A", "A", "A"},
+      {"0", {button("A"), button("B")}, input::Checkbox{true, "B"}, "B", "Off", "B"},
+      {"0", {button("1"), button("0")}, input::Checkbox{false, "0"}, "0", "Off", "0"},
+      {"0", {button("A"), button("B")}, input::Checkbox{false, "0"}, "Off", "Off", "Off"},
+      {"0", {"<< >>", "<< >>"}, input::Checkbox{true, "x"}, "Yes", "Yes", "Yes"},
       {"32768", {button("A"), button("#E9")}, input::Radio{"é"}, "\xE9", "Off", "\xE9"},
       {"98304", {"<< >>", "<< >>"}, input::Radio{"any"}, "any", "Off", "Off"},
   };
@@ -150,15 +152,17 @@ TEST(Writeback, ARefusedValueChangesNoField) {
   } cases[] = {
       {"/Parent 4 0 R", "<< /Ff 1 >>", input::Text{"x"}, "form field 'f' is read-only"},
       {"/Ff 4 0 R", "1", input::Text{"x"}, "form field 'f' is read-only"},
-      {"/FT 4 0 R /Ff 65536", "/Btn", input::Checkbox{true},
+      {"/FT 4 0 R /Ff 65536", "/Btn", input::Checkbox{true, "x"},
        "form field 'f' is a push-button field; cannot apply a checkbox value"},
       {"/FT /Ch /Opt 4 0 R", "[(a)]", input::Choice{"x"},
        "value 'x' is not a valid option for field 'f'"},
       {"/FT /Btn /Ff 32768 /Kids [4 0 R]", button("A"), input::Radio{"x"},
        "value 'x' is not a valid option for field 'f'"},
+      {"/FT /Btn /Kids [4 0 R 5 0 R]", button("A"), input::Checkbox{true, "x"},
+       "value 'x' is not a valid option for field 'f'"},
   };
   for (const auto& c : cases) {
-    Form form("/RV (old) " + c.field, {c.other});
+    Form form("/RV (old) " + c.field, {c.other, button("B")});
     const tavorine_morsane::Object before = *form[3].object();
     EXPECT_EQ(form.set(c.value).error().message(), c.message);
     EXPECT_EQ(*form[3].object(), before);

@@ -66,7 +66,7 @@ bool set_form_field(PyDocument& self, std::string_view name, std::string_view va
 
   const bool is_off = value.empty() || value == "0" || value == "Off" || value == "false";
   const FieldInput readings[] = {input::Text{value}, input::Radio{value}, input::Choice{value},
-                                 input::Checkbox{!is_off}};
+                                 input::Checkbox{!is_off, value}};
   Result<WritebackOutcome> result;
   for (const FieldInput& reading : readings) {
     result = apply_field_value(model, name, reading);
@@ -118,7 +118,8 @@ name : str
 value : str
     The text, the export name of a radio button, or an option of a choice. A
     check box is cleared by ``""``, ``"0"``, ``"Off"`` and ``"false"``, spelled
-    exactly so, and ticked by anything else.
+    exactly so, and ticked by anything else. If a field has check boxes with
+    different export names, the value must name the one to tick.
 
 Returns
 -------
