@@ -84,7 +84,7 @@ class FieldWriter {
   FieldWriter(Document& document, Located field) : document_(document), field_(std::move(field)) {}
 
   Result<WritebackOutcome> write(input::Text input) {
-    if (const auto max_len = inherited("MaxLen").integer(); max_len >= 0) {
+    if (const auto max_len = inherited("MaxLen").integer(); max_len > 0) {
       input.text = support::first_code_points(input.text, *max_len);
     }
     set_field_v(text_string(input.text));

@@ -13,7 +13,7 @@ namespace tavorine_forms {
 
 // Each fits one kind of field; any other refuses it with TypeMismatch.
 namespace input {
-// Cut to the field's /MaxLen.
+// Cut to the field's /MaxLen. Real forms write 0 for no limit.
 struct Text {
   std::string_view text;
 };

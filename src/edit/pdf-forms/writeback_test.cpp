@@ -58,6 +58,7 @@ TEST(Writeback, LaysOutText) {
       {"/DA (/Cour 10 Tf) /Ff 16777216 /MaxLen 2", "123",
        "\n22 7.2 Td\n(1) Tj\n50 0 Td\n(2) Tj\nET"},
       {"/DA (/Cour 10 Tf) /Ff 16777216 /MaxLen 4294967295", "1", "\n-3 7.2 Td\n(1) Tj\n"},
+      {"/DA (/Cour 10 Tf) /MaxLen 0", "123", "\n(123) Tj\n"},
       {"/MK << /R -90 >>", "A", "\n2 2 16 96 re W n\n"},
   };
   for (const auto& c : cases) {
