@@ -24,6 +24,15 @@ def test_other_tools_open_the_copy_with_either_password(out):
     assert "confidential" in run("pdftotext", "-opw", "owner", out, "-")
 
 
+# The second is one that SASLprep maps to nothing.
+@pytest.mark.parametrize("owner", ["", "\u00ad"])
+def test_an_empty_owner_password_opens_nothing(owner, out):
+    Document(PLAIN).encrypt(out, "secret", owner)
+    with pytest.raises(tavorine.TavorineEncryptedError):
+        Document(out)
+    run("qpdf", "--requires-password", out)
+
+
 def test_a_document_is_encrypted_once_and_only_on_success(out):
     document = Document(PLAIN)
     with pytest.raises(tavorine.TavorineIoError, match="^No such file"):

@@ -68,7 +68,7 @@ output_path : str
 password : str
     The user password.
 owner_password : str, optional
-    The owner password (default: the user password).
+    The owner password (default, also for an empty one: the user password).
 
 Raises
 ------

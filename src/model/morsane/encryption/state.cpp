@@ -43,7 +43,8 @@ Result<EncryptionState> with_derived_key(EncryptionState state, const Document& 
     id.resize(16);
     support::fill_with_random_bytes(id);
   }
-  TRY_ASSIGN(state.file_encryption_key, state.parameters.set_passwords_r4(*owner, *user));
+  TRY_ASSIGN(state.file_encryption_key,
+             state.parameters.set_passwords_r4(owner->empty() ? *user : *owner, *user));
   return state;
 }
 
@@ -52,7 +53,7 @@ Result<EncryptionState> with_given_key(const V5& v, int revision) {
   EncryptionState state = without_key({5, revision, 256}, v.access, v.filters, v.encrypt_metadata);
   TRY_ASSIGN(const ByteVector owner, state.parameters.sanitize_password(v.access.owner_password));
   TRY_ASSIGN(const ByteVector user, state.parameters.sanitize_password(v.access.user_password));
-  TRY(state.parameters.set_passwords_r6(v.file_encryption_key, owner, user));
+  TRY(state.parameters.set_passwords_r6(v.file_encryption_key, owner.empty() ? user : owner, user));
   state.file_encryption_key = support::to_vector(v.file_encryption_key);
   return state;
 }

@@ -13,7 +13,8 @@
 
 namespace tavorine_morsane::encryption {
 
-// What a new encryption grants to whom. The passwords are UTF-8, and are only borrowed.
+// What a new encryption grants to whom. The passwords are UTF-8, and are only borrowed. An empty
+// owner password would open the file to everyone, so the user password takes its place.
 struct Access {
   std::string_view owner_password;
   std::string_view user_password;
