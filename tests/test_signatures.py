@@ -9,6 +9,8 @@ ROOM = 8000
 BLANK_RANGE = b"[" + b" " * 60 + b"]"
 RSA_ENCRYPTION = bytes.fromhex("06092A864886F70D010101")
 MESSAGE_DIGEST = bytes.fromhex("06092A864886F70D010904")
+SHA256 = bytes.fromhex("0609608648016503040201")
+SHA512 = SHA256[:-1] + b"\x03"
 MODIFIED = "byte range digest mismatch — document modified"
 FAILED = "cryptographic signature verification failed"
 CRYPTO = "crypto verification error: "
@@ -17,7 +19,7 @@ CRYPTO = "crypto verification error: "
 class Signer:
     """Signs a small file with `openssl cms`. Each key's certificate bears its name."""
 
-    KEYS = {"rsa": "rsa:2048"} | {
+    KEYS = {"rsa": "rsa:2048", "rsab": "rsa:2048"} | {
         name: f"ec -pkeyopt ec_paramgen_curve:P-{name[1:4]}" for name in ("p256", "p256b", "p384")
     }
 
@@ -77,6 +79,8 @@ def name_the_digest(cms):
     return before + RSA_ENCRYPTION[:-1] + b"\x0b" + after
 
 
+# What is forged with one kind of key is tried with the other too.
+each_key = pytest.mark.parametrize("key, other", [("p256", "p256b"), ("rsa", "rsab")])
 PSS = "-keyopt rsa_padding_mode:pss"
 
 
@@ -85,6 +89,9 @@ PSS = "-keyopt rsa_padding_mode:pss"
     [
         dict(key="p256", kind="ETSI.CAdES.detached"),
         dict(key="p384", options="-md sha384"),
+        dict(key="rsa"),
+        dict(key="rsa", options="-md sha512"),
+        dict(key="rsa", options="-nodetach", kind="adbe.pkcs7.sha1"),
         dict(key="rsa", edit=name_the_digest),
         dict(key="rsa", options=PSS),
         dict(key="rsa", options=f"-md sha512 {PSS} -keyopt rsa_pss_saltlen:20"),
@@ -100,24 +107,26 @@ def test_good_signatures(signer, how):
     assert (result.status, result.reason, result.signer) == ("valid", None, how["key"])
 
 
-def test_pdfsig_agrees(signer, write):
-    file = signer.sign("rsa", edit=name_the_digest)
+@pytest.mark.parametrize("edit", [bytes, name_the_digest])
+def test_pdfsig_agrees(signer, write, edit):
+    file = signer.sign("rsa", edit=edit)
     assert "Signature is Valid" in run("pdfsig", "-nocert", write(file))
     changed = file.replace(b"Pay 10", b"Pay 99")
     assert "Digest Mismatch" in run("pdfsig", "-nocert", write(changed))
     assert verdict(changed) == ("invalid", MODIFIED)
 
 
+@each_key
 @pytest.mark.parametrize(
     "how, status, reason",
     [
-        (dict(key="rsa"), "unknown", CRYPTO + "unknown signature algorithm OID"),
         (dict(key="rsa", options=f"-md sha1 {PSS}"), "unknown", CRYPTO + "unknown signature"),
         (dict(key="p384"), "unknown", CRYPTO + "P-256 key parse: "),
         (dict(kind="ETSI.RFC3161"), "unknown", "unsupported SubFilter"),
         (dict(options="-noattr"), "unknown", "no signed attributes for verification"),
         (dict(options="-nocerts"), "invalid", "no certificates in CMS"),
         (dict(options="-md sha224"), "invalid", "unknown digest algorithm"),
+        (dict(edit=lambda cms: cms.replace(SHA256, SHA512)), "invalid", MODIFIED),
         (dict(edit=lambda cms: cms[:-1] + bytes([cms[-1] ^ 1])), "invalid", FAILED),
         (dict(edit=lambda cms: cms[4:]), "invalid", "cannot parse CMS SignedData"),
         (dict(ranges=lambda a, b, c, d: (a, b - 9, c, d)), "invalid", "byte range gap is not"),
@@ -128,8 +137,8 @@ def test_pdfsig_agrees(signer, write):
         (dict(ranges=lambda a, b, c, d: (a, b, c, -1)), "invalid", "missing /ByteRange"),
     ],
 )
-def test_doubtful_signatures(signer, how, status, reason):
-    found_status, found_reason = verdict(signer.sign(**how))
+def test_doubtful_signatures(signer, key, other, how, status, reason):
+    found_status, found_reason = verdict(signer.sign(**{"key": key} | how))
     assert (found_status, found_reason[: len(reason)]) == (status, reason)
 
 
@@ -138,30 +147,32 @@ def test_an_appended_update_is_not_covered(signer):
     assert verdict(file) == ("unknown", "document has changes after the signed revision")
 
 
-def test_another_key_does_not_pass(signer):
-    keys = signer.public_key("p256"), signer.public_key("p256b")
-    assert verdict(signer.sign(edit=lambda cms: cms.replace(*keys))) == ("invalid", FAILED)
+@each_key
+def test_another_key_does_not_pass(signer, key, other):
+    keys = signer.public_key(key), signer.public_key(other)
+    assert verdict(signer.sign(key, edit=lambda cms: cms.replace(*keys))) == ("invalid", FAILED)
 
     (signer.folder / "others.pem").write_bytes(
-        b"".join((signer.folder / f"{name}.pem").read_bytes() for name in ("p256b", "p384"))
+        b"".join((signer.folder / f"{name}.pem").read_bytes() for name in (other, "p384"))
     )
-    document = tavorine.Document(signer.sign(options="-nocerts -certfile others.pem"))
+    document = tavorine.Document(signer.sign(key, options="-nocerts -certfile others.pem"))
     (result,) = document.validate_signatures()
     assert (result.reason, result.signer) == ("signer certificate not found", None)
 
 
-def test_unsigned_content_cannot_supply_the_digest(signer):
+@each_key
+def test_unsigned_content_cannot_supply_the_digest(signer, key, other):
     def hide_attribute(cms):
         return cms.replace(MESSAGE_DIGEST, MESSAGE_DIGEST[:-1] + b"\x7f")
 
-    file = signer.sign(options="-nodetach", kind="adbe.pkcs7.sha1", edit=hide_attribute)
+    file = signer.sign(key, "-nodetach", "adbe.pkcs7.sha1", hide_attribute)
     assert verdict(file) == ("invalid", "no message digest in CMS")
 
     def digest_of(file):
         start = file.index(b"/Contents <") + len("/Contents ")
         return hashlib.sha1(file[:start] + file[start + ROOM + 2 :]).hexdigest().encode()
 
-    file = signer.sign(options="-nodetach", kind="adbe.pkcs7.sha1")
+    file = signer.sign(key, "-nodetach", "adbe.pkcs7.sha1")
     forged = file.replace(b"Pay 10", b"Pay 99")
     assert digest_of(file) in forged
     assert verdict(forged.replace(digest_of(file), digest_of(forged))) == ("invalid", MODIFIED)

@@ -64,8 +64,11 @@ std::optional<DigestAlgorithm> digest_algorithm_of(const std::optional<der::Elem
 }
 
 std::optional<SignatureAlgorithm> SignatureAlgorithm::from_sig_algorithm(
-    support::Bytes id, support::Bytes parameters) {
+    support::Bytes id, support::Bytes parameters, std::optional<DigestAlgorithm> signer_digest) {
   if (support::as_text(id) == oid::kRsaPss) return pss_algorithm(parameters);
+  if (support::as_text(id) == oid::kRsaEncryption && signer_digest) {
+    return SignatureAlgorithm{RsaPkcs1, *signer_digest};
+  }
   for (const auto& [known, algorithm] : kSignatures) {
     if (support::as_text(id) == known) return algorithm;
   }

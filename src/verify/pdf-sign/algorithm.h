@@ -16,10 +16,10 @@ std::optional<DigestAlgorithm> digest_algorithm_of(const std::optional<der::Elem
 enum class SignatureScheme : uint8_t { RsaPkcs1, RsaPss, EcdsaP256, EcdsaP384 };
 
 struct SignatureAlgorithm {
-  // From the content of an OID and the parameters after it. Plain rsaEncryption, which names no
-  // digest, is unknown.
-  static std::optional<SignatureAlgorithm> from_sig_algorithm(support::Bytes id,
-                                                              support::Bytes parameters);
+  // From the content of an OID and the parameters after it. Plain rsaEncryption names no digest and
+  // leaves it to the signer's (RFC 3370, 3.2).
+  static std::optional<SignatureAlgorithm> from_sig_algorithm(
+      support::Bytes id, support::Bytes parameters, std::optional<DigestAlgorithm> signer_digest);
 
   SignatureScheme scheme;
   DigestAlgorithm digest;

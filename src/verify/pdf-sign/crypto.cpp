@@ -16,7 +16,6 @@
 namespace tavorine_sign {
 namespace {
 
-using support::Bytes;
 using Key = support::Handle<EVP_PKEY, EVP_PKEY_free>;
 
 struct SchemeNames {
@@ -74,19 +73,20 @@ bool set_pss_parameters(EVP_PKEY_CTX* context, const SignatureAlgorithm& algorit
 
 }  // namespace
 
-Result<bool> verify_cms_signature(Bytes message, Bytes signature, Bytes public_key,
-                                  Bytes algorithm_id, Bytes algorithm_parameters) {
-  const auto algorithm = SignatureAlgorithm::from_sig_algorithm(algorithm_id, algorithm_parameters);
+Result<bool> verify_cms_signature(const CmsSignedData& cms, Bytes public_key) {
+  const auto algorithm = SignatureAlgorithm::from_sig_algorithm(
+      cms.signature_algorithm, cms.signature_algorithm_params, cms.digest_algorithm);
   if (!algorithm) return fail("unknown signature algorithm OID");
 
   // The thread's error queue is shared with whatever else in the process uses OpenSSL.
   const support::ScopeExit clear_errors([] { ERR_clear_error(); });
   TRY_ASSIGN(const Key key, decode_key(public_key, algorithm->scheme));
-  if (!is_well_formed(signature, algorithm->scheme)) {
+  if (!is_well_formed(cms.signature, algorithm->scheme)) {
     return fail(fmt::format("{} signature parse: malformed signature value",
                             names_of(algorithm->scheme).signature));
   }
 
+  const ByteVector& message = *cms.signed_attributes;
   // As for the largest keys.
   support::spend_work(5'000'000 + 3 * message.size());
   const support::Handle<EVP_MD_CTX, EVP_MD_CTX_free> context(EVP_MD_CTX_new());
@@ -96,7 +96,7 @@ Result<bool> verify_cms_signature(Bytes message, Bytes signature, Bytes public_k
                               key.get()) == 1 &&
          (algorithm->scheme != SignatureScheme::RsaPss ||
           set_pss_parameters(key_context, *algorithm)) &&
-         EVP_DigestVerify(context.get(), signature.data(), signature.size(), message.data(),
+         EVP_DigestVerify(context.get(), cms.signature.data(), cms.signature.size(), message.data(),
                           message.size()) == 1;
 }
 

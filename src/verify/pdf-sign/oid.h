@@ -12,6 +12,7 @@ inline constexpr std::string_view kSha384 = "\x60\x86\x48\x01\x65\x03\x04\x02\x0
 inline constexpr std::string_view kSha512 = "\x60\x86\x48\x01\x65\x03\x04\x02\x03";
 
 // 1.2.840.113549.1.1 (RFC 8017)
+inline constexpr std::string_view kRsaEncryption = "\x2A\x86\x48\x86\xF7\x0D\x01\x01\x01";
 inline constexpr std::string_view kSha1WithRsa = "\x2A\x86\x48\x86\xF7\x0D\x01\x01\x05";
 inline constexpr std::string_view kMgf1 = "\x2A\x86\x48\x86\xF7\x0D\x01\x01\x08";
 inline constexpr std::string_view kRsaPss = "\x2A\x86\x48\x86\xF7\x0D\x01\x01\x0A";

@@ -29,9 +29,7 @@ ValidationResult judge_signer(const CmsSignedData& cms) {
   const X509Certificate* certificate = cms.signer_certificate();
   if (!certificate) return unknown("signer certificate not found");
 
-  const auto verified =
-      verify_cms_signature(*cms.signed_attributes, cms.signature, certificate->spki_der,
-                           cms.signature_algorithm, cms.signature_algorithm_params);
+  const auto verified = verify_cms_signature(cms, certificate->spki_der);
   if (!verified) return unknown("crypto verification error: " + verified.error());
   if (!*verified) return invalid("cryptographic signature verification failed");
   return {ValidationStatus::Valid};

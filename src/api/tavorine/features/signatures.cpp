@@ -65,8 +65,7 @@ embedded certificate. It does not vouch for the signer's name: no chain,
 trust, validity period or revocation is checked.
 
 A signature is ``"unknown"`` if anything was appended after it, a later
-signature included, or if its format or algorithm is not supported. That
-includes a signer algorithm given as plain rsaEncryption.
+signature included, or if its format or algorithm is not supported.
 
 Returns
 -------
