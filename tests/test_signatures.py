@@ -125,7 +125,7 @@ def test_pdfsig_agrees(signer, write, edit):
         (dict(kind="ETSI.RFC3161"), "unknown", "unsupported SubFilter"),
         (dict(options="-noattr"), "unknown", "no signed attributes for verification"),
         (dict(options="-nocerts"), "invalid", "no certificates in CMS"),
-        (dict(options="-md sha224"), "invalid", "unknown digest algorithm"),
+        (dict(options="-md sha224"), "unknown", "unknown digest algorithm"),
         (dict(edit=lambda cms: cms.replace(SHA256, SHA512)), "invalid", MODIFIED),
         (dict(edit=lambda cms: cms[:-1] + bytes([cms[-1] ^ 1])), "invalid", FAILED),
         (dict(edit=lambda cms: cms[4:]), "invalid", "cannot parse CMS SignedData"),

@@ -42,7 +42,6 @@ Result<bool> SignedFile::verify_byte_range_digest(const ByteRange& range, SubFil
     return fail("no message digest in CMS");
   }
   if (cms.message_digests.size() > 1) return fail("CMS signature structurally invalid");
-  if (!cms.digest_algorithm) return fail("unknown digest algorithm");
 
   if (!is_detached && cms.encapsulated_content != digest(range, support::DigestAlgorithm::Sha1)) {
     return false;

@@ -18,8 +18,8 @@ class SignedFile {
   // written as a hexadecimal string. The other methods take only ranges that have passed this.
   Result<> check_byte_range(const ByteRange& range, Bytes contents) const;
 
-  // Whether the ranges still have the digest that `cms` holds. A detached signature without signed
-  // attributes holds none, so nothing contradicts it.
+  // Whether the ranges still have the digest that `cms` holds, by the algorithm that it has to
+  // name. A detached signature without signed attributes holds none, so nothing contradicts it.
   Result<bool> verify_byte_range_digest(const ByteRange& range, SubFilter sub_filter,
                                         const CmsSignedData& cms);
 

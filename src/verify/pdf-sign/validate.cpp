@@ -43,6 +43,7 @@ ValidationResult judge(SignedFile& file, const ByteRange& range,
     return invalid(sound.error());
   }
   if (!cms) return invalid("cannot parse CMS SignedData");
+  if (!cms->digest_algorithm) return unknown("unknown digest algorithm");
   const auto matches = file.verify_byte_range_digest(range, *sub_filter, *cms);
   if (!matches) return invalid(matches.error());
   if (!*matches) return invalid("byte range digest mismatch — document modified");
