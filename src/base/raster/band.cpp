@@ -54,7 +54,17 @@ void Band::run(const Draw& draw, const Area& area) {
   scan(draw.shape, area, [&](const Span& span) { paint(draw, span); });
 }
 
-void Band::run(const BeginLayer&, const Area& area) { surfaces_.emplace_back(area, kTransparent); }
+void Band::run(const BeginLayer& begin, const Area& area) {
+  if (!begin.has_backdrop) {
+    surfaces_.emplace_back(area, kTransparent);
+    return;
+  }
+  const Pixmap layer(area);
+  for (int y = area.y0; y < area.y1; ++y) {
+    std::ranges::copy(surfaces_.back().row(y, area.x0, area.x1), layer.at(area.x0, y));
+  }
+  surfaces_.push_back(layer);
+}
 
 void Band::run(const EndLayer& end, const Area& area) {
   const Pixmap layer = std::move(surfaces_.back());
@@ -66,7 +76,9 @@ void Band::run(const EndLayer& end, const Area& area) {
     const std::span row = layer.row(y, area.x0, area.x1);
     if (is_weighted) std::ranges::fill(weights, end.opacity);
     if (end.mask != nullptr) end.mask->apply(area.x0, y, weights);
-    if (end.blend_mode == BlendMode::Normal) {
+    if (end.has_backdrop) {
+      mix_row(surfaces_.back().row(y, area.x0, area.x1), row.data(), weights.data());
+    } else if (end.blend_mode == BlendMode::Normal) {
       composite_row(surfaces_.back().row(y, area.x0, area.x1), row.data(),
                     is_weighted ? weights.data() : nullptr);
     } else if (is_weighted) {

@@ -118,6 +118,7 @@ void Canvas::pop_clip() {
 }
 
 void Canvas::push_layer(Layer layer) {
+  layer.is_isolated |= layer.blend_mode != BlendMode::Normal;
   const Area limit =
       layer.opacity == 0 ? Area{} : confined_by(layer.mask.get(), layers_.back().limit);
   layers_.push_back({.layer = std::move(layer), .limit = limit, .begin = commands_.size()});
@@ -129,17 +130,15 @@ void Canvas::pop_layer() {
   const OpenLayer open = std::move(layers_.back());
   layers_.pop_back();
   const Layer& layer = open.layer;
-  const bool blends = layer.blend_mode != BlendMode::Normal;
+  const bool blends = layer.blend_mode != BlendMode::Normal && !open.drawn.is_empty();
   layers_.back().drawn = layers_.back().drawn.unite(open.drawn);
-  layers_.back().holds_blending |= blends && !open.drawn.is_empty();
-  if (open.begin) {
-    // Painting over is associative, so a plain layer's content may as well go straight through.
-    if (!blends && !open.holds_blending && layer.opacity == 255 && !layer.mask) return;
-    commands_[*open.begin].bounds = open.drawn;
-  }
+  layers_.back().holds_blending |= blends || open.needs_backdrop();
+  if (!open.needs_pixels()) return;
+  if (open.begin) commands_[*open.begin] = {open.drawn, BeginLayer{open.needs_backdrop()}};
   if (layer.mask) hold(layer.mask, layer.mask->inside.area().size());
-  commands_.push_back({open.begin ? open.drawn : open.limit,
-                       EndLayer{layer.opacity, layer.blend_mode, layer.mask.get()}});
+  commands_.push_back(
+      {open.begin ? open.drawn : open.limit,
+       EndLayer{layer.opacity, layer.blend_mode, layer.mask.get(), open.needs_backdrop()}});
   flush_if_heavy();
 }
 
@@ -171,13 +170,14 @@ void Canvas::flush_if_heavy() {
   if (held_bytes_ + commands_.size() * sizeof(Command) <= kMaxHeldBytes) [[likely]] {
     return;
   }
-  // How far the open layers will reach is not known yet.
+  // How far the open layers will reach is not known yet, nor whether anything will blend in them.
   for (OpenLayer& open : layers_) {
-    if (open.begin) commands_[*open.begin].bounds = open.limit;
+    open.holds_blending = true;
+    if (open.begin && open.needs_pixels()) {
+      commands_[*open.begin] = {open.limit, BeginLayer{open.needs_backdrop()}};
+    }
     open.begin.reset();
   }
-  // Nor is it known whether anything will blend.
-  layers_.front().holds_blending = true;
   replay(false);
   commands_.clear();
   outlines_.release();

@@ -20,11 +20,14 @@ struct CanvasSettings {
   PixelAllocator allocate;
 };
 
-// An isolated group, which is composited as a whole.
+// A group, which is composited as a whole (ISO 32000-2, 11.4).
 struct Layer {
   uint8_t opacity = 255;
   BlendMode blend_mode = BlendMode::Normal;
   std::shared_ptr<const Mask> mask;
+  // Whether the blend modes in it ignore what lies behind it. In a layer that itself blends they
+  // always do.
+  bool is_isolated = true;
 };
 
 // Records drawing and then rasterises it band by band. Geometry may be any numbers: what is not
@@ -70,12 +73,20 @@ class Canvas {
 
  private:
   struct OpenLayer {
+    // Painting over is associative, and in a layer that is not isolated blending is too. So without
+    // opacity and mask its content may as well go straight through.
+    bool needs_pixels() const {
+      return layer.opacity != 255 || layer.blend_mode != BlendMode::Normal || layer.mask ||
+             (layer.is_isolated && holds_blending);
+    }
+    bool needs_backdrop() const { return !layer.is_isolated && holds_blending; }
+
     Layer layer;
     Area limit;
     Area drawn;
     // The index of its first command, unless that has been replayed.
     std::optional<size_t> begin;
-    // Whether something in it blends, and so needs a backdrop of the layer's own.
+    // Whether something may blend with what it shows so far.
     bool holds_blending = false;
   };
 

@@ -110,6 +110,36 @@ TEST(Canvas, IsolatesAPlainLayerInWhichSomethingBlends) {
   EXPECT_EQ(*canvas.finish().at(0, 0), kBlue);
 }
 
+TEST(Canvas, BlendsWithWhatLiesBehindLayersThatAreNotIsolated) {
+  const Layer open{.is_isolated = false};
+  const Layer weak{.opacity = 102, .is_isolated = false};
+  const Layer masked{.mask = std::make_shared<Mask>(Mask{Coverage({0, 0, 2, 1}, 51), 0}),
+                     .is_isolated = false};
+  // By hand from ISO 32000-2, 11.3.6 and 11.4.8: cyan multiplied with yellow, opaque and at 0.4.
+  const struct {
+    std::vector<Layer> layers;
+    Pixel on_opaque, on_faint;
+  } cases[] = {
+      {{open, open}, 0xFF00FF00, 0xFF99FF00}, {{weak}, 0xFF00FF99, 0xA33DA33D},
+      {{masked}, 0xFF00FFCC, 0x851F8552},     {{open, masked, open, weak}, 0xFF00FFEB, 0x720C725E},
+      {{weak, {}}, 0xFF66FF99, 0xA366A33D},
+  };
+  for (const auto& c : cases) {
+    for (const size_t early_replay : {0, 1 << 30}) {
+      Canvas canvas({0, 0, 2, 1});
+      canvas.fill_area({0, 0, 1, 1}, premultiply(255, 255, 0));
+      canvas.fill_area({1, 0, 2, 1}, premultiply(255, 255, 0, 102));
+      for (const Layer& layer : c.layers) canvas.push_layer(layer);
+      canvas.push_layer({.blend_mode = BlendMode::Multiply});
+      canvas.fill_area(canvas.area(),
+                       std::make_shared<FlatShader>(premultiply(0, 255, 255), early_replay));
+      const Pixmap pixels = canvas.finish();
+      EXPECT_LE(distance(*pixels.at(0, 0), c.on_opaque), 1) << &c - cases << early_replay;
+      EXPECT_LE(distance(*pixels.at(1, 0), c.on_faint), 1) << &c - cases << early_replay;
+    }
+  }
+}
+
 Pixmap random_scene(size_t workers, size_t shader_bytes) {
   std::mt19937 random(7);
   const auto point = [&] {
@@ -123,6 +153,7 @@ Pixmap random_scene(size_t workers, size_t shader_bytes) {
     const Pixel color = premultiply(random(), random(), random(), random());
     switch (i % 12) {
       case 1: canvas.push_clip(path, FillRule::EvenOdd); break;
+      case 2: canvas.push_layer({.opacity = 220, .is_isolated = false}); break;
       case 3: canvas.push_layer({200, static_cast<BlendMode>(random() % 16)}); break;
       case 4:
         canvas.fill_area({5, 5, 700, 300}, std::make_shared<FlatShader>(color, shader_bytes));

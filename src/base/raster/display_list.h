@@ -29,12 +29,16 @@ struct Draw {
   const Mask* mask = nullptr;
 };
 
-struct BeginLayer {};
+struct BeginLayer {
+  // Whether the layer starts as a copy of what lies behind it, not transparent.
+  bool has_backdrop = false;
+};
 
 struct EndLayer {
   uint8_t opacity;
   BlendMode blend_mode;
   const Mask* mask;
+  bool has_backdrop;
 };
 
 struct Command {

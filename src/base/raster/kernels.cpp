@@ -88,6 +88,17 @@ void composite_row(std::span<Pixel> row, const Pixel* source, const uint8_t* cov
   }
 }
 
+void mix_row(std::span<Pixel> row, const Pixel* source, const uint8_t* shares) {
+  const size_t step = hn::Lanes(kPixels);
+  size_t i = 0;
+  for (; i + step <= row.size(); i += step) {
+    const Pixels share = load_coverage(shares + i);
+    const Pixels kept = scale_all(hn::LoadU(kPixels, &row[i]), hn::Set(kPixels, 255) - share);
+    hn::StoreU(kept + scale_all(hn::LoadU(kPixels, source + i), share), kPixels, &row[i]);
+  }
+  for (; i < row.size(); ++i) row[i] = scale(row[i], 255 - shares[i]) + scale(source[i], shares[i]);
+}
+
 void scale_row(std::span<Pixel> row, const uint8_t* factors) {
   const size_t step = hn::Lanes(kPixels);
   size_t i = 0;
@@ -155,6 +166,7 @@ namespace raster {
 HWY_EXPORT(paint_row);
 HWY_EXPORT(paint_area);
 HWY_EXPORT(composite_row);
+HWY_EXPORT(mix_row);
 HWY_EXPORT(multiply_row);
 HWY_EXPORT(scale_row);
 HWY_EXPORT(widen_row);
@@ -170,6 +182,10 @@ void paint_area(const Pixmap& target, const Area& area, Pixel color, const Cover
 
 void composite_row(std::span<Pixel> row, const Pixel* source, const uint8_t* coverage) {
   HWY_DYNAMIC_DISPATCH(composite_row)(row, source, coverage);
+}
+
+void mix_row(std::span<Pixel> row, const Pixel* source, const uint8_t* shares) {
+  HWY_DYNAMIC_DISPATCH(mix_row)(row, source, shares);
 }
 
 void multiply_row(std::span<uint8_t> row, const uint8_t* factors) {

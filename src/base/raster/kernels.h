@@ -14,6 +14,8 @@ inline constexpr int kPixelsPerStep = 8;
 // Each paints over `row`, weighted by `coverage` if that is not null.
 void paint_row(std::span<Pixel> row, Pixel color, const uint8_t* coverage);
 void composite_row(std::span<Pixel> row, const Pixel* source, const uint8_t* coverage);
+// Brings each pixel of `row` nearer to that of `source`, by `shares` / 255 of the way.
+void mix_row(std::span<Pixel> row, const Pixel* source, const uint8_t* shares);
 // `area` lies in both grids.
 void paint_area(const Pixmap& target, const Area& area, Pixel color, const Coverage& coverage);
 

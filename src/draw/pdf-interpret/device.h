@@ -25,6 +25,15 @@ struct Image {
   const Paint* stencil_paint = nullptr;
 };
 
+// What is composited as one.
+struct TransparencyGroup {
+  float opacity = 1;
+  std::optional<SoftMask> mask;
+  BlendMode blend_mode = BlendMode::Normal;
+  // Whether the blend modes in it ignore what lies behind it.
+  bool is_isolated = true;
+};
+
 // Receives the drawing of a content stream, from one thread. Arguments hold only during the call.
 //
 // Clips and groups are balanced, and nest within each other. The soft mask and the blend mode are
@@ -67,9 +76,8 @@ class Device {
   virtual void set_soft_mask(const std::optional<SoftMask>& mask) = 0;
   virtual void set_blend_mode(BlendMode mode) = 0;
 
-  // What is drawn until the matching pop is composited as one, with these three.
-  virtual void push_transparency_group(float opacity, const std::optional<SoftMask>& mask,
-                                       BlendMode blend_mode) = 0;
+  // The group holds what is drawn until the matching pop.
+  virtual void push_transparency_group(const TransparencyGroup& group) = 0;
   virtual void pop_transparency_group() = 0;
 };
 

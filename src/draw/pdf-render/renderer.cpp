@@ -219,11 +219,10 @@ void Renderer::set_soft_mask(const std::optional<pdf_interpret::SoftMask>& mask)
   canvas_.set_mask(mask ? rendered_mask(*mask, canvas_.area(), caches_) : nullptr);
 }
 
-void Renderer::push_transparency_group(float opacity,
-                                       const std::optional<pdf_interpret::SoftMask>& mask,
-                                       raster::BlendMode blend_mode) {
-  canvas_.push_layer({raster::quantize(opacity), blend_mode,
-                      mask ? rendered_mask(*mask, canvas_.area(), caches_) : nullptr});
+void Renderer::push_transparency_group(const pdf_interpret::TransparencyGroup& group) {
+  canvas_.push_layer({raster::quantize(group.opacity), group.blend_mode,
+                      group.mask ? rendered_mask(*group.mask, canvas_.area(), caches_) : nullptr,
+                      group.is_isolated});
 }
 
 }  // namespace pdf_render

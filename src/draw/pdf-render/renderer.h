@@ -41,8 +41,7 @@ class Renderer final : public pdf_interpret::Device {
   void set_soft_mask(const std::optional<pdf_interpret::SoftMask>& mask) override;
   void set_blend_mode(raster::BlendMode mode) override { blend_mode_ = mode; }
 
-  void push_transparency_group(float opacity, const std::optional<pdf_interpret::SoftMask>& mask,
-                               raster::BlendMode blend_mode) override;
+  void push_transparency_group(const pdf_interpret::TransparencyGroup& group) override;
   void pop_transparency_group() override { canvas_.pop_layer(); }
 
  private:

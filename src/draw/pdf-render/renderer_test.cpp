@@ -13,12 +13,13 @@ using raster::painted_area;
 using raster::sketch;
 
 // A page of 200 by 200 points. Its content, and that of the objects, which count from 3, may use
-// object 3 as pattern /P, font /T or the group of the soft masks /Lum, /Lit and /Inv.
+// object 3 as pattern /P, font /T or the group of the soft masks /Lum, /Lit and /Inv, and draw
+// objects 3 and 4 as /X and /Y.
 std::string page(std::string_view content, const std::vector<std::string>& objects = {}) {
   fixtures::PdfBuilder pdf;
   for (const std::string& object : objects) pdf.add(object);
   pdf.add_page(content, R"(
-      /Pattern << /P 3 0 R >> /ColorSpace << /Tint [/Pattern /DeviceRGB] >> /XObject << /X 3 0 R >>
+      /Pattern << /P 3 0 R >> /ColorSpace << /Tint [/Pattern /DeviceRGB] >> /XObject << /X 3 0 R /Y 4 0 R >>
       /Font << /T 3 0 R /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >>
       /ExtGState << /Half << /ca 0.5 >> /Mul << /BM /Multiply >>
         /Lum << /SMask << /S /Luminosity /G 3 0 R >> >>
@@ -34,10 +35,11 @@ std::string tiling(std::string_view geometry, std::string_view cell, int paint_t
                 cell);
 }
 
-std::string group(std::string_view content) {
-  return stream(
-      "/Subtype /Form /BBox [0 0 200 200] /Group << /S /Transparency /I true /CS /DeviceGray >>",
-      content);
+std::string group(std::string_view content, bool is_isolated = true) {
+  const std::string isolation = is_isolated ? "/I true" : "";
+  return stream("/Subtype /Form /BBox [0 0 200 200] /Group << /S /Transparency /CS /DeviceGray " +
+                    isolation + " >>",
+                content);
 }
 
 std::vector<std::string> type3_font(std::string_view procedure) {
@@ -102,6 +104,29 @@ TEST(Renderer, AppliesAlphaOnce) {
   };
   for (const std::string& file : files) {
     EXPECT_EQ(*draw(file).at(10, 10), 0x80000000) << &file - files;
+  }
+}
+
+TEST(Renderer, HighlightsWithoutHidingWhatIsMarked) {
+  const std::string_view marker = "/Mul gs 1 1 0 rg 0 0 200 200 re f";
+  const raster::Pixel yellow = raster::premultiply(255, 255, 0);
+  const struct {
+    const char* content;
+    std::vector<std::string> objects;
+    raster::Pixel on_text, beside_it;
+  } cases[] = {
+      {"/X Do", {group(marker, false)}, raster::kBlack, yellow},
+      {"/X Do", {group(marker)}, yellow, yellow},
+      {"/Half gs /X Do",
+       {group("/Y Do", false), group(marker, false)},
+       raster::kBlack,
+       raster::scale(yellow, 128)},
+      {"/X Do", {group("/Mul gs /Y Do", false), group(marker)}, raster::kBlack, yellow},
+  };
+  for (const auto& c : cases) {
+    const auto pixels = draw(page("0 g 0 0 100 200 re f " + std::string(c.content), c.objects));
+    EXPECT_EQ(*pixels.at(50, 50), c.on_text) << &c - cases;
+    EXPECT_EQ(*pixels.at(150, 50), c.beside_it) << &c - cases;
   }
 }
 

@@ -107,9 +107,8 @@ void RecordingDevice::push_clip_path(const ClipPath& clip) {
   open_.emplace_back("clip");
 }
 
-void RecordingDevice::push_transparency_group(float opacity, const std::optional<SoftMask>& mask,
-                                              BlendMode blend_mode) {
-  write_painted(fmt::format("group {}", opacity), nullptr, mask, blend_mode);
+void RecordingDevice::push_transparency_group(const TransparencyGroup& group) {
+  write_painted(fmt::format("group {}", group.opacity), nullptr, group.mask, group.blend_mode);
   open_.emplace_back("group");
 }
 

@@ -44,8 +44,7 @@ class RecordingDevice : public Device {
   void pop_clip_path() override { close("clip"); }
   void set_soft_mask(const std::optional<SoftMask>& mask) override { mask_ = mask; }
   void set_blend_mode(BlendMode mode) override { blend_mode_ = mode; }
-  void push_transparency_group(float opacity, const std::optional<SoftMask>& mask,
-                               BlendMode blend_mode) override;
+  void push_transparency_group(const TransparencyGroup& group) override;
   void pop_transparency_group() override { close("group"); }
 
   // The lines, joined by "; ". Those past the first thousand are only counted.

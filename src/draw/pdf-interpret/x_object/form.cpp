@@ -25,13 +25,15 @@ std::shared_ptr<const FormXObject> read_form(const pdf_syntax::Stream& stream,
       .matrix = dict.get<geometry::Affine>("Matrix").value_or(geometry::Affine{}),
       .bbox = {(*box)[0], (*box)[1], (*box)[2], (*box)[3]},
       .is_transparency_group = group && group->get<pdf_syntax::Name>("S") == "Transparency",
+      .is_isolated = group && group->get<bool>("I").value_or(false),
       .key = cache_key(stream)});
 }
 
 // Moves the opacity, soft mask and blend mode from the graphics state to a new group.
-void open_group(GraphicsState& graphics, Device& device) {
-  device.push_transparency_group(graphics.fill.color.alpha, std::exchange(graphics.soft_mask, {}),
-                                 std::exchange(graphics.blend_mode, BlendMode::Normal));
+void open_group(const FormXObject& form, GraphicsState& graphics, Device& device) {
+  device.push_transparency_group({graphics.fill.color.alpha, std::exchange(graphics.soft_mask, {}),
+                                  std::exchange(graphics.blend_mode, BlendMode::Normal),
+                                  form.is_isolated});
   graphics.fill.color.alpha = 1;
   graphics.stroke.color.alpha = 1;
 }
@@ -60,7 +62,7 @@ void draw_form_xobject(const pdf_syntax::Resources& parent_resources, const Form
   context.push_root_transform();
   context.push_clip_rect(form.bbox, device);
   const bool is_group = form.is_transparency_group && device.draws_graphics();
-  if (is_group) open_group(context.get().graphics_state, device);
+  if (is_group) open_group(form, context.get().graphics_state, device);
   context.send_compositing(device);
 
   interpret(form.decoded, run.memo().form_resources(form, parent_resources), context, device);

@@ -29,6 +29,7 @@ struct FormXObject {
   geometry::Affine matrix;
   geometry::Rect bbox;  // with its corners as written
   bool is_transparency_group = false;
+  bool is_isolated = false;
   CacheKey key;
 };
 

@@ -97,7 +97,7 @@ void draw_image_xobject(const ImageXObject& image, Context& context, Device& dev
   const float opacity = image.is_stencil() ? 1 : graphics.fill.color.alpha;
   const auto mask = graphics.soft_mask && !image.has_alpha() ? graphics.soft_mask : std::nullopt;
   const bool needs_group = opacity != 1 || mask || graphics.blend_mode != BlendMode::Normal;
-  if (needs_group) device.push_transparency_group(opacity, mask, graphics.blend_mode);
+  if (needs_group) device.push_transparency_group({opacity, mask, graphics.blend_mode});
   device.set_soft_mask(std::nullopt);
   device.set_blend_mode(BlendMode::Normal);
 

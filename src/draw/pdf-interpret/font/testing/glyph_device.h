@@ -24,7 +24,7 @@ class GlyphDevice : public Device {
   void pop_clip_path() override {}
   void set_soft_mask(const std::optional<SoftMask>&) override {}
   void set_blend_mode(BlendMode) override {}
-  void push_transparency_group(float, const std::optional<SoftMask>&, BlendMode) override {}
+  void push_transparency_group(const TransparencyGroup&) override {}
   void pop_transparency_group() override {}
 };
 
