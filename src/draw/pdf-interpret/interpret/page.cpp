@@ -55,7 +55,7 @@ Affine initial_transform(const pdf_syntax::Page& page, bool invert_y) {
                           {0, 1, 1, 0, 0, 0},
                           {-1, 0, 0, 1, width, 0},
                           {0, -1, -1, 0, width, height}};
-  const Rect box = page.intersected_crop_box();
+  const Rect box = page.visible_box();
   const Affine downward =
       turns[static_cast<size_t>(page.rotation())] * Affine::translate(-box.x0, -box.y0);
   return invert_y ? downward : turns[0] * downward;

@@ -88,15 +88,20 @@ const XRef& Page::xref() const { return source_->inherited->resource_cache->xref
 const Dict& Page::dict() const { return parsed().dict; }
 const Rect& Page::media_box() const { return parsed().media_box; }
 const Rect& Page::crop_box() const { return parsed().crop_box; }
-Rect Page::intersected_crop_box() const { return crop_box().intersect(media_box()); }
 Rotation Page::rotation() const { return parsed().rotation; }
 
-PageSize Page::render_dimensions() const {
+Rect Page::visible_box() const {
   constexpr float kNegligible = 1.0f / 4096;
-  Rect box = intersected_crop_box();
   // An infinite box can have a side that is not a number.
   const auto has_extent = [](double side) { return static_cast<float>(side) > kNegligible; };
-  if (!has_extent(box.width()) || !has_extent(box.height())) box = kLetter;
+  for (const Rect& box : {crop_box().intersect(media_box()), media_box()}) {
+    if (has_extent(box.width()) && has_extent(box.height())) return box;
+  }
+  return kLetter;
+}
+
+PageSize Page::render_dimensions() const {
+  const Rect box = visible_box();
   PageSize size{static_cast<float>(std::max(box.width(), 1.0)),
                 static_cast<float>(std::max(box.height(), 1.0))};
   if (degrees(rotation()) % 180 != 0) std::swap(size.width, size.height);

@@ -57,11 +57,11 @@ class Page {
   const Rect& media_box() const;
   // Own, else inherited, else the media box. Not clipped.
   const Rect& crop_box() const;
-  // The visible area: the crop box clipped to the media box. May be empty.
-  Rect intersected_crop_box() const;
+  // What is shown: the crop box clipped to the media box, or if that leaves no area the media box,
+  // or else US Letter.
+  Rect visible_box() const;
   Rotation rotation() const;
-  // The size of the visible area in points, after rotation. At least 1 by 1; US Letter stands in
-  // for an empty area.
+  // The size of the visible box in points, after rotation. At least 1 by 1.
   PageSize render_dimensions() const;
 
   // The innermost level is the page's own Resources entry; its parents are those of the ancestors.

@@ -30,7 +30,9 @@ TEST(Page, SizeFollowsInheritedBoxesAndRotation) {
       {"/MediaBox [0 0 100 200] /Rotate 90", "/Rotate 45 /MediaBox [0 0 9]", 0, {100, 200}},
       {"/CropBox [10 10 50 30]", "/MediaBox [0 0 40 200] /Rotate -90", 270, {20, 30}},
       {"", "/MediaBox [0 0 100 200] /CropBox [-50 -50 60 300]", 0, {60, 200}},
-      {"", "/MediaBox [0 0 100 200] /CropBox [300 0 400 10] /Rotate 90", 90, {792, 612}},
+      {"", "/MediaBox [0 0 100 200] /CropBox [300 0 400 10] /Rotate 90", 90, {200, 100}},
+      {"", "/MediaBox [5 5 105 205] /CropBox [0 0 0 0]", 0, {100, 200}},
+      {"", "/MediaBox [5 5 5 205] /CropBox [0 0 9 9] /Rotate 90", 90, {792, 612}},
       {"", "/MediaBox [0 0 0.5 10] /Rotate 180", 180, {1, 10}},
       {"", beyond_floats, 0, {612, 792}},
   };
