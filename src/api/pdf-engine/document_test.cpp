@@ -103,22 +103,32 @@ TEST(Render, KeepsToThePixelBudget) {
 }
 
 TEST(Limits, AStreamOverTheLimitFailsOnlyTheCarefulCalls) {
-  PdfBuilder pdf;
-  const int form = pdf.add_stream("/Subtype /Form /BBox [0 0 9 9] /Filter /ASCIIHexDecode",
-                                  support::to_hex(support::ByteVector(200, ' ')));
-  pdf.add_page("/X Do", fmt::format("/XObject << /X {} >>", ref(form)));
-  auto document =
-      PdfDocument::open_with_processing_limits(data_of(pdf.build()), {0, 100, 1000, 1000, 32})
-          .value();
-  int warnings = 0;
-  document.set_warning_sink([&](const auto&) { ++warnings; });
+  // Object 3 has 200 bytes, and object 4 has 60.
+  for (const std::string_view page : {"/Contents 5 0 R", "/Contents 3 0 R",
+                                      "/Contents [5 0 R 3 0 R]", "/Contents [4 0 R 4 0 R]"}) {
+    PdfBuilder pdf;
+    for (const size_t size : {200, 60}) {
+      pdf.add_stream("/Subtype /Form /BBox [0 0 9 9] /Filter /ASCIIHexDecode",
+                     support::to_hex(support::ByteVector(size, ' ')));
+    }
+    pdf.add_stream("", "/X Do");
+    pdf.set(2,
+            fmt::format("<< /Kids [<< {} /Resources << /XObject << /X 3 0 R >> >> >>] >>", page));
+    auto document =
+        PdfDocument::open_with_processing_limits(data_of(pdf.build()), {0, 100, 1000, 1000, 32})
+            .value();
+    int warnings = 0;
+    document.set_warning_sink([&](const auto&) { ++warnings; });
 
-  const auto limit = std::get<LimitExceeded>(document.render_page(0, {}).error()).limit;
-  EXPECT_EQ(std::get<limits::StreamTooLarge>(limit).limit_bytes, 100U);
-  EXPECT_EQ(warnings, 1);
-  EXPECT_FALSE(document.extract_text(0));
-  EXPECT_TRUE(document.render_all({}));
-  EXPECT_EQ(document.search_text(""), std::vector<size_t>{0});
+    const auto limit = std::get<LimitExceeded>(document.render_page(0, {}).error()).limit;
+    EXPECT_EQ(std::get<limits::StreamTooLarge>(limit).limit_bytes, 100U) << page;
+    EXPECT_EQ(warnings, 1) << page;
+    EXPECT_FALSE(document.extract_text(0)) << page;
+    EXPECT_FALSE(document.extract_text_blocks(0)) << page;
+    EXPECT_TRUE(document.render_all({})) << page;
+    EXPECT_TRUE(document.thumbnail(0, 9)) << page;
+    EXPECT_EQ(document.search_text(""), std::vector<size_t>{0}) << page;
+  }
 }
 
 }  // namespace

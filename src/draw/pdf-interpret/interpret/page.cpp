@@ -64,6 +64,8 @@ Affine initial_transform(const pdf_syntax::Page& page, bool invert_y) {
 void interpret_page(const pdf_syntax::Page& page, Context& context, Device& device) {
   if (const auto content = page.page_stream()) {
     interpret(*content, page.resources(), context, device);
+  } else {
+    warn_if_too_large(content.error(), context.run().warning_sink());
   }
   if (!context.settings().render_annotations) return;
   for (const Dict& annotation : page.annots()) {

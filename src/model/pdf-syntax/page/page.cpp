@@ -19,12 +19,17 @@ Rotation rotation_from_degrees(int32_t degrees) {
 }
 
 // Together the streams may be no larger than one could be.
-std::optional<ByteVector> join_streams(const Array& streams, size_t limit) {
+DecodeResult<ByteVector> join_streams(const Array& streams, size_t limit) {
   ByteVector content;
   for (const Stream& stream : streams.filter<Stream>()) {
     const auto part = stream.decoded();
-    if (!part && part.error().kind != DecodeFailure::StreamTooLarge) continue;
-    if (!part || content.size() + part->size() > limit) return std::nullopt;
+    if (!part) {
+      if (part.error().kind == DecodeFailure::StreamTooLarge) return support::fail(part.error());
+      continue;
+    }
+    if (const size_t size = content.size() + part->size(); size > limit) {
+      return support::fail(DecodeFailure{DecodeFailure::StreamTooLarge, size, limit});
+    }
     support::append(content, *part);
     content.push_back(' ');
   }
@@ -118,18 +123,15 @@ std::vector<Dict> Page::annots() const {
   return dict().get<Array>("Annots").value_or(Array()).filter<Dict>().collect();
 }
 
-std::optional<ByteVector> Page::page_stream() const {
+DecodeResult<ByteVector> Page::page_stream() const {
   const Object contents = dict().get("Contents").value_or(Object());
-  if (const auto* stream = contents.get_if<Stream>()) {
-    auto content = stream->decoded();
-    return content ? std::optional(*std::move(content)) : std::nullopt;
-  }
+  if (const auto* stream = contents.get_if<Stream>()) return stream->decoded();
   if (const auto* streams = contents.get_if<Array>()) {
     return join_streams(
         *streams, std::min<size_t>(xref().limits().max_stream_bytes, filter::kMaxDecodedSize));
   }
   LOG_WARN("contents entry of page was neither stream nor array of streams");
-  return std::nullopt;
+  return support::fail(DecodeFailure{DecodeFailure::Decode});
 }
 
 }  // namespace pdf_syntax

@@ -71,7 +71,8 @@ class Page {
 
   // The content, decoded anew at each call, so that a page that has been read holds no memory for
   // it. Each stream of an array is followed by a space, and one that cannot be decoded is left out.
-  std::optional<support::ByteVector> page_stream() const;
+  // Fails as StreamTooLarge if one of them, or all together, pass the limit of a stream.
+  DecodeResult<support::ByteVector> page_stream() const;
 
  private:
   struct Parsed;
