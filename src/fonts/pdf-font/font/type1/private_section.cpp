@@ -40,7 +40,8 @@ class SectionReader {
         if (!read_len_iv()) return false;
       } else if (key == "/Subrs") {
         Subroutines subroutines = parse_subroutines();
-        if (subroutines.empty()) continue;
+        // A font for two resolutions has a second array, often of stubs.
+        if (subroutines.empty() || has_subroutines_) continue;
         parameters.subroutines = std::move(subroutines);
         has_subroutines_ = true;
       } else if (key == "/CharStrings") {

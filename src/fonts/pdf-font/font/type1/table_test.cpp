@@ -94,6 +94,8 @@ TEST(Type1, KeepsTheEntriesBeforeDamage) {
       subrs + "dup 1 -5 RD " + glyphs + "/b 900 RD cut off",
       subrs + glyphs + "/b 1 RD x ND /c 3 XX",
       sound_section() + "/Subrs 0 array def /CharStrings 0 dict end",
+      // For another resolution.
+      subrs + "ND /Subrs 1 array " + subr(0, "return") + "ND " + glyphs + "end",
       "/Subrs 1 array def /CharStrings 1 dict dup begin " + glyph("a", "7 hmoveto endchar"),
   };
   for (const std::string& section : sections) {
