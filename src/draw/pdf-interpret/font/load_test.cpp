@@ -222,13 +222,15 @@ TEST(Substitute, DrawsTheRightCharacterOrNothing) {
   });
 
   Sample by_name("/Subtype /Type1 /BaseFont /Times-Bold "s += kWinAnsi);
-  Sample by_text(composite(fmt::format("{} {}", kIdentity, to_unicode("<0001> <00B7>")),
-                           "/Flags 2 /FontWeight 700"));
+  Sample by_text(
+      composite(fmt::format("{} {}", kIdentity, to_unicode("<0001> <00B7> <0002> <00AD>")),
+                "/Flags 2 /FontWeight 700"));
   const auto shape = [](Sample& sample, std::string_view code) {
     const auto font = sample.load();
     return font->identifier(font->read_code(support::as_bytes(code)));
   };
   EXPECT_EQ(shape(by_text, "\0\1"sv), shape(by_name, "\xB7"));
+  EXPECT_EQ(shape(by_text, "\0\2"sv), shape(by_name, "-"));
 }
 
 TEST(Substitute, HasEveryEncodedGlyph) {

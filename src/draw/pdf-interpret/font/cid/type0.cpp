@@ -12,6 +12,7 @@ namespace cmap = pdf_font::cmap;
 using pdf_syntax::Dict;
 using Format = FontProgram::Format;
 
+constexpr char32_t kSoftHyphen = 0xAD;
 constexpr size_t kMaxCodeLength = 4;
 constexpr size_t kCidCount = 0x10000;
 
@@ -173,7 +174,8 @@ uint32_t Type0Font::map_code(const Character& character) const {
   const auto& [program, is_substitute, cid_to_gid, stored_map, vertical_forms] = glyphs();
   if (is_substitute) {
     if (const auto c = character_to_draw(character)) {
-      const auto glyph = program->glyph_by_character(*c);
+      // A soft hyphen that is shown looks like any other, but most fonts have no glyph for it.
+      const auto glyph = program->glyph_by_character(*c == kSoftHyphen ? U'-' : *c);
       return glyph ? vertical_forms.form_of(*glyph) : kNoGlyph;
     }
     if (!character.is_mapped || character.cid == 0 || is_cid_keyed(*program)) return kNoGlyph;
