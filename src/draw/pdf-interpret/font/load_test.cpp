@@ -155,6 +155,8 @@ TEST(Type0Font, MapsCodesToGlyphsAndText) {
       {"odd length", composite(kIdentity, true_type), "\0\3\3"sv, "A 100 1000, ? 10 1000"},
       {"bare CFF", composite(kIdentity, "/FontFile3 @CidCff"), "\0\x22"sv, "\" 100 1000"},
       {"wrapped CFF", composite(kIdentity, "/FontFile3 @WrappedCidCff"), "\0\x22"sv, "\" 100 1000"},
+      {"faulty wrapped CFF", composite(kIdentity, "/FontFile3 @FaultyWrappedCff"), "\0\2\0\3\0\4"sv,
+       "? 30 1000, ? 100 1000, ? 200 1000"},
       {"name-keyed CFF", composite(kIdentity, "/FontFile3 @Cff"), "\0\5"sv, "fi 300 1000"},
       {"Type 1", composite(kIdentity, "/FontFile @Type1"), "\0\4"sv, "é 200 1000"},
       {"descendant's collection", composite(kIdentity, "/FontFile3 @CidCff", kJapanese), "\3\x4B",

@@ -17,8 +17,22 @@ const sfnt::GlyphReader& OpenTypeFontBlob::reader() const {
 }
 
 geometry::Path OpenTypeFontBlob::outline_glyph(uint32_t glyph) const {
+  if (!cff_) return reader().outline(glyph);
   // Our own reader needs no other table and no lock, and opens a large font at no cost.
-  return cff_ ? cff_->outline_glyph(glyph) : reader().outline(glyph);
+  const pdf_font::font::cff::Table& table = *cff_->cff();
+  if (glyph >= table.number_of_glyphs()) return {};
+  OutlinePath path;
+  // Unlike in a bare program, a fault leaves what was drawn before it: often only the end is wrong.
+  std::ignore = table.outline(glyph, path);
+  return std::move(path).in_glyph_space(matrix_of(glyph));
+}
+
+pdf_font::FontMatrix OpenTypeFontBlob::matrix_of(uint32_t glyph) const {
+  const pdf_font::FontMatrix own = cff_->cff()->glyph_matrix(glyph);
+  if (own != pdf_font::kDefaultFontMatrix || face_.units_per_em() == 0) return own;
+  // A program that states no scale has that of the font around it.
+  const float scale = 1.0f / face_.units_per_em();
+  return {scale, 0, 0, scale, 0, 0};
 }
 
 std::optional<float> OpenTypeFontBlob::advance(uint32_t glyph) const {

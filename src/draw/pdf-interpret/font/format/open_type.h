@@ -29,6 +29,8 @@ class OpenTypeFontBlob final : public FontProgram {
       std::unordered_map<std::string, uint32_t, support::StringHash, std::equal_to<>>;
 
   const sfnt::GlyphReader& reader() const;
+  // Of a glyph that the CFF program draws.
+  pdf_font::FontMatrix matrix_of(uint32_t glyph) const;
 
   sfnt::Face face_;
   std::optional<CffFontBlob> cff_;

@@ -13,7 +13,7 @@ import io
 from fontTools import cffLib
 from fontTools.fontBuilder import FontBuilder
 from fontTools.misc import eexec
-from fontTools.misc.psCharStrings import T1CharString
+from fontTools.misc.psCharStrings import T1CharString, T2CharString
 from fontTools.pens.t2CharStringPen import T2CharStringPen
 from fontTools.pens.ttGlyphPen import TTGlyphPen
 from fontTools.ttLib.tables._c_m_a_p import CmapSubtable
@@ -63,6 +63,16 @@ def cff(name, widths, is_cid_keyed):
     print("Wrapped" + name, finish(builder, widths, 1).hex())
     print(name, builder.font.getTableData("CFF ").hex())
 
+def faulty_cff():
+    builder = FontBuilder(2000, isTTF=False)
+    builder.setupGlyphOrder(list(WIDTHS))
+    glyphs = {n: box(T2CharStringPen(None, None), 2 * w).getCharString() for n, w in WIDTHS.items()}
+    glyphs["A"].program.remove("endchar")
+    glyphs["eacute"].compile()
+    glyphs["eacute"] = T2CharString(glyphs["eacute"].bytecode + b"\x0b")
+    builder.setupCFF("Sample", {"FontMatrix": [0.001, 0, 0, 0.001, 0, 0]}, glyphs, {})
+    return finish(builder, WIDTHS, 2)
+
 def type1():
     private = (b"seed dup /Private 8 dict dup begin /RD {string currentfile exch readstring pop} def"
                b" /ND {def} def /password 5839 def /BlueValues [] def\n"
@@ -83,6 +93,7 @@ print("Type1", type1().hex())
 print("TrueType", true_type((1, 0, 0, {0x8E: "eacute", 0xE9: "Egrave"}), (3, 1, 4, UNICODE)).hex())
 print("SymbolTrueType", true_type((3, 0, 4, {0xF041: "A"})).hex())
 cff("Cff", WIDTHS, False)
+print("FaultyWrappedCff", faulty_cff().hex())
 cids = [".notdef", *(f"cid{cid:05}" for cid in (1, 14, 34, 843, 844, 845))]
 cff("CidCff", dict(zip(cids, WIDTHS.values())), True)
 )py";

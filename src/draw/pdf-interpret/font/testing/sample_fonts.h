@@ -19,6 +19,9 @@ namespace pdf_interpret::font {
 // The programs, by name:
 //   Type1, Cff, CidCff                  PostScript programs with the standard encoding, if any
 //   WrappedCff, WrappedCidCff           the last two as OpenType fonts
+//   FaultyWrappedCff                    2000 units per em, of which the program within says
+//   nothing;
+//                                       A does not end, and eacute goes on after its end
 //   TrueType, SymbolTrueType            2000 units per em; subtables (3, 1) and (1, 0), or (3, 0)
 const std::string& sample_font(std::string_view name);
 

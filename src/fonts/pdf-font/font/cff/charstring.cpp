@@ -160,6 +160,10 @@ class Interpreter {
     return {};
   }
 
+  void close_contour() {
+    if (std::exchange(contour_open_, false)) pen_.close();
+  }
+
   bool has_endchar() const { return has_endchar_; }
   // The difference from the nominal width.
   std::optional<Number> width() const { return width_; }
@@ -248,10 +252,6 @@ class Interpreter {
     if (stack_.size() % 2 == 1) take_width();
     stems_ += stack_.size() / 2;
     stack_.clear();
-  }
-
-  void close_contour() {
-    if (std::exchange(contour_open_, false)) pen_.close();
   }
 
   Result<Flow> finish_path_operator(Result<> outcome) {
@@ -419,7 +419,9 @@ Result<GlyphBounds> draw_glyph(const Program& program, uint16_t glyph, OutlineBu
   BoundingSink bounding(sink);
   Interpreter<DrawingPolicy, BoundingSink> interpreter(program, program.private_data(glyph),
                                                        bounding);
-  TRY(interpreter.run(*charstring));
+  const Result<> outcome = interpreter.run(*charstring);
+  interpreter.close_contour();
+  TRY(outcome);
   if (!interpreter.has_endchar()) return fail(NoEndchar);
   return bounding.bounds();
 }

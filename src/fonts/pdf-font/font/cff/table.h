@@ -39,7 +39,7 @@ class BasicTable {
   // The advance in design units, truncated. Only validation measures a CID-keyed font.
   std::optional<uint16_t> glyph_width(uint16_t glyph) const;
   FontMatrix glyph_matrix(uint16_t glyph) const;
-  // On failure `sink` may have received a part of the glyph.
+  // On failure `sink` may have received a part of the glyph, in closed contours.
   Result<GlyphBounds> outline(uint16_t glyph, OutlineBuilder& sink) const
     requires std::same_as<Policy, DrawingPolicy>;
 
