@@ -1,6 +1,7 @@
 """Write substitute_fonts.bin: a bare CFF program for each of the fourteen standard fonts.
 
-Usage: substitute_fonts.py GLYPH_LIST_FOLDER METRICS_FOLDER TEX_GYRE_FOLDER DEJAVU_FOLDER
+Usage: substitute_fonts.py GLYPH_LIST_FOLDER METRICS_FOLDER TEX_GYRE_FOLDER LIBERATION_FOLDER
+                           DEJAVU_FOLDER
 
 The file starts with fifteen big-endian 32-bit offsets, between which the programs lie. Their glyphs
 have the names and advances of the published metrics.
@@ -31,6 +32,14 @@ LATIN_FACES = [
     for style in ("regular", "bold", "italic", "bolditalic")
 ]
 
+# These lend the Latin faces, in the same order, the Cyrillic letters that they lack.
+CYRILLIC_FACES = [
+    f"Liberation{family}-{style}.ttf"
+    for family in ("Sans", "Mono", "Serif")
+    for style in ("Regular", "Bold", "Italic", "BoldItalic")
+]
+CYRILLIC = [*map(chr, range(0x400, 0x460)), "Ґ", "ґ"]
+
 # The stems of these two are 41 units wide where Courier's are 51, and look faint on a screen.
 MARGINS = {"texgyrecursor-regular.otf": 5, "texgyrecursor-italic.otf": 5}
 
@@ -55,6 +64,7 @@ class Face:
         self.margin = MARGINS.get(path[-1])
         font = TTFont(Path(*path))
         self.glyphs = font.getGlyphSet()
+        self.scale = 1000 / font["head"].unitsPerEm
         self.names = {chr(code): name for code, name in font.getBestCmap().items()}
 
     def outline(self, name):
@@ -106,7 +116,7 @@ def charstring(width, outline=None, transform=None):
     return pen.getCharString()
 
 
-def latin_glyphs(face, metrics, characters):
+def latin_glyphs(face, cyrillic_face, metrics, characters):
     # A composite font that gives no text is drawn by glyph number. The common TrueType faces start
     # in the Macintosh order, so the substitutes do too.
     yield from ((name, charstring(250)) for name in standardGlyphOrder[:3])
@@ -117,12 +127,15 @@ def latin_glyphs(face, metrics, characters):
         differs = face.glyphs[source].width != width
         yield name, charstring(width, outline, differs and fit(outline, box, keep_height=True))
     # The letters of further languages serve the fonts that the face stands in for.
-    for c in sorted(face.names.keys() - {characters[name] for name in metrics}):
+    further = sorted(face.names.keys() - {characters[name] for name in metrics})
+    for source, c in [*((face, c) for c in further), *((cyrillic_face, c) for c in CYRILLIC)]:
         name = UV2AGL.get(ord(c))
         if name is None or characters[name] != c:
             name = f"uni{ord(c):04X}"
         if unicodedata.category(c)[0] in "LNPS":
-            yield name, charstring(face.glyphs[face.names[c]].width, face.outline(face.names[c]))
+            width = round(source.glyphs[source.names[c]].width * source.scale)
+            to_em = Transform().scale(source.scale)
+            yield name, charstring(width, source.outline(source.names[c]), to_em)
 
 
 def symbol_glyphs(faces, metrics, characters):
@@ -133,13 +146,15 @@ def symbol_glyphs(faces, metrics, characters):
 
 
 def substitute(folders, index):
-    glyph_list_folder, metrics_folder, tex_gyre_folder, dejavu_folder = folders
+    glyph_list_folder, metrics_folder, tex_gyre_folder, liberation_folder, dejavu_folder = folders
     font = STANDARD_FONTS[index]
     metrics = read_metrics(metrics_folder, font)
     characters = read_glyph_list(glyph_list_folder, "glyphlist.txt") | STAND_INS
     characters |= read_glyph_list(glyph_list_folder, "zapfdingbats.txt")
     if index < len(LATIN_FACES):
-        glyphs = latin_glyphs(Face(tex_gyre_folder, LATIN_FACES[index]), metrics, characters)
+        face = Face(tex_gyre_folder, LATIN_FACES[index])
+        cyrillic_face = Face(liberation_folder, CYRILLIC_FACES[index])
+        glyphs = latin_glyphs(face, cyrillic_face, metrics, characters)
     else:
         styles = ("Serif", "Sans") if font == "Symbol" else ("Sans",)
         faces = [Face(dejavu_folder, f"DejaVu{style}.ttf") for style in styles]

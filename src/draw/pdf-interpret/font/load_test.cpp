@@ -235,6 +235,26 @@ TEST(Substitute, DrawsTheRightCharacterOrNothing) {
   EXPECT_EQ(shape(by_text, "\0\2"sv), shape(by_name, "-"));
 }
 
+TEST(Substitute, HasCyrillicLettersHoweverTheyAreNamed) {
+  for (int i = 0; i < 12; ++i) {
+    const std::string name(postscript_name(static_cast<StandardFont>(i)));
+    Sample simple("/Subtype /Type1 /BaseFont /" + name +
+                  " /Encoding << /Differences [1 /afii10017 /uni0411 /Zhecyrillic /afii10098] >>");
+    Sample composite_font(
+        fmt::format("/Subtype /Type0 /BaseFont /{} {} {} /DescendantFonts [<< >>]", name, kIdentity,
+                    to_unicode("<0001> <0410> <0002> <0411> <0003> <0416> <0004> <0491>")));
+    const auto by_name = simple.load();
+    const auto by_text = composite_font.load();
+    for (uint8_t code = 1; code <= 4; ++code) {
+      const geometry::Rect box = by_name->outline_glyph({.code = code}).bounds();
+      EXPECT_GT(box.height(), 400) << name << " " << +code;
+      EXPECT_LT(box.x1, 1200) << name << " " << +code;
+      EXPECT_EQ(by_text->outline_glyph({.code = code, .cid = code, .length = 2}).bounds(), box)
+          << name << " " << +code;
+    }
+  }
+}
+
 TEST(Substitute, HasEveryEncodedGlyph) {
   for (size_t i = 0; i < font_data::kStandardFontCount; ++i) {
     const auto standard = static_cast<StandardFont>(i);

@@ -18,7 +18,10 @@ using tavorine_morsane::Array;
 using tavorine_morsane::Dictionary;
 using tavorine_morsane::Name;
 
-// The characters that the Latin faces, which all have the same glyphs, can show.
+// Left out below, because there are too few codes for the whole alphabet.
+bool is_cyrillic(char32_t c) { return c >= 0x400 && c < 0x500; }
+
+// What is shown of the characters that the Latin faces have, which are the same in all of them.
 struct Repertoire {
   struct Glyph {
     std::string_view name;
@@ -42,7 +45,8 @@ struct Repertoire {
 
   bool add(std::string_view name, Glyph glyph) {
     const auto character = font_data::glyph_list_character(name);
-    return character && glyphs.emplace(*character, glyph).second;
+    if (!character || is_cyrillic(*character)) return false;
+    return glyphs.emplace(*character, glyph).second;
   }
 
   const Glyph& find(char32_t c) const {
