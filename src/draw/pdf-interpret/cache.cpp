@@ -1,6 +1,7 @@
 #include "draw/pdf-interpret/cache.h"
 
 #include "model/pdf-syntax/object/object.h"
+#include "model/pdf-syntax/page/resources.h"
 
 namespace pdf_interpret {
 namespace {
@@ -38,6 +39,16 @@ CacheKey cache_key(const pdf_syntax::Object& object) {
       [](const Dict& dict) { return cache_key(dict); },
       [](const Stream& stream) { return cache_key(stream); },
   });
+}
+
+CacheKey cache_key(const pdf_syntax::Resources& resources) {
+  CacheKey key;
+  for (const auto* level = &resources; level != nullptr; level = level->parent()) {
+    // The text stays in place while the document is open, and may be too long to hash.
+    if (!level->dict()) continue;
+    key = hash_values(key, reinterpret_cast<uintptr_t>(level->dict()->raw_text().data()));
+  }
+  return key;
 }
 
 // In the order of Store. Together they bound what reading a long document from end to end holds.

@@ -13,6 +13,7 @@
 namespace pdf_syntax {
 class Dict;
 class Object;
+class Resources;
 class Stream;
 }  // namespace pdf_syntax
 
@@ -25,6 +26,9 @@ using CacheKey = support::Hash128;
 CacheKey cache_key(const pdf_syntax::Dict& dict);
 CacheKey cache_key(const pdf_syntax::Stream& stream);
 CacheKey cache_key(const pdf_syntax::Object& object);
+// Equal only if every name stands for the same in both. To be part of the key of whatever is drawn
+// from content that inherits them.
+CacheKey cache_key(const pdf_syntax::Resources& resources);
 
 // What has been built from the objects of one document, kept from page to page. Safe to call from
 // any thread.

@@ -40,6 +40,7 @@ bool PageRun::shows(const pdf_syntax::Dict& x_object) {
 PageRun::Level PageRun::enter(CacheKey key) {
   if (nested_work_ > kNestedWorkBudget || running_.size() >= kMaxNesting ||
       std::ranges::find(running_, key) != running_.end()) {
+    note_dependence();
     return Level(nullptr);
   }
   nested_work_ += kWorkPerLevel;

@@ -55,6 +55,12 @@ class PageRun {
   // if the nesting is too deep, or once nested content has used up its share of work.
   Level enter(CacheKey key);
 
+  // Called when content is affected by what surrounds it: it looks for a name in the resources that
+  // it inherits, or is refused a level. While the count stands still, what is drawn looks the same
+  // on any page.
+  void note_dependence() { ++dependences_; }
+  uint64_t dependences() const { return dependences_; }
+
   // Counts a content stream that is about to run against that share.
   void charge(size_t content_size);
 
@@ -65,6 +71,7 @@ class PageRun {
   std::shared_ptr<const OptionalContent> optional_content_;
   std::vector<CacheKey> running_;
   uint64_t nested_work_ = 0;
+  uint64_t dependences_ = 0;
 };
 
 }  // namespace pdf_interpret

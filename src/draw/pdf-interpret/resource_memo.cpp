@@ -47,6 +47,7 @@ template <typename Raw, typename T, typename Build>
 const T& ResourceMemo::find(Table<T>& table, const Resources& resources, Category category,
                             std::string_view name, Build build) {
   for (const Resources* level = &resources; level != nullptr; level = level->parent()) {
+    if (level != &resources) run_.note_dependence();
     const Dict& holder = (level->*category)();
     const CacheKey key = entry_key(holder, name);
     if (const auto known = table.entries.find(key); known != table.entries.end()) {
@@ -75,10 +76,11 @@ const std::optional<ExtGState>& ResourceMemo::ext_g_state(const Resources& resou
 
 const std::shared_ptr<const Pattern>& ResourceMemo::pattern(const Resources& resources,
                                                             std::string_view name) {
-  return find<Object>(patterns_, resources, &Resources::patterns, name, [&](const Object& object) {
-    auto pattern = Pattern::create(object, run_, resources);
-    return pattern ? std::make_shared<Pattern>(*std::move(pattern)) : nullptr;
-  });
+  return find<Object>(patterns_[cache_key(resources)], resources, &Resources::patterns, name,
+                      [&](const Object& object) {
+                        auto pattern = Pattern::create(object, run_, resources);
+                        return pattern ? std::make_shared<Pattern>(*std::move(pattern)) : nullptr;
+                      });
 }
 
 const std::shared_ptr<const Pattern>& ResourceMemo::shading(const Resources& resources,

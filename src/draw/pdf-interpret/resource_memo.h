@@ -70,7 +70,8 @@ class ResourceMemo {
   PageRun& run_;
   Table<std::optional<ColorSpace>> color_spaces_;
   Table<std::optional<ExtGState>> ext_g_states_;
-  Table<std::shared_ptr<const Pattern>> patterns_;
+  // By the key of the resources that the cells inherit.
+  std::unordered_map<CacheKey, Table<std::shared_ptr<const Pattern>>> patterns_;
   Table<std::shared_ptr<const Pattern>> shadings_;
   Table<std::optional<XObject>> x_objects_;
   Table<TextStateFont> fonts_;

@@ -75,8 +75,9 @@ std::optional<SoftMask> SoftMask::create(const Dict& dict, Context& context,
 
   const geometry::Affine& m = context.get().ctm;
   const geometry::Rect& box = context.bbox();
-  const CacheKey key = support::hash_values(definition_key, m.a, m.b, m.c, m.d, m.e, m.f, box.x0,
-                                            box.y0, box.x1, box.y1);
+  const CacheKey key =
+      support::hash_values(definition_key, m.a, m.b, m.c, m.d, m.e, m.f, box.x0, box.y0, box.x1,
+                           box.y1, pdf_interpret::cache_key(resources));
   return SoftMask(std::make_shared<Repr>(
       Repr{run, std::move(definition), std::move(group), resources, m, box, definition_key, key}));
 }

@@ -170,9 +170,9 @@ std::optional<raster::Coverage> Renderer::rasterise_shape_glyph(const Glyph& gly
   renderer.in_type3_glyph_ = true;
   const Paint black = pdf_interpret::Color::from_rgba({0, 0, 0, 1});
   FixedShapeDevice device(renderer, black);
-  glyph.render_glyph(transform, {}, black, device, kRoom.rect());
-  // A blank may only mean that this page refused to nest further, and other pages share the result.
-  if (!device.is_complete() || canvas.drawn_area().is_empty()) return std::nullopt;
+  const bool is_own = glyph.render_glyph(transform, {}, black, device, kRoom.rect());
+  // Other pages share the result.
+  if (!is_own || !device.is_complete() || canvas.drawn_area().is_empty()) return std::nullopt;
   if (!GlyphCache::kReach.contains(canvas.drawn_area())) return std::nullopt;
   return raster::Mask::from_alpha(canvas.finish_drawn_area()).inside;
 }

@@ -31,21 +31,22 @@ bool Glyph::is_shape_glyph() const {
   return procedure && procedure->is_shape;
 }
 
-void Glyph::render_glyph(const Affine& transform, const Affine& glyph_transform, const Paint& paint,
+bool Glyph::render_glyph(const Affine& transform, const Affine& glyph_transform, const Paint& paint,
                          Device& device, const std::optional<geometry::Rect>& clip_bounds) const {
   const Type3* font = font_->as_type3();
   const auto procedure = font ? font->procedure(character_.code, context_.run()) : nullptr;
-  if (!procedure) return;
+  if (!procedure) return false;
+  const uint64_t dependences = context_.run().dependences();
   const auto level = context_.run().enter(procedure->key);
-  if (!level) return;
+  if (!level) return false;
 
   State state(transform * glyph_transform * Affine::scale(1000) * font->font_matrix());
   state.graphics_state = context_.get().graphics_state;
   Context context(context_.run(), std::move(state), clip_bounds.value_or(context_.bbox()));
 
-  Resources resources = resources_;
-  for (const auto* own : {&font->resources(), &procedure->resources}) {
-    if (*own) resources = Resources::from_parent(*own, std::move(resources));
+  Resources resources = Resources::from_parent(font->resources(), resources_);
+  if (procedure->resources) {
+    resources = Resources::from_parent(procedure->resources, std::move(resources));
   }
   if (procedure->is_shape) {
     ShapeGlyphDevice shape_device(device, paint);
@@ -53,6 +54,7 @@ void Glyph::render_glyph(const Affine& transform, const Affine& glyph_transform,
   } else {
     interpret(procedure->content, resources, context, device);
   }
+  return context_.run().dependences() == dependences;
 }
 
 }  // namespace pdf_interpret::font

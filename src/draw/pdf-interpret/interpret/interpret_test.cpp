@@ -232,12 +232,14 @@ TEST(Interpret, BreaksCycles) {
                                 " >> >> /Again << /SMask << /S /Alpha /G " + masked + " >> >> >>";
   pdf.add("<<" + resources + ">>");
   add_form(pdf, "/Again gs" + kSquare, shared);
+  // The mask within the mask stays empty.
+  const std::string masked_once = kFilled + " alpha; {; " + kFilled + " alpha; {; }; }";
   expect_calls(pdf, resources,
                {
                    {"/Self Do", kFilled},
-                   {"/OwnMask gs" + kSquare, kFilled + " alpha; {; " + kFilled + " alpha; }"},
+                   {"/OwnMask gs" + kSquare, masked_once},
                    // A mask may draw the form that it masks.
-                   {"/Masked Do", kFilled + " alpha; {; " + kFilled + " alpha; }"},
+                   {"/Masked Do", masked_once},
                });
 }
 

@@ -1,12 +1,13 @@
 #include <bit>
 #include <cmath>
 
-#include "base/support/once.h"
 #include "draw/pdf-interpret/context.h"
 #include "draw/pdf-interpret/interpret/interpret.h"
 #include "draw/pdf-interpret/page_run.h"
 #include "draw/pdf-interpret/pattern/pattern.h"
+#include "draw/pdf-interpret/resource_memo.h"
 #include "draw/pdf-interpret/stencil_device.h"
+#include "draw/pdf-interpret/x_object/form.h"
 #include "model/pdf-syntax/page/resources.h"
 
 namespace pdf_interpret {
@@ -18,11 +19,6 @@ using pdf_syntax::Resources;
 // A step must be longer than this.
 constexpr float kMinStep = 1.0f / 256;
 
-struct CellContent {
-  std::optional<support::ByteVector> operators;
-  Resources resources;
-};
-
 }  // namespace
 
 struct TilingPattern::Cell {
@@ -32,15 +28,6 @@ struct TilingPattern::Cell {
         parent_resources(std::move(parent_resources)),
         key(pdf_interpret::cache_key(stream)) {}
 
-  // Decoded for the first copy of the cell that is drawn.
-  const CellContent& content() const {
-    return content_slot.get_or_init([this] {
-      const auto own = stream.dict().get<pdf_syntax::Dict>("Resources");
-      return CellContent{decode_or_warn(stream, run.warning_sink()),
-                         Resources::from_parent(own, parent_resources)};
-    });
-  }
-
   PageRun& run;
   pdf_syntax::Stream stream;
   Resources parent_resources;
@@ -49,7 +36,6 @@ struct TilingPattern::Cell {
   float x_step = 0;
   float y_step = 0;
   bool is_colored = false;
-  support::Once<CellContent> content_slot;
 };
 
 std::optional<TilingPattern> TilingPattern::create(const pdf_syntax::Stream& stream, PageRun& run,
@@ -74,25 +60,28 @@ float TilingPattern::y_step() const { return cell_->y_step; }
 bool TilingPattern::is_colored() const { return cell_->is_colored; }
 
 support::Hash128 TilingPattern::cache_key() const {
-  if (is_colored()) return cell_->key;
-  return support::hash_values(cell_->key, std::bit_cast<uint32_t>(color_.to_rgba8()));
+  const CacheKey key =
+      support::hash_values(cell_->key, pdf_interpret::cache_key(cell_->parent_resources));
+  if (is_colored()) return key;
+  return support::hash_values(key, std::bit_cast<uint32_t>(color_.to_rgba8()));
 }
 
 bool TilingPattern::interpret(Device& device, const Affine& transform) const {
   const auto level = cell_->run.enter(cell_->key);
   if (!level) return false;
-  const auto& [operators, resources] = cell_->content();
-  if (!operators) return false;
+  const auto content = FormXObject::load(cell_->stream, cell_->run);
+  if (!content) return false;
+  const Resources resources = cell_->run.memo().form_resources(*content, cell_->parent_resources);
 
   Context context(cell_->run, State(transform), transform.map_bounds(bbox()));
   const geometry::Path clip = geometry::Path::from_rect(bbox()).transformed(transform);
   device.push_clip_path({clip, FillRule::NonZero});
   if (is_colored()) {
-    pdf_interpret::interpret(*operators, resources, context, device);
+    pdf_interpret::interpret(content->decoded, resources, context, device);
   } else {
     const Paint paint = color_;
     StencilDevice stencil(device, paint);
-    pdf_interpret::interpret(*operators, resources, context, stencil);
+    pdf_interpret::interpret(content->decoded, resources, context, stencil);
   }
   device.pop_clip_path();
   return true;

@@ -1,0 +1,80 @@
+"""A page looks the same whatever was drawn before it, and on however many threads."""
+
+import multiprocessing
+from concurrent.futures import ProcessPoolExecutor
+from itertools import permutations
+
+from pdfs import Builder
+from tavorine import Document
+
+BLACK, WHITE, RED, BLUE = (0, 0, 0), (255, 255, 255), (255, 0, 0), (0, 0, 255)
+
+
+def with_borrowed_names():
+    """Three pages that share a glyph, a pattern and a soft mask. These have no resources, so what
+    they call /G and /C depends on the form that uses them."""
+    pdf = Builder()
+    glyph = pdf.add_stream("8 0 0 0 8 8 d1 /G Do")
+    font = pdf.add(
+        "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 8 8] /FontMatrix [.125 0 0 .125 0 0]"
+        f" /Encoding << /Differences [97 /a] >> /CharProcs << /a {glyph} >>"
+        " /FirstChar 97 /LastChar 97 /Widths [8] >>"
+    )
+    pattern = pdf.add_stream(
+        "/C cs 1 scn 0 0 4 4 re f",
+        "/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 4 4] /XStep 4 /YStep 4",
+    )
+    mask = pdf.add_stream(
+        "1 g 10 0 0 10 0 40 cm /G Do",
+        "/Subtype /Form /BBox [0 0 200 200] /Group << /S /Transparency /CS /DeviceGray >>",
+    )
+    forms = []
+    for half, colour in (("0 0 4 8", "1 0 0"), ("4 0 4 8", "0 0 1")):
+        g = pdf.add_stream(f"{half} re f", "/Subtype /Form /BBox [0 0 8 8]")
+        tint = f"<< /FunctionType 2 /Domain [0 1] /C0 [1 1 1] /C1 [{colour}] /N 1 >>"
+        forms.append(
+            pdf.add_stream(
+                "BT /T 80 Tf 0 120 Td (a) Tj ET /Pattern cs /P scn 0 0 80 40 re f"
+                " 0 g /M gs 0 40 80 80 re f",
+                f"/Subtype /Form /BBox [0 0 200 200] /Resources << /XObject << /G {g} >>"
+                f" /ColorSpace << /C [/Separation /Ink /DeviceRGB {tint}] >>"
+                f" /Font << /T {font} >> /Pattern << /P {pattern} >>"
+                f" /ExtGState << /M << /SMask << /S /Luminosity /G {mask} >> >> >> >>",
+            )
+        )
+    for content in ("/Left Do /Right Do", "/Left Do", "/Right Do"):
+        pdf.add_page(content, f"/XObject << /Left {forms[0]} /Right {forms[1]} >>")
+    return pdf.build()
+
+
+def test_names_mean_what_they_do_where_they_are_used():
+    def look(page):
+        image = page.render(72).to_pil().convert("RGB")
+        return [[image.getpixel((x, 200 - y)) for x in (20, 60)] for y in (160, 80, 20)]
+
+    left, right = [BLACK, WHITE], [WHITE, BLACK]
+    expected = [
+        [[BLACK] * 2, [BLACK] * 2, [BLUE] * 2],
+        [left, left, [RED] * 2],
+        [right, right, [BLUE] * 2],
+    ]
+    for order in permutations(range(3)):
+        document = Document(with_borrowed_names())
+        for number in order:
+            assert look(document[number]) == expected[number], (order, number)
+
+
+def render_in(order):
+    document = Document(with_borrowed_names())
+    pixels = {number: document[number].render().pixels for number in order}
+    return tuple(pixels[number] for number in sorted(order))
+
+
+def test_order_and_threads_change_no_pixel(monkeypatch):
+    results = set()
+    for threads, order in enumerate(permutations(range(3))):
+        monkeypatch.setenv("PDF_RENDER_THREADS", str(threads))
+        # The variable is read once in each process.
+        with ProcessPoolExecutor(1, multiprocessing.get_context("spawn")) as pool:
+            results.add(pool.submit(render_in, order).result())
+    assert len(results) == 1
