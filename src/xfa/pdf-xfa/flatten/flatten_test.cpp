@@ -49,7 +49,7 @@ TEST_F(Flattened, AnInvoiceHasEveryRowOnceAndItsTotal) {
   for (int row = 1; row <= 200; ++row) expected += fmt::format("item {0} {0} ", row);
   std::string shown = words();
   for (size_t at; (at = shown.find("  ")) != std::string::npos;) shown.erase(at, 1);
-  EXPECT_EQ(shown, expected + "Total 20100 Zoë Łukasiewicz ? ******* ");
+  EXPECT_EQ(shown, expected + "Total 20100 Zoë Łukasiewicz ? Constanţa ******* ");
   EXPECT_THAT(folder.run("pdfinfo out.pdf"), HasSubstr("400 x 300 pts"));
   EXPECT_EQ(flatten(file).value(), folder.read("out.pdf"));
 }

@@ -3,6 +3,9 @@
 #include <fmt/core.h>
 #include <stb/stb_image.h>
 
+#include <algorithm>
+#include <utility>
+
 #include "base/support/binary_reader.h"
 #include "base/support/binary_text.h"
 #include "base/support/checked.h"
@@ -20,6 +23,7 @@ using tavorine_morsane::Document;
 using tavorine_morsane::Stream;
 
 constexpr size_t kMaxPixels = 64'000'000;
+constexpr size_t kPngSignatureSize = 8;
 
 bool is_acceptable_size(int width, int height) {
   return width > 0 && height > 0 && support::product_fits(kMaxPixels, width, height);
@@ -67,24 +71,52 @@ Stream compressed(Dictionary dict, ByteVector samples) {
 
 bool is_png(Bytes file) { return support::as_text(file).starts_with("\x89PNG\r\n\x1A\n"); }
 
-// The decoder would inflate all that a PNG file holds, however few pixels it declares.
-bool inflates_within(Bytes png, size_t limit) {
-  constexpr size_t kSignatureSize = 8;
+// Calls `visit` for each whole chunk before the end, with its type and its data.
+template <typename Visit>
+void for_each_png_chunk(Bytes png, Visit visit) {
   constexpr size_t kChecksumSize = 4;
-  constexpr size_t kZlibHeaderSize = 2;
-  ByteVector data;
-  support::BinaryReader reader(png.subspan(kSignatureSize));
+  support::BinaryReader reader(png.subspan(kPngSignatureSize));
   while (const auto size = reader.read<uint32_t>()) {
     const auto chunk = reader.read_bytes(uint64_t{4} + *size);
     if (!chunk || !reader.skip(kChecksumSize)) break;
     const std::string_view type = support::as_text(chunk->first(4));
     if (type == "IEND") break;
-    if (type == "CgBI") return false;  // its data would have no zlib header
-    if (type == "IDAT") support::append(data, chunk->subspan(4));
+    visit(type, chunk->subspan(4));
   }
-  return data.size() > kZlibHeaderSize &&
+}
+
+// The decoder would inflate all that a PNG file holds, however few pixels it declares.
+bool inflates_within(Bytes png, size_t limit) {
+  constexpr size_t kZlibHeaderSize = 2;
+  ByteVector data;
+  bool has_zlib_header = true;
+  for_each_png_chunk(png, [&](std::string_view type, Bytes content) {
+    has_zlib_header &= type != "CgBI";
+    if (type == "IDAT") support::append(data, content);
+  });
+  return has_zlib_header && data.size() > kZlibHeaderSize &&
          support::inflate(Bytes(data).subspan(kZlibHeaderSize), limit, support::DeflateFormat::Raw)
                  .status == support::InflateStatus::Complete;
+}
+
+// A copy whose palette has all 256 colours, the missing ones black. The decoder would take those
+// from memory that it never wrote.
+ByteVector with_full_palette(Bytes png) {
+  constexpr size_t kFullPaletteSize = 256 * 3;
+  ByteVector copy = support::to_vector(png.first(kPngSignatureSize));
+  bool has_palette = false;  // a further one only replaces colours
+  const auto add = [&](std::string_view type, Bytes content) {
+    const bool grows = type == "PLTE" && !std::exchange(has_palette, true);
+    const size_t size = std::max(content.size(), grows ? kFullPaletteSize : 0);
+    support::append_big_endian(copy, static_cast<uint32_t>(size));
+    support::append(copy, type);
+    support::append(copy, content);
+    copy.resize(copy.size() + size - content.size());
+    support::append_big_endian(copy, uint32_t{0});  // the checksum, which the decoder passes over
+  };
+  for_each_png_chunk(png, add);
+  add("IEND", {});
+  return copy;
 }
 
 std::optional<Stream> decoded_object(Bytes file, Document& document, size_t& bytes_spent) {
@@ -100,9 +132,13 @@ std::optional<Stream> decoded_object(Bytes file, Document& document, size_t& byt
   bytes_spent += size_t{3} * width * height;
   // Eight bytes a pixel, one for each row of each pass, and some that a careless writer may add.
   const size_t max_png_data = (size_t{8} * width + 8) * height + 4096;
-  if (is_png(file) && !inflates_within(file, max_png_data)) return std::nullopt;
-  const support::Handle<stbi_uc, stbi_image_free> rgba(
-      stbi_load_from_memory(file.data(), size, &width, &height, &channels, 4));
+  ByteVector png;
+  if (is_png(file)) {
+    if (!inflates_within(file, max_png_data)) return std::nullopt;
+    file = png = with_full_palette(file);
+  }
+  const support::Handle<stbi_uc, stbi_image_free> rgba(stbi_load_from_memory(
+      file.data(), support::saturate_cast<int>(file.size()), &width, &height, &channels, 4));
   if (!rgba) return std::nullopt;
 
   ByteVector alpha(size_t{1} * width * height);

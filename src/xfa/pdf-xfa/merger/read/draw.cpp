@@ -1,14 +1,8 @@
 #include "xfa/pdf-xfa/merger/read/draw.h"
 
-#include <png.h>
-#include <stb/stb_image.h>
-
-#include <algorithm>
-
 #include "base/support/binary_text.h"
-#include "base/support/checked.h"
-#include "base/support/handle.h"
 #include "base/support/log.h"
+#include "xfa/pdf-xfa/merger/read/bmp.h"
 
 namespace pdf_xfa::merger {
 namespace {
@@ -33,43 +27,6 @@ std::string_view bare_name(std::string_view path) {
     while (path.starts_with(prefix)) path.remove_prefix(prefix.size());
   }
   return path;
-}
-
-bool is_bmp(support::Bytes bytes) { return support::as_text(bytes).starts_with("BM"); }
-
-// Nothing unless the header is sound and the file long enough for one bit per pixel.
-std::optional<size_t> bmp_pixel_count(support::Bytes bmp) {
-  const auto size = support::checked_cast<int>(bmp.size());
-  int width = 0, height = 0;
-  if (!is_bmp(bmp) || !size ||
-      !stbi_info_from_memory(bmp.data(), *size, &width, &height, nullptr)) {
-    return std::nullopt;
-  }
-  // A negative height means that the top row comes first.
-  const auto pixels = support::checked_mul(width, std::abs(int64_t{height}));
-  return pixels && *pixels / 8 <= bmp.size() ? pixels : std::nullopt;
-}
-
-std::optional<ByteVector> bmp_to_png(support::Bytes bmp) {
-  int width = 0, height = 0, channels = 0;
-  const support::Handle<stbi_uc, stbi_image_free> pixels(stbi_load_from_memory(
-      bmp.data(), static_cast<int>(bmp.size()), &width, &height, &channels, 0));
-  if (!pixels || channels < 3) return std::nullopt;
-
-  png_image image{};
-  image.version = PNG_IMAGE_VERSION;
-  image.width = width;
-  image.height = height;
-  image.format = channels == 4 ? PNG_FORMAT_RGBA : PNG_FORMAT_RGB;
-  image.flags = PNG_IMAGE_FLAG_FAST;
-  png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(image);
-  ByteVector png(size);
-  if (!png_image_write_to_memory(&image, png.data(), &size, 0, pixels.get(), 0, nullptr)) {
-    return std::nullopt;
-  }
-  png.resize(size);
-  png.shrink_to_fit();
-  return png;
 }
 
 }  // namespace
