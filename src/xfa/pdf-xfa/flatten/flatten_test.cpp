@@ -41,7 +41,7 @@ print(*(picture.pixel(x, y) for x, y in [{}]), end=""))",
 
 TEST_F(Flattened, AnInvoiceHasEveryRowOnceAndItsTotal) {
   const std::string file = form_file(invoice_xdp(200, "", R"(
-    <draw><value><text>Zoë Łukasiewicz 中</text></value></draw>
+    <draw><value><text>Zoë Łukasiewicz 中 Constanța</text></value></draw>
     <field w="90pt" h="16pt"><ui><passwordEdit/></ui><value><text>hunter2</text></value></field>)"));
   open(file);
 
@@ -88,6 +88,28 @@ print(base64.b64encode(b"\x89PNG\r\n\x1a\n" + b"".join(
         1, R"(<draw w="40pt" h="40pt"><value><image>)" + png + "</image></value></draw>")));
     EXPECT_EQ(colors(0, "(20, 20),"), color);
   }
+}
+
+TEST_F(Flattened, AColourBeyondThePaletteIsBlack) {
+  // Each shows a red pixel, and one of a colour that its palette lacks.
+  const std::string draws = folder.run_python(R"(
+import base64, struct, zlib
+def bmp(header, colour, offset):
+    return b"BM" + struct.pack("<3I", 0, 0, offset) + header + colour + b"\0\xC8\0\0"
+old = struct.pack("<I4H", 12, 2, 1, 1, 8)
+new = struct.pack("<3I2H6I", 40, 2, 1, 1, 8, 0, 0, 0, 0, 1, 0)
+chunks = [b"IHDR" + struct.pack(">2I5B", 2, 1, 8, 3, 0, 0, 0), b"PLTE\xFF\0\0",
+          b"IDAT" + zlib.compress(b"\0\0\xC8"), b"IEND"]
+png = b"\x89PNG\r\n\x1a\n" + b"".join(
+    struct.pack(">I", len(c) - 4) + c + struct.pack(">I", zlib.crc32(c)) for c in chunks)
+files = [bmp(old, b"\0\0\xFF", 29), bmp(new, b"\0\0\xFF\0", 58), bmp(new, b"\0\0\xFF\0", 0), png]
+for i, file in enumerate(files):
+    print(f'<draw x="{50 * i}pt" w="40pt" h="20pt"><value><image>'
+          f'{base64.b64encode(file).decode()}</image></value></draw>'))");
+  open(form_file(invoice_xdp(1, draws)));
+  EXPECT_EQ(
+      colors(0, "*((50 * i + x, 10) for i in range(4) for x in (5, 35))"),
+      "(255, 0, 0) (0, 0, 0) (255, 0, 0) (0, 0, 0) (255, 0, 0) (0, 0, 0) (255, 0, 0) (0, 0, 0)");
 }
 
 TEST_F(Flattened, OnlyAButtonThatIsOnCarriesItsMark) {

@@ -41,6 +41,12 @@ struct Repertoire {
       const std::string_view name = program->glyph_name(id).value_or("");
       if (add(name, {name, true, static_cast<uint8_t>(beyond.size() + 1)})) beyond.push_back(name);
     }
+    // Romanian letters with a comma below look like those named after the cedilla.
+    for (const auto& [comma, cedilla] : {std::pair{U'\u021A', U'\u0162'}, {U'\u021B', U'\u0163'}}) {
+      if (const auto found = glyphs.find(cedilla); found != glyphs.end()) {
+        glyphs.emplace(comma, Glyph(found->second));
+      }
+    }
   }
 
   bool add(std::string_view name, Glyph glyph) {
