@@ -194,6 +194,15 @@ TEST(Layout, UsesPageAreasInOrderWithTheirFixedContent) {
   EXPECT_THAT(lay_out(sheets, {.overflow_static_body_continuation = false}), SizeIs(1));
 }
 
+TEST(Layout, FillsAPageDownToItsFootUnlessItHasAFooter) {
+  const auto count_pages = [](std::vector<Sketch> fixed) {
+    const Sketch page = page_area(200, 100, std::move(fixed)).with(&Box::height, 120);
+    return lay_out(document({page}, {flow("s", {block("a", 5, 55).times(2)})})).size();
+  };
+  EXPECT_EQ(count_pages({block("head", 5, 10)}), 1);
+  EXPECT_EQ(count_pages({subform("all", Positioned, {block("foot", 5, 10).at(0, 105)})}), 2);
+}
+
 TEST(Layout, LeavesPositionedSubformsInPlaceUnlessTheyWouldOverprint) {
   const Sketch part = subform("s", Positioned, {block("a", 5, 10)});
   EXPECT_THAT(lay_out_body({part, Sketch(part).at(0, 50)}),

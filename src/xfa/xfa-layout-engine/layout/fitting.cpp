@@ -1,5 +1,6 @@
 #include "xfa/xfa-layout-engine/layout/fitting.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numeric>
 
@@ -13,12 +14,25 @@ namespace {
 constexpr std::string_view kFitting = "layout_content_fitting";
 constexpr std::string_view kKeepChain = "visible_keep_chain_height";
 
-// A content area that ends less than half an inch above the foot of the page reaches down to it.
-double effective_height(const PageAreaInfo& page) {
+// Whether anything without children of its own stands at `top` or below it.
+bool reach_below(std::span<const Slot> slots, double top) {
+  return std::ranges::any_of(slots, [&](const Slot& slot) {
+    const auto& inner = slot.shape->slots;
+    return inner.empty() ? slot.height > 0 && slot.y >= top : reach_below(inner, top - slot.y);
+  });
+}
+
+// A content area that ends less than half an inch above the foot of the page reaches down to it,
+// unless the page area has something of its own there.
+double effective_height(Measurer& measurer, const PageAreaInfo& page) {
   constexpr double kHalfInch = 36;
   const form::ContentArea& area = page.content_area;
   const double to_foot = page.size.height - area.y;
-  return to_foot - area.height >= kHalfInch ? area.height : std::fmax(to_foot, area.height);
+  if (to_foot - area.height >= kHalfInch) return area.height;
+  const Shape fixed = measurer.arrange_on_page(page.fixed_nodes, types::LayoutStrategy::Positioned,
+                                               page.size.width);
+  const double end = area.y + area.height - kSlack;
+  return reach_below(fixed.slots, end) ? area.height : std::fmax(to_foot, area.height);
 }
 
 }  // namespace
@@ -69,7 +83,7 @@ ContentFitter::Cursor ContentFitter::start_page(const PageAreaInfo& page, bool c
   LeaderAndTrailer repeated(context_, area);
   if (continues) repeated.follow(queue_[next_], carried_);
 
-  Cursor cursor{.area = area, .bottom = effective_height(page)};
+  Cursor cursor{.area = area, .bottom = effective_height(context_.measurer, page)};
   double trailer_height = 0;
   if (const auto leader = repeated.leader()) {
     place_slots({&*leader, 1}, area.x, area.y, cursor.boxes, context_.budget);
