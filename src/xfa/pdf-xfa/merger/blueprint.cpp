@@ -77,6 +77,8 @@ void read_draw(Element draw, ImageReader& images, FormNode& node) {
 }
 
 void read_container(Element container, FormNode& node) {
+  // Designers leave a minimum height behind that no longer fits the content.
+  node.box_model.min_h = 0;
   node.layout = area_layout(container);
   node.occur = parse_occur(container);
   if (node.layout == types::LayoutStrategy::Table) {

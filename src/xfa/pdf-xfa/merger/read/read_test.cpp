@@ -28,13 +28,14 @@ TEST(Read, PagesTablesAndVariables) {
   const TestForm form(R"(
       <pageSet><pageArea name="page"><medium short="5" long="10in" orientation="landscape"/>
         <contentArea x="2.54cm" h="100pt"/></pageArea></pageSet>
-      <subform name="table" layout="table" columnWidths="1in  -1 20pt">
+      <subform name="table" minH="9in" layout="table" columnWidths="1in  -1 20pt">
         <variables><text name="v">x</text><script name="blank"> </script></variables>
         <draw name="cell" colSpan="-1"/></subform>
       <area name="offset"><draw y="1"/></area>)");
   const ContentArea& area = form.node("page").as<PageArea>()->content_areas.at(0);
   EXPECT_THAT((std::array{area.x, area.width, area.height}), ElementsAre(72, 720, 100));
   EXPECT_EQ(form.node("page").box_model.height, 360);
+  EXPECT_EQ(form.node("table").box_model.min_h, 0);
   EXPECT_THAT(form.node("table").column_widths, ElementsAre(72, testing::Lt(0), 20));
   EXPECT_EQ(form.node("cell").column_span, -1);
   EXPECT_EQ(form.node("offset").layout, types::LayoutStrategy::Positioned);
