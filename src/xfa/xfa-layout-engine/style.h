@@ -73,6 +73,7 @@ struct FormNodeStyle {
   std::optional<double> field_inset_left;
 
   // A check or radio button.
+  double check_size = 10;
   std::optional<std::string> check_mark;  // check, circle, cross, diamond, square or star
   std::optional<std::string> check_on_value;
   std::optional<std::string> check_off_value;

@@ -14,7 +14,6 @@ using geometry::Rect;
 namespace form = xfa_layout_engine::form;
 
 constexpr double kRadiansPerDegree = std::numbers::pi / 180;
-constexpr double kButtonSize = 10;
 
 // Maps the unit circle, with y upward, to the ellipse inscribed in `area`.
 Affine inscribed(const Rect& area) {
@@ -187,8 +186,8 @@ void draw_shape(Canvas& canvas, const Rect& area, const FormNodeStyle& style,
 
 void draw_check_button(Canvas& canvas, const Rect& area, const FormNodeStyle& style, bool is_round,
                        bool is_on) {
-  const double top = area.center().y - kButtonSize / 2;
-  const Rect button{area.x0, top, area.x0 + kButtonSize, top + kButtonSize};
+  const double top = area.center().y - style.check_size / 2;
+  const Rect button{area.x0, top, area.x0 + style.check_size, top + style.check_size};
   const Path outline = is_round ? ellipse(button) : Path::from_rect(button);
   if (style.border_from_widget) {
     fill_and_stroke(canvas, outline, style);
@@ -196,7 +195,7 @@ void draw_check_button(Canvas& canvas, const Rect& area, const FormNodeStyle& st
     canvas.stroke(outline, Pen());
   }
   if (!is_on) return;
-  draw_mark(canvas, button.inflated(-2, -2),
+  draw_mark(canvas, button.inflated(-style.check_size / 5, -style.check_size / 5),
             style.check_mark.value_or(is_round ? "circle" : "cross"),
             style.font_color.value_or(Rgb()));
 }

@@ -71,6 +71,8 @@ TEST(Read, BordersAndShapes) {
         <edge thickness="2pt"><color value="9,0,0"/></edge></border></textEdit></ui>
         <border><edge presence="hidden"/></border></field>
       <field name="hidden"><border presence="hidden"><edge/><fill><color value="1,2,3"/></fill></border></field>
+      <field name="box"><ui><checkButton size="8pt"><border><fill/><corner radius="2pt"/></border></checkButton></ui></field>
+      <draw name="round"><border><edge/><corner join="round" radius="2pt"/></border></draw>
       <draw name="arc"><value><arc startAngle="45"><fill><color value="1,2,3"/></fill></arc></value></draw>
       <draw name="line"><value><line slope="/"><edge thickness="3pt"/></line></value></draw>)");
   const FormNodeStyle& three = *form.meta("three").style;
@@ -81,6 +83,11 @@ TEST(Read, BordersAndShapes) {
   EXPECT_FALSE(three.edge_colors || three.edge_thicknesses);
   EXPECT_FALSE(form.meta("hidden").style->border_thickness ||
                form.meta("hidden").style->fill_color);
+
+  EXPECT_EQ(form.meta("box").style->border_thickness, 0.5);
+  EXPECT_EQ(form.meta("box").style->check_size, 8);
+  EXPECT_EQ(form.meta("box").style->corner_radius, std::nullopt);
+  EXPECT_EQ(form.meta("round").style->corner_radius, 2);
 
   EXPECT_EQ(std::get<Arc>(form.node("arc").as<Draw>()->content).sweep_angle, 360);
   EXPECT_EQ(form.meta("arc").style->border_thickness, 0.5);

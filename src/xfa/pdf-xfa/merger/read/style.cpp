@@ -28,6 +28,7 @@ void read_check_button(Element element, FormNodeStyle& style) {
     if (value != values.end()) *state = Element(*value++).text();
   }
 
+  if (const auto size = button.length("size"); size > 0) style.check_size = *size;
   const std::string mark = support::to_ascii_lower(button.attr("mark").value_or(""));
   for (const char* known : {"check", "circle", "cross", "diamond", "square", "star"}) {
     if (mark == known) style.check_mark = mark;
@@ -87,7 +88,8 @@ void read_fill(Element owner, FormNodeStyle& style) {
 void read_outline(Element border_or_shape, FormNodeStyle& style) {
   read_edges(border_or_shape, style);
   read_fill(border_or_shape, style);
-  style.corner_radius = border_or_shape["corner"].length("radius");
+  const Element corner = border_or_shape["corner"];
+  if (corner.attr("join") == "round") style.corner_radius = corner.length("radius");
 }
 
 Element widget_border(Element element) {
@@ -113,7 +115,11 @@ void read_border(Element element, FormNodeStyle& style) {
   const Element inner = widget_border(element);
   style.border_from_widget = inner && !inner.is_hidden() && !shows_anything(own);
   const Element border = style.border_from_widget ? inner : own;
-  if (!border.is_hidden()) read_outline(border, style);
+  if (border.is_hidden()) return;
+  read_outline(border, style);
+  if (style.border_from_widget && element["ui"]["checkButton"] && !border["edge"]) {
+    style.border_thickness = kDefaultThickness;
+  }
 }
 
 // The number of a text like "80%".
