@@ -1,6 +1,7 @@
 #include "xfa/xfa-dom-resolver/xhtml.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/support/unicode.h"
 
@@ -8,7 +9,7 @@ namespace xfa_dom_resolver::xhtml {
 namespace {
 
 bool starts_line(const xml::Node& node) {
-  static constexpr std::string_view kTags[] = {"p",  "div", "br", "li", "tr", "h1",
+  static constexpr std::string_view kTags[] = {"p",  "div", "li", "tr", "h1",
                                                "h2", "h3",  "h4", "h5", "h6"};
   return std::ranges::find(kTags, node.name()) != std::end(kTags);
 }
@@ -29,9 +30,23 @@ bool holds_body(const xml::Node& element) {
 
 std::string plain_text(const xml::Node& element) {
   std::string plain;
+  const xml::Node* empty_block = nullptr;  // the last one, unless a word or a break followed
+  bool has_begun = false;
   bool space_pending = false;
+  size_t breaks_pending = 0;
   for (const xml::Node& node : element.subtree()) {
-    if (!plain.empty() && starts_line(node)) plain += '\n';
+    if (node.name() == "br") {
+      ++breaks_pending;
+      has_begun = true;
+      empty_block = nullptr;
+    } else if (starts_line(node)) {
+      // The last break of a block ends the line that the next block would end anyway.
+      const bool continues_line = empty_block != nullptr && node.parent() == empty_block;
+      if (has_begun && !continues_line) plain.append(std::max<size_t>(breaks_pending, 1), '\n');
+      breaks_pending = 0;
+      has_begun = true;
+      empty_block = &node;
+    }
     space_pending |= parts_words(node);
     if (!node.is_text()) continue;
 
@@ -39,12 +54,14 @@ std::string plain_text(const xml::Node& element) {
     space_pending |= support::trim_start(text).size() < text.size();
     const std::string_view words = support::trim(text);
     if (words.empty()) continue;
+    plain.append(std::exchange(breaks_pending, 0), '\n');
     if (space_pending && !plain.empty() && plain.back() != '\n') plain += ' ';
     plain += words;
     space_pending = support::trim_end(text).size() < text.size();
+    has_begun = true;
+    empty_block = nullptr;
   }
-  plain.resize(support::trim_end(plain).size());
-  return plain;
+  return support::trim(plain).empty() ? std::string() : plain;
 }
 
 }  // namespace xfa_dom_resolver::xhtml

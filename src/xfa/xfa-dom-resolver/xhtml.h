@@ -10,8 +10,9 @@ namespace xfa_dom_resolver::xhtml {
 // Whether the element's one child element is an XHTML body.
 bool holds_body(const xml::Node& element);
 
-// The words below `element`, with a line feed before each block and one space wherever the source
-// has white space. A change of style alone does not part two words.
+// The words below `element`, with a line feed between blocks and one space wherever the source has
+// white space. A change of style alone does not part two words. Blank lines stay, also at the ends,
+// since they move the words; but a text of nothing else is empty.
 std::string plain_text(const xml::Node& element);
 
 }  // namespace xfa_dom_resolver::xhtml
