@@ -111,6 +111,12 @@ TEST(Layout, FitsWhatExceedsItsRoomOnlyByRounding) {
               SizeIs(1));
 }
 
+TEST(Layout, KeepsALineThatIsAHairTooWide) {
+  // 30 points wide.
+  EXPECT_THAT(lay_out_body({field("f", "aa aa").with(&Box::width, 29.75)}),
+              ElementsAre("f(0,0 29.75x12)'aa aa'"));
+}
+
 TEST(Layout, CutsTextAtAnyDepthAndKeepsTheMarginsOnBothSides) {
   EXPECT_THAT(lay_out_body({block("a", 10, 60),
                             flow("s", {flow("t", {field("f", "1\n2\n3\n4")})}).margins(5)}),

@@ -34,6 +34,10 @@ struct FontMetrics {
   double line_height() const;
 };
 
+// How far a line may reach beyond its box. Boxes that were made to fit their text have a rounded
+// width, and that of another font.
+inline constexpr double kLineSlack = 0.5;
+
 struct TextLayout {
   std::vector<std::string> lines;   // words joined by single spaces
   std::vector<uint8_t> line_flags;  // for each line, whether it starts a paragraph

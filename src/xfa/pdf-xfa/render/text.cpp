@@ -15,8 +15,6 @@ using xfa_layout_engine::types::TextAlign;
 using xfa_layout_engine::types::VerticalAlign;
 
 constexpr double kNarrowest = 0.75;
-// Widths that agree on paper differ in their last bits.
-constexpr double kSlack = 0.01;
 
 bool is_too_high(size_t lines, const TextStyle& style, const Rect& area) {
   // The share of a line that holds little ink.
@@ -39,9 +37,22 @@ double share_before(VerticalAlign align) {
 }
 
 // From the top of a line, in which the glyphs are centred.
-double baseline_offset(const TextStyle& style) {
+double baseline_offset(const TextStyle& style, double line_height) {
   const auto metrics = font_data::canonical_metrics(style.face());
-  return (style.line_height + (metrics.ascent + metrics.descent) / 1000 * style.font.font_size) / 2;
+  return (line_height + (metrics.ascent + metrics.descent) / 1000 * style.font.font_size) / 2;
+}
+
+// Lines that are too many for their box stand closer if they all fit then. Unless their height is
+// given, that is how most fonts would set them anyway.
+double condensed_line_height(double count, const TextStyle& style, double height) {
+  constexpr double kUsualLeading = 1.15;
+  constexpr double kBlankFoot = 0.1;  // of a line
+  const double size = style.font.font_size;
+  if (count < 2 || count * size > height || (count - kBlankFoot) * style.line_height <= height) {
+    return style.line_height;
+  }
+  const bool is_given = style.line_height != style.font.line_height();
+  return std::fmin(height / count, is_given ? style.line_height : kUsualLeading * size);
 }
 
 void draw_rule(Canvas& canvas, Point baseline_start, double width, double ems_above,
@@ -96,13 +107,15 @@ StandardFont TextStyle::face() const {
 bool fits(Lines lines, const TextStyle& style, const Rect& area) {
   return !is_too_high(lines.texts.size(), style, area) &&
          std::ranges::none_of(lines.texts, [&](const std::string& line) {
-           return style.font.measure_width(line) > area.width() + kSlack;
+           return style.font.measure_width(line) >
+                  area.width() + xfa_layout_engine::text::kLineSlack;
          });
 }
 
 TextLayout wrap_to_fit(std::string_view text, const TextStyle& style, const Rect& area) {
   const auto wrap = [&](double scale) {
-    return wrap_text(text, style.font, area.width() / scale + kSlack, style.first_line_indent);
+    return wrap_text(text, style.font, area.width() / scale + xfa_layout_engine::text::kLineSlack,
+                     style.first_line_indent);
   };
   TextLayout best = wrap(1);
   for (const double scale : {0.96, 0.92, 0.88, 0.84, 0.8, kNarrowest}) {
@@ -117,12 +130,17 @@ TextLayout wrap_to_fit(std::string_view text, const TextStyle& style, const Rect
 
 void draw_lines(Canvas& canvas, FontResources& fonts, Lines lines, const TextStyle& style,
                 const Rect& area, Overflow overflow) {
-  const double spare_height = area.height() - style.line_height * std::ssize(lines.texts);
+  const auto count = static_cast<double>(lines.texts.size());
+  const double line_height = overflow == Overflow::Condense
+                                 ? condensed_line_height(count, style, area.height())
+                                 : style.line_height;
+  const double spare_height = area.height() - line_height * count;
   // A single line that is a little too high stays centred; more lines keep their start in view.
   const double lead = lines.texts.size() == 1 ? spare_height : std::fmax(spare_height, 0);
-  double baseline = area.y0 + lead * share_before(style.v_align) + baseline_offset(style);
+  double baseline =
+      area.y0 + lead * share_before(style.v_align) + baseline_offset(style, line_height);
 
-  for (size_t i = 0; i < lines.texts.size(); ++i, baseline += style.line_height) {
+  for (size_t i = 0; i < lines.texts.size(); ++i, baseline += line_height) {
     const EncodedText text = encode(lines.texts[i], style.face());
     if (text.runs.empty()) continue;
     const double indent = lines.starts_paragraph[i] ? style.first_line_indent : 0;
