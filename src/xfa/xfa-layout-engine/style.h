@@ -26,6 +26,7 @@ struct RichTextSpan {
   std::optional<std::string> font_weight;
   std::optional<std::string> font_style;
   std::optional<Rgb> color;
+  std::optional<types::TextAlign> text_align;  // of its paragraph
   bool underline = false;
   bool line_through = false;
 };

@@ -60,6 +60,8 @@ struct Caption {
   std::optional<Rgb> font_color;
   std::optional<TextAlign> h_align;
   std::optional<VerticalAlign> v_align;
+  double margin_left = 0;
+  double margin_right = 0;
 };
 
 struct BoxModel {

@@ -1,5 +1,7 @@
 #include "xfa/pdf-xfa/merger/blueprint.h"
 
+#include <cmath>
+
 #include "xfa/pdf-xfa/merger/read/box.h"
 #include "xfa/pdf-xfa/merger/read/draw.h"
 #include "xfa/pdf-xfa/merger/read/meta.h"
@@ -113,7 +115,8 @@ void read_node(Element element, ImageReader& images, FormNode& node) {
   }
 }
 
-form::SharedStyle read_style(Element element, const FormNode& node) {
+// Rich text also changes how the node is measured.
+form::SharedStyle read_style(Element element, FormNode& node) {
   auto style = std::make_shared<form::FormNodeStyle>(parse_node_style(element));
   if (node.is<form::Field>()) {
     style->field_inset_top = node.box_model.top_inset;
@@ -121,7 +124,11 @@ form::SharedStyle read_style(Element element, const FormNode& node) {
     style->field_inset_bottom = node.box_model.bottom_inset;
     style->field_inset_left = node.box_model.left_inset;
   }
-  if (node.is<form::Field, form::Draw, form::Image>()) apply_rich_text(element, *style);
+  if (node.is<form::Field, form::Draw, form::Image>()) apply_rich_text(element, node, *style);
+  // Lines do not overlap, however low they are asked to be.
+  if (style->line_height) {
+    style->line_height = std::fmax(*style->line_height, node.font_metrics.font_size);
+  }
   return style;
 }
 

@@ -128,9 +128,9 @@ bool Painter::paint(std::span<const layout::LayoutNode> boxes, Point origin) {
 void Painter::paint_caption(const Box& box) {
   const auto& caption = box.node.box_model.caption;
   if (!caption) return;
-  const TextLayout text = wrap_to_fit(caption->text, box.caption_style, box.regions.caption);
-  draw_lines(canvas_, fonts_, lines_of(text), box.caption_style, box.regions.caption,
-             Overflow::Condense);
+  const Rect area = inset(box.regions.caption, {0, caption->margin_right, 0, caption->margin_left});
+  const TextLayout text = wrap_to_fit(caption->text, box.caption_style, area);
+  draw_lines(canvas_, fonts_, lines_of(text), box.caption_style, area, Overflow::Condense);
 }
 
 void Painter::paint_content(const Box& box) {

@@ -27,8 +27,9 @@ bool lies_across(const Caption& caption) {
 // Its height if it lies across an inner box of that width, and else its width.
 double caption_size(const Caption& caption, const TextStyle& style, double inner_width) {
   if (caption.reserve > 0) return *caption.reserve;
-  return lies_across(caption) ? wrap_text(caption.text, style.font, inner_width).height
-                              : measured_width(caption, style);
+  const double margins = caption.margin_left + caption.margin_right;
+  return lies_across(caption) ? wrap_text(caption.text, style.font, inner_width - margins).height
+                              : measured_width(caption, style) + margins;
 }
 
 }  // namespace

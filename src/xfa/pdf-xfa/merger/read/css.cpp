@@ -19,20 +19,6 @@ std::vector<Declaration> parse_declarations(std::string_view css) {
   return declarations;
 }
 
-std::vector<Declaration> leading_declarations(Element ex_data) {
-  std::vector<Declaration> declarations;
-  if (!ex_data) return declarations;
-  for (const xml::Node& node : ex_data->subtree()) {
-    if (!node.is_element()) continue;
-    const OptionalText css = node.attribute("style");
-    if (!css) break;
-    for (const Declaration& declaration : parse_declarations(*css)) {
-      declarations.push_back(declaration);
-    }
-  }
-  return declarations;
-}
-
 std::optional<double> parse_css_font_size(std::string_view value) {
   if (!value.ends_with("pt")) return std::nullopt;
   const auto size = parse_finite(support::trim(value.substr(0, value.size() - 2)));

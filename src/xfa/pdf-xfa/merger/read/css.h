@@ -15,10 +15,6 @@ struct Declaration {
 
 std::vector<Declaration> parse_declarations(std::string_view css);
 
-// Those of `ex_data` and its descendants, up to the first element without a style. Looking further
-// would give a whole paragraph the style of one word.
-std::vector<Declaration> leading_declarations(Element ex_data);
-
 // Positive sizes in "pt" only.
 std::optional<double> parse_css_font_size(std::string_view value);
 // The first family, unquoted.

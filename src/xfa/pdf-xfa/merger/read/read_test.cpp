@@ -101,7 +101,7 @@ TEST(Read, RichText) {
       <p style="font-size : 14pt">Total <b>due <i>now</i></b>!<span style="xfa-spacerun:yes"> x </span> y</p>
       <p>next</p></body></exData></value></draw>)");
   EXPECT_EQ(std::get<Text>(form.node("d").as<Draw>()->content).text, "Total due now! x y\nnext");
-  EXPECT_EQ(form.node("d").font_metrics.font_size, 10);
+  EXPECT_EQ(form.node("d").font_metrics.font_size, 14);
 
   const auto& spans = form.meta("d").style->rich_text_spans.value();
   std::string joined;
@@ -111,6 +111,21 @@ TEST(Read, RichText) {
   EXPECT_EQ(spans[2].font_weight, "bold");
   EXPECT_EQ(spans[2].font_style, "italic");
   EXPECT_FALSE(spans[3].font_weight || spans[7].font_size);
+}
+
+TEST(Read, MostOfARichTextStylesItsNode) {
+  const TestForm form(
+      R"(<draw name="d"><font size="14pt" weight="bold"/><para lineHeight="4pt"/><value>
+      <exData contentType="text/html"><body><p style="font-size:7pt;font-weight:normal">Mostly not slan<i>te</i>d</p>
+      <p><br/></p><p style="font-size:7pt;font-weight:normal">a<br/>b<br/></p></body></exData></value></draw>
+      <field name="f"><caption><value><exData contentType="text/html"><body><p style="font-size:7pt">x</p></body>
+      </exData></value></caption></field>)");
+  EXPECT_EQ(std::get<Text>(form.node("d").as<Draw>()->content).text, "Mostly not slanted\n\na\nb");
+  EXPECT_EQ(form.node("d").font_metrics.font_size, 7);
+  EXPECT_EQ(form.meta("d").style->line_height, 7);
+  EXPECT_EQ(form.meta("d").style->font_weight, "normal");
+  EXPECT_EQ(form.meta("d").style->font_posture, std::nullopt);
+  EXPECT_EQ(form.node("f").box_model.caption.value().font_size, 7);
 }
 
 // 24 bits deep, with data for one pixel.

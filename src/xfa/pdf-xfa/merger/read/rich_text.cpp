@@ -4,8 +4,10 @@
 
 #include "base/support/ascii.h"
 #include "base/support/unicode.h"
+#include "base/support/utf.h"
 #include "xfa/pdf-xfa/merger/read/color.h"
 #include "xfa/pdf-xfa/merger/read/css.h"
+#include "xfa/pdf-xfa/merger/read/text.h"
 
 namespace pdf_xfa::merger {
 namespace {
@@ -15,13 +17,8 @@ using form::RichTextSpan;
 using InheritedStyle = RichTextSpan;
 
 template <typename Target, typename Value>
-void set_if_given(std::optional<Target>& target, const std::optional<Value>& value) {
+void set_if_given(Target& target, const std::optional<Value>& value) {
   if (value) target = *value;
-}
-
-template <typename Target, typename Value>
-void set_if_unset(std::optional<Target>& target, const std::optional<Value>& value) {
-  if (!target) target = value;
 }
 
 void decorate(InheritedStyle& style, std::string_view decoration) {
@@ -41,6 +38,7 @@ void merge_with_css(InheritedStyle& style, std::string_view css) {
     if (property == "font-weight") set_if_given(style.font_weight, parse_css_font_weight(value));
     if (property == "font-style") set_if_given(style.font_style, parse_css_font_style(value));
     if (property == "color") set_if_given(style.color, parse_css_color(value));
+    if (property == "text-align") style.text_align = parse_text_align(value);
     if (property == "text-decoration") decorate(style, value);
   }
 }
@@ -52,13 +50,13 @@ bool is_styled(const RichTextSpan& span) {
 
 class SpanCollector {
  public:
-  std::vector<RichTextSpan> collect(const xml::Node& body) && {
+  std::vector<RichTextSpan> collect(const xml::Node& body, const InheritedStyle& style) && {
     bool is_first_paragraph = true;
     for (const xml::Node& child : body.children()) {
-      if (child.is_text()) add_words(*child.text(), {});
+      if (child.is_text()) add_words(*child.text(), style);
       if (child.name() != "p") continue;
       if (!std::exchange(is_first_paragraph, false) && !spans_.empty()) add("\n", {});
-      add_element(child, {});
+      add_element(child, style);
     }
     return std::move(spans_);
   }
@@ -110,38 +108,95 @@ class SpanCollector {
   bool space_pending_ = false;
 };
 
-std::optional<double> parse_margin(std::string_view value) {
-  const auto length = parse_dim(value);
-  return length >= 0 ? length : std::nullopt;
+void read_margins(Element ex_data, form::FormNodeStyle& style) {
+  for (const auto& [property, value] : parse_declarations(ex_data.attr("style").value_or(""))) {
+    const auto length = parse_dim(value);
+    if (!(length >= 0)) continue;
+    if (property == "margin-top" && !style.space_above) style.space_above = length;
+    if (property == "margin-bottom" && !style.space_below) style.space_below = length;
+  }
 }
 
-void apply_leading_styles(Element ex_data, form::FormNodeStyle& style) {
-  for (const auto& [property, value] : leading_declarations(ex_data)) {
-    if (property == "font-weight") {
-      set_if_unset(style.font_weight, parse_css_font_weight(value == "600" ? "normal" : value));
+// Sets a property of `common` to the value that it has in more than `share` of the text, which is
+// at least half.
+template <typename Property>
+void find_common(const std::vector<RichTextSpan>& spans, Property RichTextSpan::*property,
+                 double share, RichTextSpan& common) {
+  const auto weight = [](const RichTextSpan& span) {
+    return support::count_code_points(support::trim(span.text));
+  };
+  // Characters that disagree cancel each other out, which leaves the value of any majority.
+  const RichTextSpan* leader = &common;
+  size_t lead = 0;
+  size_t total = 0;
+  for (const RichTextSpan& span : spans) {
+    total += weight(span);
+    if (span.*property == leader->*property) {
+      lead += weight(span);
+    } else if (weight(span) <= lead) {
+      lead -= weight(span);
+    } else {
+      lead = weight(span) - lead;
+      leader = &span;
     }
-    if (property == "font-style") set_if_unset(style.font_posture, parse_css_font_style(value));
-    if (property == "font-family") set_if_unset(style.typeface, parse_css_font_family(value));
-    if (property == "color") set_if_unset(style.font_color, parse_css_color(value));
-    if (property == "margin-top") set_if_unset(style.space_above, parse_margin(value));
-    if (property == "margin-bottom") set_if_unset(style.space_below, parse_margin(value));
+  }
+  size_t agreeing = 0;
+  for (const RichTextSpan& span : spans) {
+    if (span.*property == leader->*property) agreeing += weight(span);
+  }
+  if (static_cast<double>(agreeing) > share * static_cast<double>(total)) {
+    common.*property = leader->*property;
   }
 }
 
 }  // namespace
 
-void apply_rich_text(Element element, form::FormNodeStyle& style) {
-  const Element ex_data = element["value"]["exData"];
-  apply_leading_styles(ex_data, style);
-
+RichText read_rich_text(Element owner) {
+  const Element ex_data = owner["value"]["exData"];
   const OptionalText type = ex_data.attr("contentType");
-  if (type != "text/html" && type != "text/xml") return;
+  if (type != "text/html" && type != "text/xml") return {};
   const auto nodes = ex_data->subtree();
   const auto body = std::ranges::find(nodes, std::string_view("body"), &xml::Node::name);
-  if (body == nodes.end()) return;
+  if (body == nodes.end()) return {};
 
-  auto spans = SpanCollector().collect(*body);
-  if (std::ranges::any_of(spans, is_styled)) style.rich_text_spans = std::move(spans);
+  InheritedStyle style;
+  for (const Element outer : {ex_data, Element(*body)}) {
+    merge_with_css(style, outer.attr("style").value_or(""));
+  }
+  RichText text{SpanCollector().collect(*body, style), {}};
+  const auto adopt = [&](auto property, double share) {
+    find_common(text.spans, property, share, text.common);
+  };
+  // In too large a size the text would run over its neighbours. Otherwise a few words do not style
+  // all the rest.
+  constexpr double kClearMajority = 0.75;
+  adopt(&RichTextSpan::font_size, 0.5);
+  adopt(&RichTextSpan::font_family, kClearMajority);
+  adopt(&RichTextSpan::font_weight, kClearMajority);
+  adopt(&RichTextSpan::font_style, kClearMajority);
+  adopt(&RichTextSpan::color, kClearMajority);
+  adopt(&RichTextSpan::text_align, kClearMajority);
+  adopt(&RichTextSpan::underline, kClearMajority);
+  adopt(&RichTextSpan::line_through, kClearMajority);
+  return text;
+}
+
+void apply_rich_text(Element element, form::FormNode& node, form::FormNodeStyle& style) {
+  read_margins(element["value"]["exData"], style);
+  RichText text = read_rich_text(element);
+  const RichTextSpan& common = text.common;
+  set_if_given(node.font_metrics.font_size, common.font_size);
+  set_if_given(node.font_metrics.h_align, common.text_align);
+  if (common.font_family) {
+    node.font_metrics.family = xfa_layout_engine::text::from_typeface(*common.font_family);
+  }
+  set_if_given(style.typeface, common.font_family);
+  set_if_given(style.font_weight, common.font_weight);
+  set_if_given(style.font_posture, common.font_style);
+  set_if_given(style.font_color, common.color);
+  style.underline |= common.underline;
+  style.line_through |= common.line_through;
+  if (std::ranges::any_of(text.spans, is_styled)) style.rich_text_spans = std::move(text.spans);
 }
 
 }  // namespace pdf_xfa::merger

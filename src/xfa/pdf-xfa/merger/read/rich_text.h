@@ -1,12 +1,23 @@
-// The XHTML in the value of a field or a draw.
+// The XHTML in the value of a field, a draw or a caption.
 #pragma once
+
+#include <vector>
 
 #include "xfa/pdf-xfa/merger/read/element.h"
 
 namespace pdf_xfa::merger {
 
-// Fills what `style` leaves unset from the styles of the whole text, and gives it the text's spans
-// unless all of them are plain.
-void apply_rich_text(Element element, form::FormNodeStyle& style);
+struct RichText {
+  std::vector<form::RichTextSpan> spans;
+  // The size of most characters, and otherwise what three quarters agree on, since a node is drawn
+  // in one style. It has no text.
+  form::RichTextSpan common;
+};
+
+// Empty if the value is no rich text.
+RichText read_rich_text(Element owner);
+
+// Gives `node` the common style, which overrules its own font, and the spans unless all are plain.
+void apply_rich_text(Element element, form::FormNode& node, form::FormNodeStyle& style);
 
 }  // namespace pdf_xfa::merger

@@ -162,6 +162,7 @@ void read_paragraph(Element para, FormNodeStyle& style) {
   style.space_below = para.length("spaceBelow");
   style.margin_left = para.length("marginLeft");
   style.margin_right = para.length("marginRight");
+  if (const auto height = para.length("lineHeight"); height > 0) style.line_height = height;
   style.v_align = parse_vertical_align(para);
 }
 

@@ -2,7 +2,7 @@
 
 #include "base/support/unicode.h"
 #include "xfa/pdf-xfa/merger/read/color.h"
-#include "xfa/pdf-xfa/merger/read/css.h"
+#include "xfa/pdf-xfa/merger/read/rich_text.h"
 #include "xfa/xfa-dom-resolver/xhtml.h"
 
 namespace pdf_xfa::merger {
@@ -13,14 +13,6 @@ std::optional<double> parse_font_size(Element font) {
   const auto points = parse_finite(support::trim(font.attr("size").value_or("")));
   if (!points) return font.length("size");
   return *points > 0 ? points : std::nullopt;
-}
-
-std::optional<types::TextAlign> parse_text_align(OptionalText word) {
-  using enum types::TextAlign;
-  static constexpr std::pair<std::string_view, types::TextAlign> kAlignments[] = {
-      {"center", Center}, {"right", Right}, {"justify", Justify}};
-  if (!word) return std::nullopt;
-  return look_up(kAlignments, word).value_or(Left);
 }
 
 }  // namespace
@@ -53,27 +45,33 @@ std::optional<types::Caption> parse_caption(Element element) {
   caption.font_posture = font.copy_attr("posture");
   caption.font_color = parse_xfa_color(font["fill"]["color"]);
   caption.h_align = parse_text_align(source["para"].attr("hAlign"));
+  caption.margin_left = source["para"].length("marginLeft").value_or(0);
+  caption.margin_right = source["para"].length("marginRight").value_or(0);
+  const form::RichTextSpan common = read_rich_text(source).common;
+  if (common.font_size) caption.font_size = common.font_size;
+  if (common.font_weight) caption.font_weight = common.font_weight;
+  if (common.font_style) caption.font_posture = common.font_style;
+  if (common.color) caption.font_color = common.color;
+  if (common.text_align) caption.h_align = common.text_align;
   caption.v_align = parse_vertical_align(source["para"]);
   return caption;
 }
 
 xfa_layout_engine::text::FontMetrics parse_font_metrics(Element element) {
-  std::optional<double> size;
-  std::optional<types::TextAlign> alignment;
-  for (const auto& [property, value] : leading_declarations(element["value"]["exData"])) {
-    if (!size && property == "font-size") size = parse_css_font_size(value);
-    if (!alignment && property == "text-align") alignment = parse_text_align(value);
-  }
-
   const Element font = element["font"];
-  if (!size) size = parse_font_size(font);
-  if (!alignment) alignment = parse_text_align(element["para"].attr("hAlign"));
-
   xfa_layout_engine::text::FontMetrics metrics;
-  if (size) metrics.font_size = *size;
-  if (alignment) metrics.h_align = *alignment;
+  if (const auto size = parse_font_size(font)) metrics.font_size = *size;
+  if (const auto align = parse_text_align(element["para"].attr("hAlign"))) metrics.h_align = *align;
   metrics.family = xfa_layout_engine::text::from_typeface(font.attr("typeface").value_or(""));
   return metrics;
+}
+
+std::optional<types::TextAlign> parse_text_align(OptionalText word) {
+  using enum types::TextAlign;
+  static constexpr std::pair<std::string_view, types::TextAlign> kAlignments[] = {
+      {"center", Center}, {"right", Right}, {"justify", Justify}};
+  if (!word) return std::nullopt;
+  return look_up(kAlignments, word).value_or(Left);
 }
 
 std::optional<types::VerticalAlign> parse_vertical_align(Element para) {

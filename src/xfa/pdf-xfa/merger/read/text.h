@@ -11,9 +11,11 @@ std::string extract_value_text(Element element);
 // Nothing for one that is hidden or has no text.
 std::optional<types::Caption> parse_caption(Element element);
 
-// With the size and the alignment that the element's rich text sets for the whole of it.
+// What the element's font and paragraph say. Its rich text may overrule them.
 xfa_layout_engine::text::FontMetrics parse_font_metrics(Element element);
 
+// Left for an unknown word.
+std::optional<types::TextAlign> parse_text_align(OptionalText word);
 std::optional<types::VerticalAlign> parse_vertical_align(Element para);
 
 }  // namespace pdf_xfa::merger
