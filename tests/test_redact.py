@@ -343,6 +343,18 @@ def damaged_font(pdf):
     add_bare_page(pdf, f"/Contents {stream} /Resources << {resources} >>")
 
 
+def font_with_unknown_token(pdf):
+    font = pdf.add(f"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode {pdf.next_reference(1)} >>")
+    to_unicode(pdf, "<A0> <FE> <0020>")
+    pdf.objects[-1] = pdf.objects[-1].replace(b"<<", b"<< /Length1 unknown", 1)
+    stream = pdf.add_stream(show("".join(chr(ord(c) + 128) for c in SECRET)))
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+
+
+def annotations_with_unknown_token(pdf):
+    add_bare_page(pdf, f"/Annots {pdf.add('[<< /Subtype unknown >>]')}")
+
+
 def nested_contents(pdf):
     add_bare_page(pdf, f"/Contents [[{pdf.add_stream(show(SECRET))}]]")
 
@@ -358,6 +370,8 @@ def jpx_image(pdf):
         (content("BT ) (Secret) Tj ET"), "cannot read the text of page 2"),
         (cut_short, "cannot read the text of page 2: .* end early"),
         (damaged_font, "cannot read the text of page 2: one of its fonts is damaged"),
+        (font_with_unknown_token, "cannot read the text of page 2: one of its resources is damaged"),
+        (annotations_with_unknown_token, "cannot read the text of page 2: one of its annotations is damaged"),
         (nested_contents, "cannot read the text of page 2: .* nested array"),
         (refused_map, r"\(font F1\).*bfrange span exceeds"),
         (jpx_image, "^unsupported image filter: JPXDecode$"),

@@ -56,11 +56,13 @@ Result<Page> Page::numbered(std::span<const ObjectId> ids, uint64_t number) {
 Extractor::Extractor(const Document& document, FontCache::ToUnicodeOverride to_unicode)
     : document_(document),
       scanner_(std::make_shared<FontCache>(
-          document, [this, to_unicode = std::move(to_unicode)](const Lookup& font) {
+          document,
+          [this, to_unicode = std::move(to_unicode)](const Lookup& font) {
             auto map = to_unicode ? to_unicode(font) : std::nullopt;
             if (map && map->is<pdf_manip::Null>()) fonts_with_lost_map_.insert(font.dict());
             return map ? map : map_of_descendant(font);
-          })) {}
+          })),
+      lost_resources_(document) {}
 
 Result<std::vector<Layer>> Extractor::scan_page(const Page& page) {
   if (document_.is_encrypted()) {
@@ -74,7 +76,14 @@ Result<std::vector<Layer>> Extractor::scan_page(const Page& page) {
   std::vector<Layer> layers(1);
   TRY_ASSIGN(layers[0].scan, checked(page, scanner_.scan_page(page.id), kMaxShownWork));
 
-  const Lookup annotations = document_.lookup(page.id)["Annots"];
+  const Lookup dict = document_.lookup(page.id);
+  const Lookup annotations = dict["Annots"];
+  const auto is_gone = [&](const Object& element) { return is_lost(document_, &element); };
+  // What the page has lost of a field, the form may still hold.
+  if (is_lost(document_, dict.dict()->find("Annots")) ||
+      (annotations.array() && std::ranges::any_of(*annotations.array(), is_gone))) {
+    return fail(ExtractError::unreadable(page.number, "one of its annotations is damaged"));
+  }
   for (size_t i = 0; i < annotations.size(); ++i) {
     const auto shown = shown_appearance(annotations.at(i));
     if (!shown) continue;
@@ -102,8 +111,13 @@ Result<Scan> Extractor::checked(const Page& page, pdf_manip::Result<Scan> scan, 
   if (work > work_limit) return unreadable("too many glyphs or operations");
 
   std::vector<ObjectId> streams = document_.get_page_contents(scan->containers[0].id);
-  for (const auto& container : scan->containers) streams.push_back(container.id);
+  for (const auto& container : scan->containers) {
+    if (lost_resources_.are_named_by(document_.lookup(container.id)))
+      return unreadable("one of its resources is damaged");
+    streams.push_back(container.id);
+  }
   for (const ObjectId id : streams) {
+    if (is_lost(document_, id)) return unreadable("a content stream is damaged");
     const auto* stream = complete_streams_.contains(id) ? nullptr : document_.lookup(id).stream();
     if (!stream) continue;
     if (const auto whole = stream->check_complete(); !whole) {

@@ -10,6 +10,7 @@
 #include "edit/pdf-extract/appearances.h"
 #include "edit/pdf-extract/error.h"
 #include "edit/pdf-extract/font_info.h"
+#include "edit/pdf-extract/lost_resources.h"
 #include "edit/pdf-manip/scan/scanner.h"
 
 namespace tavorine_extract::text {
@@ -73,6 +74,7 @@ class Extractor {
   std::unordered_set<const pdf_manip::Dictionary*> fonts_with_lost_map_;
   std::unordered_map<const pdf_manip::text_run::Font*, FontInfo> fonts_;
   std::unordered_set<ObjectId> complete_streams_;
+  LostResources lost_resources_;
   std::unordered_map<uint32_t, size_t> work_by_page_;
 };
 

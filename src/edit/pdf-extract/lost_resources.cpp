@@ -1,0 +1,62 @@
+#include "edit/pdf-extract/lost_resources.h"
+
+#include "edit/pdf-manip/object_graph.h"
+
+namespace tavorine_extract {
+
+using pdf_manip::Document;
+using pdf_manip::Lookup;
+using pdf_manip::Object;
+using pdf_manip::ObjectId;
+
+bool is_lost(const Document& document, ObjectId id) {
+  using namespace tavorine_morsane::xref_entry;
+  const auto* entry = document.reference_table.find(id.number);
+  if (!entry || document.objects.contains(id)) return false;
+  const auto* in_use = std::get_if<InUse>(entry);
+  return in_use ? in_use->offset != 0 : std::holds_alternative<InObjectStream>(*entry);
+}
+
+bool is_lost(const Document& document, const Object* value) {
+  const auto* id = value ? value->get_if<ObjectId>() : nullptr;
+  return id && is_lost(document, *id);
+}
+
+// Pages can use the resources of the nodes above them.
+bool LostResources::are_named_by(Lookup owner) {
+  for (; owner.dict() && owners_.insert(owner.dict()).second; owner = owner["Parent"]) {
+    if (is_lost(document_, owner.dict()->find("Resources"))) return true;
+    const Lookup found = owner["Resources"];
+    if (!found.dict()) continue;
+    // A graphics state can choose a font.
+    for (const std::string_view category : {"Font", "ExtGState"}) {
+      if (is_part_lost(found.dict()->find(category))) return true;
+    }
+    const Lookup x_objects = found["XObject"];
+    if (!x_objects.dict()) continue;
+    for (const auto& entry : *x_objects.dict()) {
+      if (is_lost(document_, &entry.value)) return true;
+    }
+  }
+  return false;
+}
+
+bool LostResources::is_part_lost(const Object* root) {
+  bool is_any_lost = false;
+  std::vector<const Object*> pending;
+  if (root) pending.push_back(root);
+  while (!pending.empty() && !is_any_lost) {
+    const Object& part = *pending.back();
+    pending.pop_back();
+    pdf_manip::for_each_value(part, [&](const Object& value) {
+      const auto* id = value.get_if<ObjectId>();
+      if (!id || !parts_.insert(*id).second) return;
+      const auto target = document_.objects.find(*id);
+      if (target != document_.objects.end()) pending.push_back(&target->second);
+      is_any_lost |= is_lost(document_, *id);
+    });
+  }
+  return is_any_lost;
+}
+
+}  // namespace tavorine_extract
