@@ -269,6 +269,13 @@ def test_a_phrase_is_found_across_gaps_and_lines(write, out):
     assert ["".join(c for c, _, _ in glyphs(out, page)) for page in (0, 1)] == ["Jane", "kept"]
 
 
+@pytest.mark.parametrize("written", ["Jane\240 Doe", "Jane ) ' ( Doe", "Jane ) Tj /F1 9 Tf (\t  Doe"])
+def test_white_space_matches_any_other(written, write, out):
+    pdf = Builder()
+    pdf.add_page(f"BT /F1 12 Tf 20 TL 20 150 Td (for {written}s) ' ET")
+    assert redact(write(pdf.build()), out, "Jane \n Doe").matches_found == 1
+
+
 def test_neighbours_keep_their_data_and_names(write, out):
     pdf = Builder()
     field = pdf.add("<< /Subtype /Widget /FT /Tx /T (name) /V (value) /Rect [20 90 90 120] >>")

@@ -45,6 +45,20 @@ class Reading {
   std::vector<uint32_t> starts_;
 };
 
+// An expression for this text alone, except that any white space will do for its white space.
+std::string literal_pattern(std::string_view text) {
+  std::string pattern;
+  bool follows_space = false;
+  while (!text.empty()) {
+    const char32_t c = support::pop_code_point(text);
+    const bool is_space = support::is_whitespace(c);
+    if (!is_space) pattern += RE2::QuoteMeta(support::to_utf8(c));
+    if (is_space && !follows_space) pattern += R"([\t-\r\x{85}\pZ]+)";
+    follows_space = is_space;
+  }
+  return pattern;
+}
+
 void merge_overlapping(std::vector<Match>& matches) {
   std::ranges::sort(matches);
   size_t kept = 0;
@@ -99,7 +113,7 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   std::string pattern = case_sensitive ? "" : "(?i)";
   // The page's ligatures are spelt out, so one in the search text would never be found.
   pattern += use_regex ? std::string(search_text)
-                       : RE2::QuoteMeta(tavorine_extract::text::decompose_glyphs(search_text));
+                       : literal_pattern(tavorine_extract::text::decompose_glyphs(search_text));
   auto expression = std::make_shared<const RE2>(pattern, RE2::Quiet);
   if (!expression->ok()) return fail(RedactError::other("invalid pattern: " + expression->error()));
   return TextMatcher(std::move(expression));

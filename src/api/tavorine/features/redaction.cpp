@@ -50,7 +50,8 @@ Redact all terms before saving: the saved file may refuse a further search.
 Parameters
 ----------
 search_term : str
-    The text, matched literally and with regard to case.
+    The text, matched literally and with regard to case. Any white space in it
+    matches any other.
 page : int, optional
     The 0-based index of the one page to search (default: all pages).
 
