@@ -170,6 +170,12 @@ HIDING_PLACES = {
     "kerned": content("BT /F1 12 Tf 80 Tz 20 100 Td [(Se) 30 (cret)] TJ [-400 (end)] TJ ET"),
     "unbalanced": content(f"1 0 0 1 9 9 cm Q q 1 0 0 1 20 0 cm q {show(SECRET)} 0 0 1 1 re W n"),
     "comments": content(f"% {SECRET}\n0 0 % {SECRET}\n0 rg {show(SECRET)}"),
+    "moved one by one": content(
+        "BT /F1 12 Tf 10 100 Td (a) Tj " + "".join(f"9 0 TD ({c}) ' " for c in SECRET) + "9 0 Td (end) Tj ET"
+    ),
+    "within a line": content(
+        "BT /F1 12 Tf 3 Tw 20 100 Td [(to a) -20 (Se) 30 (cret) 25 (, or) 40 (a)] TJ ( b) Tj ET"
+    ),
     "stray operand": content("BT /F1 12 Tf 20 100 Td (Secret) 5 Tj ET"),
     "inline image": content(inline_image(SECRET, 30) + show(SECRET)),
     **{
@@ -274,6 +280,7 @@ def test_white_space_matches_any_other(written, write, out):
     pdf = Builder()
     pdf.add_page(f"BT /F1 12 Tf 20 TL 20 150 Td (for {written}s) ' ET")
     assert redact(write(pdf.build()), out, "Jane \n Doe").matches_found == 1
+    assert "".join(c for c, _, _ in glyphs(out)) == "for s"
 
 
 def test_neighbours_keep_their_data_and_names(write, out):

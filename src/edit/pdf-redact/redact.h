@@ -11,11 +11,11 @@ namespace pdf_redact::redact {
 
 // Takes what lies under rectangles out of a document, and paints them over.
 //
-// A text operation goes whole if the centre of one of its glyphs lies in an area. Images that touch
-// an area are blanked wherever they are used, and annotations lose their texts. The fonts of those
-// pages get ToUnicode maps that tell nothing. The document loses its information dictionary, its
-// XMP metadata, its thumbnails and every object that nothing refers to; those pages lose their own
-// metadata, the private data of applications and the comments in their content.
+// A glyph goes if its centre lies in an area. Images that touch an area are blanked wherever they
+// are used, and annotations lose their texts. The fonts of those pages get ToUnicode maps that tell
+// nothing. The document loses its information dictionary, its XMP metadata, its thumbnails and
+// every object that nothing refers to; those pages lose their own metadata, the private data of
+// applications and the comments in their content.
 class Redactor {
  public:
   explicit Redactor(std::vector<RedactArea> areas) : areas_(std::move(areas)) {}

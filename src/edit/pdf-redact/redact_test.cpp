@@ -70,18 +70,38 @@ TEST(SearchAndRedact, FollowsItsOptions) {
             RedactError::PageOutOfRange);
 }
 
-TEST(SearchAndRedact, LeavesOneAdvanceAndOnlyForKeptText) {
+TEST(SearchAndRedact, LeavesOneMoveForEachRunAndOnlyForKeptText) {
   // In Helvetica "i" is 222 units wide and "m" 833.
-  Document document = load(fixtures::text_page(
-      "BT /F1 10 Tf (i) Tj [-1] TJ (m) Tj (x) Tj 0 50 Td (x) Tj (i) Tj (m) Tj ET"));
-  EXPECT_EQ(search(document, "im").value().text_ops_removed, 4U);
-  std::vector<Object> moves;
-  const std::string content = first_page(document);
-  const auto parsed = tavorine_morsane::Content::decode(support::as_bytes(content)).value();
-  for (const Operation& operation : parsed.operations) {
-    if (operation.op == "TJ") moves.push_back(operation.operands[0]);
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"(i) Tj [-1] TJ (m) Tj (x) Tj (i) Tj (m) Tj", "[-1056.0(x)] TJ"},
+      {"(xi) Tj (mx) Tj", "(x) Tj\n[-1055.0(x)] TJ"},
+      {"[(x) -3 (im) 4 (x)] TJ", "[(x) -1054.0(x)] TJ"},
+      {"5 1 (xim) \" (x) Tj", "5.0 Tw\n1.0 Tc\nT*\n(x) Tj\n[-1255.0(x)] TJ"},
+      {"7 1 Td (i) Tj 2 0 Td (m) Tj 8 0 Td (x) Tj 0 -9 Td (x) Tj",
+       "1.0 0.0 0.0 1.0 17.0 1.0 Tm\n(x) Tj\n0 -9 Td\n(x) Tj"},
+      {"ET q 2 0 0 2 0 9 cm BT (i) Tj ET Q q 2 0 0 2 5 9 cm /P BMC BT (m) Tj ET EMC Q BT (x) Tj",
+       "ET\n/P BMC\nEMC\nBT\n(x) Tj"},
+  };
+  for (const auto& [shown, kept] : cases) {
+    Document document = load(fixtures::text_page("BT /F1 10 Tf " + std::string(shown) + " ET"));
+    EXPECT_EQ(search(document, "im").value().matches_found, 1 + (shown == cases[0].first));
+    EXPECT_THAT(first_page(document), HasSubstr("\n/F1 10 Tf\n" + std::string(kept) + "\nET\n"));
   }
-  EXPECT_THAT(moves, testing::ElementsAre(Object(Array{-1056.0})));
+}
+
+TEST(SearchAndRedact, CleansASharedStreamForAllThatRunIt) {
+  fixtures::PdfBuilder pdf;
+  const int inner = pdf.add_stream("/Subtype /Form", "BT (ret or secret) Tj ET");
+  const std::string names = "/XObject << /Inner " + ref(inner) + " >>";
+  const int outer =
+      pdf.add_stream("/Subtype /Form /Resources << " + names + " >>", "BT (sec) Tj ET /Inner Do");
+  pdf.add_page("", "/XObject << /Outer " + ref(outer) + " >>");
+  Document document = load(pdf.build());
+
+  EXPECT_TRUE(search(document, "secret"));
+  const Lookup form = document.lookup(document.page_ids()[0])["Resources"]["XObject"]["Outer"];
+  EXPECT_THAT(plain_text(*form["Resources"]["XObject"]["Inner"].stream()),
+              AllOf(HasSubstr("( or )"), Not(HasSubstr("ret"))));
 }
 
 TEST(SearchAndRedact, CleansWhatIsNotShownEvenWithoutAnArea) {

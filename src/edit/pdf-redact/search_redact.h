@@ -32,7 +32,7 @@ struct SearchRedactReport {
   bool completed = false;
 };
 
-// Removes every operation that shows a part of a match, and redacts the places of the matches as a
+// Removes every glyph that has a part in a match, and redacts the places of the matches as a
 // Redactor does. Matches in streams that have no place on the page (other appearance states,
 // patterns, soft masks, unused forms) are removed too, but neither counted nor painted over.
 //

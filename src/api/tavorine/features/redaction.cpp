@@ -38,12 +38,11 @@ void add_redact_text(py::Class<PyDocument>& c) {
   c.method<"redact_text($self, search_term, page=None)", redact_text>(
       R"(Search for text and redact all occurrences.
 
-Each occurrence is taken out of the file and its place is painted black. The
-rest of the text operation that showed it goes too, often the whole line.
-Images under a box are blanked, the document's metadata are dropped, and the
-text that stays on a redacted page may no longer be extractable. The change
-shows in what ``save`` writes. Bookmarks, attachments and XFA data are not
-searched, nor is text that is drawn as a picture.
+Each occurrence is taken out of the file and its place is painted black, while
+all other text stays in place. Images under a box are blanked, the document's metadata
+are dropped, and the text that stays on a redacted page may no longer be
+extractable. The change shows in what ``save`` writes. Bookmarks, attachments
+and XFA data are not searched, nor is text that is drawn as a picture.
 
 Redact all terms before saving: the saved file may refuse a further search.
 

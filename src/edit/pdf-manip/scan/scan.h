@@ -72,7 +72,8 @@ struct Show {
   TextState state;
   // From text space to the page, with the origin at the pen before the first element.
   geometry::Affine matrix;
-  double advance = 0;  // of the whole operation, in text space
+  geometry::Affine line_matrix;  // from which the next Td counts
+  double advance = 0;            // of the whole operation, in text space
   // Whether the next showing operation of its container starts at the pen that this one leaves.
   bool is_continued = false;
 };

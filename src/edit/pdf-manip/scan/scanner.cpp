@@ -267,7 +267,8 @@ class Scanner::Walk {
                                       .first_glyph = static_cast<uint32_t>(scan_.glyphs.size()),
                                       .marked_content = marked_,
                                       .state = state_.text,
-                                      .matrix = state_.ctm * frame_.text_matrix});
+                                      .matrix = state_.ctm * frame_.text_matrix,
+                                      .line_matrix = frame_.line_matrix});
 
     const auto* array = text.get_if<Array>();
     for (const Object& element : array ? std::span(*array) : std::span(&text, 1)) {

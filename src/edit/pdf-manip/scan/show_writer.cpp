@@ -11,8 +11,8 @@ Operation select_font(const TextState& state) {
 
 }  // namespace
 
-ShowWriter::ShowWriter(const Scan& scan, const Show& show)
-    : state_(show.state), end_(show.advance) {
+ShowWriter::ShowWriter(const Scan& scan, const Show& show, double lag)
+    : state_(show.state), end_(show.advance), pen_(-lag), target_(-lag) {
   const std::string& op = scan.containers[show.container].content.operations()[show.op_index].op;
   if (op == "\"") {
     operations_.push_back({"Tw", {state_.word_spacing}});

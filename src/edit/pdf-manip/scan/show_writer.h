@@ -8,12 +8,11 @@ namespace pdf_manip::text_run {
 
 // Writes the operations that take the place of one showing operation. It begins with the spacing
 // and the line move of ' and ", and keeps track of the pen, which it moves by TJ numbers alone so
-// that the line matrix stays as it is. To remove an operation and move nothing else:
-//
-//   editor.replace(show.op_index, ShowWriter(scan, show).finish(show.is_continued));
+// that the line matrix stays as it is.
 class ShowWriter {
  public:
-  ShowWriter(const Scan& scan, const Show& show);
+  // `lag` is how far the pen is behind the place where the scan found it.
+  ShowWriter(const Scan& scan, const Show& show, double lag = 0);
 
   // Sets font, size, spacing and rise for what follows; the rest of `state` must be the
   // operation's. `font_name` is what selects the font.
@@ -21,6 +20,8 @@ class ShowWriter {
   // `pen` is measured as that of a Glyph.
   void move_to(double pen) { target_ = pen; }
   void show(const Code& code);
+  // How far the pen is now behind the place where the operation left it.
+  double lag() const { return end_ - pen_; }
 
   // With `keep_pen` the pen ends where the operation left it. The state is the caller's to restore.
   std::vector<Operation> finish(bool keep_pen) &&;
@@ -32,8 +33,8 @@ class ShowWriter {
 
   TextState state_;
   double end_;
-  double pen_ = 0;
-  double target_ = 0;
+  double pen_;
+  double target_;
   ByteVector string_;
   bool has_long_codes_ = false;
   Array array_;

@@ -1,12 +1,14 @@
 #include "edit/pdf-redact/plan/occurrences.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 namespace pdf_redact {
 namespace {
 
 using pdf_manip::text_run::MarkedContent;
+using search_redact::Match;
 using search_redact::TextMatcher;
 using tavorine_extract::text::Separation;
 using Characters = std::span<const PositionedChar>;
@@ -14,11 +16,11 @@ using Characters = std::span<const PositionedChar>;
 // Beyond this, a box could not be written as reals.
 constexpr Rect kPaintable = {-1e37, -1e37, 1e37, 1e37};
 
-void add_match(const Scan& scan, Characters match, Occurrences& found) {
+void add_match(Characters match, Occurrences& found) {
   ++found.count;
   bool is_new_line = true;
   for (const PositionedChar& character : match) {
-    found.shows[scan.glyphs[character.glyph].show] = true;
+    found.glyphs[character.glyph] = true;
     is_new_line |= character.separation == Separation::NewLine;
     if (!kPaintable.contains(character.box)) continue;
     if (std::exchange(is_new_line, false)) found.boxes.push_back(character.box);
@@ -26,29 +28,48 @@ void add_match(const Scan& scan, Characters match, Occurrences& found) {
   }
 }
 
-// An /ActualText around a match of the glyphs goes with that match, and makes no second one. Any
-// other that has a part in a match takes all its glyphs along.
-void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters told,
-                        Occurrences& found) {
-  std::unordered_set<std::optional<uint32_t>> settled = {std::nullopt};
-  for (size_t i = 0; i < scan.shows.size(); ++i) {
-    if (found.shows[i]) settled.insert(scan.actual_text_of(scan.shows[i]));
+// Visits each sequence with an /ActualText that a match runs into.
+template <typename Visit>
+void for_each_actual_text(const Scan& scan, Characters match, Visit visit) {
+  std::optional<uint32_t> last_owner;
+  const uint32_t last = scan.glyphs[match.back().glyph].show;
+  for (uint32_t i = scan.glyphs[match.front().glyph].show; i <= last; ++i) {
+    const auto owner = scan.actual_text_of(scan.shows[i]);
+    if (owner && owner != last_owner) visit(*owner);
+    last_owner = owner;
   }
-  std::unordered_set<std::optional<uint32_t>> matched;
+}
+
+// A match that the glyphs spell too makes no second one. An /ActualText that has a part in any
+// other does not tell which of its glyphs that is, and takes them all along.
+void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters characters,
+                        std::span<const Match> spelt, Characters told, Occurrences& found) {
+  std::unordered_map<uint32_t, size_t> spelt_in;
+  for (const auto [start, end] : spelt) {
+    if (start == end) continue;
+    for_each_actual_text(scan, characters.subspan(start, end - start),
+                         [&](uint32_t owner) { ++spelt_in[owner]; });
+  }
+  std::unordered_set<uint32_t> matched;
   for (const auto [start, end] : matcher.find_among(told)) {
     if (start == end) continue;
+    const Characters match = told.subspan(start, end - start);
     bool is_new = false;
-    const size_t last = scan.glyphs[told[end - 1].glyph].show;
-    for (size_t i = scan.glyphs[told[start].glyph].show; i <= last; ++i) {
-      const auto owner = scan.actual_text_of(scan.shows[i]);
-      if (settled.contains(owner)) continue;
-      matched.insert(owner);
-      is_new = true;
-    }
-    if (is_new) add_match(scan, told.subspan(start, end - start), found);
+    for_each_actual_text(scan, match, [&](uint32_t owner) {
+      size_t& unmet = spelt_in[owner];
+      if (unmet > 0) {
+        --unmet;
+      } else {
+        matched.insert(owner);
+        is_new = true;
+      }
+    });
+    if (is_new) add_match(match, found);
   }
-  for (size_t i = 0; i < scan.shows.size(); ++i) {
-    if (matched.contains(scan.actual_text_of(scan.shows[i]))) found.shows[i] = true;
+  if (matched.empty()) return;
+  for (size_t i = 0; i < scan.glyphs.size(); ++i) {
+    const auto owner = scan.actual_text_of(scan.show_of(scan.glyphs[i]));
+    if (owner && matched.contains(*owner)) found.glyphs[i] = true;
   }
 }
 
@@ -57,17 +78,18 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
 Result<Occurrences> find_occurrences(const TextMatcher& matcher,
                                      tavorine_extract::text::Extractor& extractor, const Page& page,
                                      const Scan& scan) {
-  Occurrences found{.shows = std::vector<bool>(scan.shows.size())};
+  Occurrences found{.glyphs = Choice(scan.glyphs.size())};
   TRY_ASSIGN(const auto characters, extractor.characters(page, scan));
-  for (const auto [start, end] : matcher.find_among(characters)) {
-    add_match(scan, Characters(characters).subspan(start, end - start), found);
+  const std::vector<Match> spelt = matcher.find_among(characters);
+  for (const auto [start, end] : spelt) {
+    add_match(Characters(characters).subspan(start, end - start), found);
   }
   const auto has_text = [](const MarkedContent& marked) {
     return marked.with_actual_text.has_value();
   };
   if (std::ranges::any_of(scan.marked_content, has_text)) {
     TRY_ASSIGN(const auto told, tavorine_extract::text::with_actual_texts(page, scan, characters));
-    add_by_actual_text(matcher, scan, told, found);
+    add_by_actual_text(matcher, scan, characters, spelt, told, found);
   }
   return found;
 }

@@ -3,14 +3,14 @@
 #include <vector>
 
 #include "edit/pdf-redact/matcher.h"
+#include "edit/pdf-redact/plan/removal.h"
 
 namespace pdf_redact {
 
 // The matches of a search text in one scan.
 struct Occurrences {
   size_t count = 0;
-  // By show: whether it has a part in a match.
-  std::vector<bool> shows;
+  Choice glyphs;  // those with a part in a match
   // One for each line of each match.
   std::vector<Rect> boxes;
 };

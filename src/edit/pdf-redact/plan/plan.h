@@ -37,7 +37,7 @@ struct Plan {
   ResourceGraph graph;
   std::set<ObjectId> images;  // to be blanked
   Descriptions descriptions;
-  size_t text_ops_removed = 0;
+  size_t text_ops_removed = 0;  // those that lose any glyph
 };
 
 }  // namespace pdf_redact

@@ -22,11 +22,36 @@ std::vector<Rect> rects_of(std::span<const RedactArea> areas) {
   return rects;
 }
 
-void choose_covered_shows(const Scan& scan, const AreaIndex& areas, std::vector<bool>& chosen) {
-  for (const auto& glyph : scan.glyphs) {
-    if (!chosen[glyph.show] && areas.contains(scan.cell(glyph).center())) chosen[glyph.show] = true;
+void choose_covered_glyphs(const Scan& scan, const AreaIndex& areas, Choice& chosen) {
+  for (size_t i = 0; i < chosen.size(); ++i) {
+    if (!chosen[i] && areas.contains(scan.cell(scan.glyphs[i]).center())) chosen[i] = true;
   }
 }
+
+// What scans take out of streams that others run through too: a match can begin before such a
+// stream, so each finds its own. Fonts can come from outside as well, and with them the lengths of
+// codes, so this goes by bytes.
+class RemovedBytes {
+ public:
+  // Adds to the choice what was chosen before in the same operations.
+  void join(const Scan& scan, Choice& chosen) {
+    for (const auto& show : scan.shows) {
+      auto& removed = by_operation_[{scan.containers[show.container].id, show.op_index}];
+      size_t end = 0;
+      for (uint32_t i = show.first_glyph; i < show.first_glyph + show.glyph_count; ++i) {
+        const size_t start = std::exchange(end, end + scan.glyphs[i].code->length);
+        removed.resize(std::max(removed.size(), end));
+        const auto first = removed.begin() + static_cast<ptrdiff_t>(start);
+        const auto last = removed.begin() + static_cast<ptrdiff_t>(end);
+        if (std::find(first, last, true) != last) chosen[i] = true;
+        if (chosen[i]) std::fill(first, last, true);
+      }
+    }
+  }
+
+ private:
+  std::map<std::pair<ObjectId, uint32_t>, std::vector<bool>> by_operation_;
+};
 
 // The /XObject dictionary in which a container finds this name.
 Lookup x_objects_naming(const Document& document, const Page& page, const Scan& scan,
@@ -56,7 +81,7 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   for (const Layer& layer : layers) {
     TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, page, layer.scan));
     findings.matches += found.count;
-    chosen.push_back(std::move(found.shows));
+    chosen.push_back(std::move(found.glyphs));
     cores.insert(cores.end(), found.boxes.begin(), found.boxes.end());
   }
 
@@ -73,7 +98,7 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
 Result<> Planner::cover(const Page& page, std::vector<RedactArea> areas) {
   TRY_ASSIGN(const auto layers, extractor_.scan_page(page));
   std::vector<Choice> chosen(layers.size());
-  for (size_t i = 0; i < layers.size(); ++i) chosen[i].resize(layers[i].scan.shows.size());
+  for (size_t i = 0; i < layers.size(); ++i) chosen[i].resize(layers[i].scan.glyphs.size());
   const std::vector<Rect> cores = rects_of(areas);
   return plan_page(page, layers, std::move(chosen), cores, std::move(areas));
 }
@@ -98,7 +123,7 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
   for (size_t i = 0; i < layers.size(); ++i) {
     const auto& [annotation, scan] = layers[i];
     for (const auto& container : scan.containers) shown_streams_.insert(container.id);
-    if (!cores.empty()) choose_covered_shows(scan, core_index, chosen[i]);
+    if (!cores.empty()) choose_covered_glyphs(scan, core_index, chosen[i]);
     Editors editors = edit_layer(page, scan, chosen[i], area_index);
     TRY(draw_variants(page, scan, editors));
     if (editors.empty() && (annotation || planned.areas.empty())) continue;
@@ -122,9 +147,7 @@ Planner::Editors Planner::edit_layer(const Page& page, const Scan& scan, const C
   const auto editor_of = [&](uint32_t container) -> ContentEditor& {
     return editors.try_emplace(container, scan.containers[container].content).first->second;
   };
-  plan_.text_ops_removed += std::ranges::count(chosen, true);
-  remove_shows(scan, chosen, editor_of);
-  remove_descriptions(document_, page, scan, chosen, editor_of, plan_.descriptions);
+  plan_.text_ops_removed += remove_text(page, scan, chosen, editor_of);
   for (const auto& image : scan.images) {
     if (!areas.touches(image.matrix.map_bounds({0, 0, 1, 1}))) continue;
     if (image.id) {
@@ -134,6 +157,14 @@ Planner::Editors Planner::edit_layer(const Page& page, const Scan& scan, const C
     }
   }
   return editors;
+}
+
+size_t Planner::remove_text(const Page& page, const Scan& scan, const Choice& chosen,
+                            EditorOf editor_of) {
+  const std::vector<bool> shows = shows_losing(scan, chosen);
+  remove_glyphs(scan, chosen, editor_of);
+  remove_descriptions(document_, page, scan, shows, editor_of, plan_.descriptions);
+  return std::ranges::count(shows, true);
 }
 
 // A form may be drawn elsewhere too, on this page or another, where nothing covers it. So the
@@ -193,6 +224,7 @@ const std::string& Planner::name_of_variant(ResourceGraph::Index variant) {
 Result<> Planner::clean_unshown_streams() {
   const auto& nodes = plan_.graph.nodes();
   std::unordered_map<ObjectId, ContentEditor> editors;
+  RemovedBytes removed;
   for (const auto& node : nodes) {
     if (!node.is_content() || node.is_variant) continue;
     const ObjectId id = *node.object.id();
@@ -201,18 +233,16 @@ Result<> Planner::clean_unshown_streams() {
 
     TRY_ASSIGN(const Scan scan, extractor_.scan_stream(node.page, id, node.owner));
     if (!matcher_) continue;
-    TRY_ASSIGN(const Occurrences found, find_occurrences(*matcher_, extractor_, node.page, scan));
-    const Choice& chosen = found.shows;
-    const size_t count = std::ranges::count(chosen, true);
-    if (count == 0) continue;
+    TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, node.page, scan));
+    if (std::ranges::count(found.glyphs, true) == 0) continue;
 
-    if (streams_with_match_.insert(id).second && !is_shown) plan_.text_ops_removed += count;
+    removed.join(scan, found.glyphs);
     const auto editor_of = [&](uint32_t index) -> ContentEditor& {
       const auto& container = scan.containers[index];
       return editors.try_emplace(container.id, container.content).first->second;
     };
-    remove_shows(scan, chosen, editor_of);
-    remove_descriptions(document_, node.page, scan, chosen, editor_of, plan_.descriptions);
+    const size_t count = remove_text(node.page, scan, found.glyphs, editor_of);
+    if (streams_with_match_.insert(id).second && !is_shown) plan_.text_ops_removed += count;
   }
 
   for (size_t i = 0; i < nodes.size(); ++i) {

@@ -33,8 +33,6 @@ class Planner {
 
  private:
   using Layer = tavorine_extract::text::Layer;
-  // Which of a scan's shows are to go.
-  using Choice = std::vector<bool>;
   // The changed containers of a scan, by index.
   using Editors = std::map<uint32_t, ContentEditor>;
 
@@ -43,6 +41,8 @@ class Planner {
                      std::span<const Rect> cores, std::vector<RedactArea> areas);
   Editors edit_layer(const Page& page, const Scan& scan, const Choice& chosen,
                      const AreaIndex& areas);
+  // Returns how many operations lose a glyph.
+  size_t remove_text(const Page& page, const Scan& scan, const Choice& chosen, EditorOf editor_of);
   Result<> draw_variants(const Page& page, const Scan& scan, Editors& editors);
   ResourceGraph::Index variant_of(const Page& page, ObjectId stream, ResourceGraph::Role role,
                                   const ContentEditor& content);

@@ -2,7 +2,9 @@
 
 #include <unordered_map>
 
+#include "base/support/work.h"
 #include "edit/pdf-manip/scan/show_writer.h"
+#include "edit/pdf-redact/plan/traces.h"
 
 namespace pdf_redact {
 namespace {
@@ -37,40 +39,69 @@ ContentItem ContentItem::whole(const Lookup& object) {
   return identify(object, "StructParent", std::nullopt);
 }
 
-// The advances of single glyphs would spell the text. So of the removed shows that follow one
-// another, only the last leaves a move of the pen, for them all, and only if kept text needs it.
-void remove_shows(const Scan& scan, const std::vector<bool>& chosen, EditorOf editor_of) {
-  // By container: the last removed show, with the advance of all that led up to it.
-  std::unordered_map<uint32_t, Show> owed;
-  const auto write = [&](const Show& show, bool keep_pen) {
-    editor_of(show.container).replace(show.op_index, ShowWriter(scan, show).finish(keep_pen));
+std::vector<bool> shows_losing(const Scan& scan, const Choice& chosen) {
+  std::vector<bool> shows(scan.shows.size());
+  for (size_t i = 0; i < chosen.size(); ++i) {
+    if (chosen[i]) shows[scan.glyphs[i].show] = true;
+  }
+  return shows;
+}
+
+// The advances of single glyphs would spell the text. So a run of removed ones leaves a single move
+// of the pen, however many shows it runs through, and only if kept text needs it.
+void remove_glyphs(const Scan& scan, const Choice& chosen, EditorOf editor_of) {
+  struct Ending {
+    const Show* show;
+    ShowWriter writer;
   };
+  // By container: the last show, if it ends in removed glyphs and the next one starts at its pen.
+  std::unordered_map<uint32_t, Ending> endings;
+  const auto write = [&](Ending& ending, bool keep_pen) {
+    const Show& show = *ending.show;
+    support::spend_memory(512);  // for the new operations
+    editor_of(show.container).replace(show.op_index, std::move(ending.writer).finish(keep_pen));
+  };
+
+  const std::vector<bool> losing = shows_losing(scan, chosen);
+  std::vector<bool> emptied(scan.shows.size());
   for (size_t i = 0; i < scan.shows.size(); ++i) {
     const Show& show = scan.shows[i];
-    double advance = 0;
-    bool is_removed = chosen[i];
-    if (const auto before = owed.extract(show.container)) {
-      is_removed |= show.glyph_count == 0;
-      const Show& last = before.mapped();
-      if (is_removed && last.state.font->is_vertical() == show.state.font->is_vertical()) {
-        advance = last.advance;
-      } else {
-        write(last, true);
-      }
+    double lag = 0;
+    bool ends_removed = false;
+    if (auto before = endings.extract(show.container)) {
+      Ending& ending = before.mapped();
+      ends_removed = ending.show->state.font->is_vertical() == show.state.font->is_vertical();
+      if (ends_removed) lag = ending.writer.lag();
+      write(ending, !ends_removed);
     }
-    if (!is_removed) continue;
-    write(show, false);
-    if (show.is_continued) owed.emplace(show.container, show).first->second.advance += advance;
+    if (!ends_removed && !losing[i]) continue;
+
+    Ending ending{&show, ShowWriter(scan, show, lag)};
+    emptied[i] = losing[i];
+    for (uint32_t k = show.first_glyph; k < show.first_glyph + show.glyph_count; ++k) {
+      ends_removed = chosen[k];
+      if (ends_removed) continue;
+      ending.writer.move_to(scan.glyphs[k].pen);
+      ending.writer.show(*scan.glyphs[k].code);
+      emptied[i] = false;
+    }
+    // At a scaling of 0 no number moves the pen.
+    if (show.is_continued && (ends_removed || show.state.scaling() == 0)) {
+      endings.emplace(show.container, std::move(ending));
+    } else {
+      write(ending, show.is_continued);
+    }
   }
+  remove_traces(scan, emptied, editor_of);
 }
 
 void remove_descriptions(const Document& document, const Page& page, const Scan& scan,
-                         const std::vector<bool>& chosen, EditorOf editor_of,
+                         const std::vector<bool>& shows, EditorOf editor_of,
                          Descriptions& elsewhere) {
   // Parents come before their children.
   std::vector<bool> encloses(scan.marked_content.size());
   for (size_t i = 0; i < scan.shows.size(); ++i) {
-    if (chosen[i] && scan.shows[i].marked_content) encloses[*scan.shows[i].marked_content] = true;
+    if (shows[i] && scan.shows[i].marked_content) encloses[*scan.shows[i].marked_content] = true;
   }
   for (size_t i = encloses.size(); i-- > 0;) {
     const MarkedContent& marked = scan.marked_content[i];

@@ -1,4 +1,4 @@
-// Taking text operations out of content streams without moving the text that stays.
+// Taking glyphs out of content streams without moving those that stay.
 #pragma once
 
 #include <set>
@@ -37,12 +37,17 @@ struct Descriptions {
 // Gives the editor that collects the changes to a container of a scan.
 using EditorOf = support::FunctionRef<ContentEditor&(uint32_t container)>;
 
-// Removes the chosen ones of `scan.shows`.
-void remove_shows(const Scan& scan, const std::vector<bool>& chosen, EditorOf editor_of);
+// Which of a scan's glyphs are to go.
+using Choice = std::vector<bool>;
 
-// Drops the descriptions that the content itself gives around those shows, and notes the others.
+// By show: whether it loses a glyph.
+std::vector<bool> shows_losing(const Scan& scan, const Choice& chosen);
+
+void remove_glyphs(const Scan& scan, const Choice& chosen, EditorOf editor_of);
+
+// Drops the descriptions that the content itself gives around these shows, and notes the others.
 void remove_descriptions(const Document& document, const Page& page, const Scan& scan,
-                         const std::vector<bool>& chosen, EditorOf editor_of,
+                         const std::vector<bool>& shows, EditorOf editor_of,
                          Descriptions& elsewhere);
 
 }  // namespace pdf_redact
