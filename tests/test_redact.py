@@ -292,6 +292,38 @@ def test_neighbours_keep_their_data_and_names(write, out):
     assert all(text in saved for text in ("beside", "/T (name)", "/V (value)"))
 
 
+def test_values_go_that_viewers_draw_themselves(write, out):
+    """Poppler draws them anew, and MuPDF what has no appearance."""
+    place = iter(range(20, 200, 40))
+
+    def add(entries):
+        entries += f" /DA (/F1 9 Tf 0 g) /Rect [20 {(y := next(place))} 120 {y + 20}]"
+        return pdf.add(f"<< /Type /Annot {entries} >>")
+
+    pdf = Builder()
+    field = "/Subtype /Widget /FT"
+    fields = [
+        add(f"{field} /Tx /T (text)"),
+        add(f"{field} /Ch /T (choice) /Ff 131072 /Opt [[(0) (one)] [(1) (a 7731)]] /V (1) /I [1]"),
+        add(f"{field} /Tx /T (other) /V (kept)"),
+    ]
+    note = add("/Subtype /FreeText /Contents (No. 7731)")
+    fonts = f"/DR << /Font << /F1 {HELVETICA} >> >>"
+    pdf.catalog = f"/AcroForm << /Fields [{' '.join(fields)}] {fonts} >>"
+    pdf.add_page(entries=f"/Annots [{' '.join([*fields, note])}]")
+
+    document = tavorine.Document(write(pdf.build()))
+    document.set_form_field("text", "Łukasz 7731")
+    assert repr(document.redact_text("7731")) == "RedactReport(matches=3, redacted=3, pages=1)"
+    document.save(out)
+    saved = everything_in(out)
+    assert saved.count("7731") == 1  # the option
+    assert "/I [" not in saved and "/V (kept)" in saved
+    assert "kept" in run("pdftotext", out, "-") and "7731" not in run("pdftotext", out, "-")
+    pixels = picture(out)
+    assert [pixels.pixel(110, 200 - y) == (0, 0, 0) for y in (30, 70, 110, 150)] == [True, True, False, True]
+
+
 def test_terms_go_in_turn_but_not_from_a_reopened_file(write, out):
     pdf = Builder()
     stream = pdf.add_stream(show_codes("one", 150) + show_codes("two", 100) + show_codes("six", 50))

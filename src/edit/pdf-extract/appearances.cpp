@@ -4,18 +4,22 @@ namespace tavorine_extract {
 
 using geometry::Affine;
 
-std::optional<ShownAppearance> shown_appearance(const Lookup& annotation) {
+std::optional<geometry::Rect> visible_rect(const Lookup& annotation) {
   constexpr int64_t kHiddenFlag = 2;
   if ((annotation["F"].integer().value_or(0) & kHiddenFlag) != 0) return std::nullopt;
+  const auto rect = annotation["Rect"].rect();
+  return rect && !rect->is_empty() ? rect : std::nullopt;
+}
 
+std::optional<ShownAppearance> shown_appearance(const Lookup& annotation) {
   const Lookup normal = annotation["AP"]["N"];
   const Lookup form = normal.stream() ? normal : normal[annotation["AS"].name().value_or("")];
-  const auto rect = annotation["Rect"].rect();
+  const auto rect = visible_rect(annotation);
   const auto bbox = form["BBox"].rect();
   if (!form.stream() || !form.id() || !rect || !bbox) return std::nullopt;
 
   const geometry::Rect box = form["Matrix"].matrix().value_or(Affine()).map_bounds(*bbox);
-  if (box.is_empty() || rect->is_empty()) return std::nullopt;
+  if (box.is_empty()) return std::nullopt;
   return ShownAppearance{
       *form.id(), Affine::translate(rect->x0, rect->y0) *
                       Affine::scale(rect->width() / box.width(), rect->height() / box.height()) *

@@ -12,6 +12,9 @@ using pdf_manip::Document;
 using pdf_manip::Lookup;
 using pdf_manip::ObjectId;
 
+// Nothing if the annotation is hidden or has no place.
+std::optional<geometry::Rect> visible_rect(const Lookup& annotation);
+
 struct ShownAppearance {
   ObjectId stream;
   // Onto the page, after the stream's own /Matrix.

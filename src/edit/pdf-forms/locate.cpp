@@ -4,8 +4,6 @@
 #include <span>
 #include <unordered_set>
 
-#include "edit/pdf-forms/tree.h"
-
 namespace tavorine_forms {
 namespace {
 
@@ -118,6 +116,16 @@ Result<Located> locate_field(const Document& document, std::string_view name) {
   Descent(document).collect_kids(found, field);
   if (field.widget_ids.empty()) field.widget_ids = {field.object_id};
   return field;
+}
+
+std::vector<ChoiceOption> choice_options(const Lookup& field) {
+  std::vector<ChoiceOption> options;
+  for (const Lookup& option : field.inherited("Opt").elements()) {
+    auto value = (option.array() ? option.at(0) : option).text();
+    auto display = option.array() ? option.at(1).text() : value;
+    if (value && display) options.push_back({*std::move(value), *std::move(display)});
+  }
+  return options;
 }
 
 }  // namespace tavorine_forms

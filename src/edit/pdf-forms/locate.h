@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "edit/pdf-forms/error.h"
+#include "edit/pdf-forms/tree.h"
 #include "model/morsane/document.h"
 
 namespace tavorine_forms {
@@ -46,6 +47,9 @@ Result<ObjectId> acroform_id(const Document& document);
 
 // The first field with this fully qualified name, where descendants come before their parent.
 Result<Located> locate_field(const Document& document, std::string_view name);
+
+// What a choice field, or one of its widgets, offers.
+std::vector<ChoiceOption> choice_options(const Lookup& field);
 
 // Whether it is a dictionary proper, and no stream.
 inline bool is_dictionary(const Lookup& value) { return value.dict() && !value.stream(); }

@@ -59,7 +59,7 @@ class FieldWriter {
                                          : "unknown";
       return fail(WritebackError::type_mismatch(field_.name, kind, "multi-select choice"));
     }
-    const std::vector<ChoiceOption> options = choice_options();
+    const std::vector<ChoiceOption> options = choice_options(document_.lookup(field_.object_id));
     Array selection;
     std::set<size_t> indexes;
     for (const std::string& value : values) {
@@ -92,7 +92,7 @@ class FieldWriter {
   }
 
   Result<WritebackOutcome> write(input::Choice input) {
-    const std::vector<ChoiceOption> options = choice_options();
+    const std::vector<ChoiceOption> options = choice_options(document_.lookup(field_.object_id));
     if (!field_.has(FieldFlag::Edit) && !options.empty() && !find_option(options, input.value)) {
       return fail(WritebackError::invalid_option(field_.name, input.value));
     }
@@ -136,16 +136,6 @@ class FieldWriter {
     if (type != "Btn") return "unknown";
     if (field_.has(FieldFlag::Pushbutton)) return "push-button";
     return field_.has(FieldFlag::Radio) ? "radio" : "checkbox";
-  }
-
-  std::vector<ChoiceOption> choice_options() const {
-    std::vector<ChoiceOption> options;
-    for (const Lookup& option : inherited("Opt").elements()) {
-      auto value = (option.array() ? option.at(0) : option).text();
-      auto display = option.array() ? option.at(1).text() : value;
-      if (value && display) options.push_back({*std::move(value), *std::move(display)});
-    }
-    return options;
   }
 
   // A button's normal appearances by state, or null.

@@ -92,6 +92,11 @@ std::vector<Match> TextMatcher::find_all(std::string_view text) const {
   return matches;
 }
 
+bool TextMatcher::is_in(std::string_view text) const {
+  const auto matches = find_all(tavorine_extract::text::decompose_glyphs(text));
+  return std::ranges::any_of(matches, [](const Match& match) { return match.start != match.end; });
+}
+
 std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> characters) const {
   if (characters.empty()) return {};
   std::vector<Match> matches;

@@ -30,6 +30,9 @@ class TextMatcher {
   // Byte offsets, from left to right and without overlap. Empty matches are included.
   std::vector<Match> find_all(std::string_view text) const;
 
+  // Whether the text holds a match that is not empty.
+  bool is_in(std::string_view text) const;
+
   // Indexes of characters, in order. Many files part their words by position alone, and others
   // leave gaps inside words, so the characters are read both as they come and with a blank at each
   // gap and line change. What both readings find is one match.

@@ -69,7 +69,7 @@ Result<SearchRedactReport> search_and_redact(Document& document, std::string_vie
     if (!findings.areas.empty()) affected.insert(page.number);
   }
   TRY_ASSIGN(Plan plan, std::move(planner).finish());
-  if (plan.text_ops_removed == 0) return SearchRedactReport();
+  if (!plan.removes_text()) return SearchRedactReport();
 
   report.areas_redacted = report.areas.size();
   report.text_ops_removed = plan.text_ops_removed;

@@ -39,7 +39,8 @@ void add_redact_text(py::Class<PyDocument>& c) {
       R"(Search for text and redact all occurrences.
 
 Each occurrence is taken out of the file and its place is painted black, while
-all other text stays in place. Images under a box are blanked, the document's metadata
+all other text stays in place. A text or choice field whose value holds one
+loses the whole value. Images under a box are blanked, the document's metadata
 are dropped, and the text that stays on a redacted page may no longer be
 extractable. The change shows in what ``save`` writes. Bookmarks, attachments
 and XFA data are not searched, nor is text that is drawn as a picture.

@@ -13,16 +13,13 @@ using search_redact::TextMatcher;
 using tavorine_extract::text::Separation;
 using Characters = std::span<const PositionedChar>;
 
-// Beyond this, a box could not be written as reals.
-constexpr Rect kPaintable = {-1e37, -1e37, 1e37, 1e37};
-
 void add_match(Characters match, Occurrences& found) {
   ++found.count;
   bool is_new_line = true;
   for (const PositionedChar& character : match) {
     found.glyphs[character.glyph] = true;
     is_new_line |= character.separation == Separation::NewLine;
-    if (!kPaintable.contains(character.box)) continue;
+    if (!is_paintable(character.box)) continue;
     if (std::exchange(is_new_line, false)) found.boxes.push_back(character.box);
     found.boxes.back() = found.boxes.back().unite(character.box);
   }
@@ -74,6 +71,8 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
 }
 
 }  // namespace
+
+bool is_paintable(const Rect& box) { return Rect{-1e37, -1e37, 1e37, 1e37}.contains(box); }
 
 Result<Occurrences> find_occurrences(const TextMatcher& matcher,
                                      tavorine_extract::text::Extractor& extractor, const Page& page,

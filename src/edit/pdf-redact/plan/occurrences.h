@@ -15,6 +15,9 @@ struct Occurrences {
   std::vector<Rect> boxes;
 };
 
+// Whether the corners of a box can be written as reals.
+bool is_paintable(const Rect& box);
+
 // By the text of the glyphs, and by the /ActualText that producers give for ligatures and other
 // glyphs which their fonts cannot explain. `scan` is one of the extractor's.
 Result<Occurrences> find_occurrences(const search_redact::TextMatcher& matcher,

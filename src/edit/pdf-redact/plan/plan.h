@@ -18,7 +18,7 @@ struct AnnotationPlan {
   // What takes the place of the appearance that is shown.
   std::optional<ResourceGraph::Index> shown;
   bool is_covered = false;
-  // In any of its appearances.
+  // In any of its appearances, or in the text from which viewers make one.
   bool has_match = false;
 };
 
@@ -33,11 +33,14 @@ struct PagePlan {
 };
 
 struct Plan {
+  bool removes_text() const { return text_ops_removed + annotation_texts_removed > 0; }
+
   std::vector<PagePlan> pages;
   ResourceGraph graph;
   std::set<ObjectId> images;  // to be blanked
   Descriptions descriptions;
   size_t text_ops_removed = 0;  // those that lose any glyph
+  size_t annotation_texts_removed = 0;
 };
 
 }  // namespace pdf_redact

@@ -4,6 +4,7 @@
 
 #include "base/support/work.h"
 #include "edit/pdf-manip/object_graph.h"
+#include "edit/pdf-redact/plan/annotation_texts.h"
 #include "edit/pdf-redact/plan/occurrences.h"
 #include "edit/pdf-redact/plan/overlay.h"
 #include "edit/pdf-redact/stubs.h"
@@ -78,11 +79,31 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   Findings findings;
   std::vector<Choice> chosen;
   std::vector<Rect> cores;
+  std::unordered_set<size_t> matched;  // annotations
   for (const Layer& layer : layers) {
     TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, page, layer.scan));
     findings.matches += found.count;
+    if (layer.annotation && std::ranges::count(found.glyphs, true) > 0) {
+      matched.insert(*layer.annotation);
+    }
     chosen.push_back(std::move(found.glyphs));
     cores.insert(cores.end(), found.boxes.begin(), found.boxes.end());
+  }
+  const std::vector<Lookup> annotations = document_.lookup(page.id)["Annots"].elements();
+  for (size_t i = 0; i < annotations.size(); ++i) {
+    const auto holds_match = [&](const std::string& text) {
+      // Thousands of widgets can share one long value.
+      support::spend_work(20 * text.size());
+      return matcher_->is_in(text);
+    };
+    if (matched.contains(i) || std::ranges::none_of(texts_to_draw(annotations[i]), holds_match)) {
+      continue;
+    }
+    matched.insert(i);
+    ++findings.matches;
+    ++plan_.annotation_texts_removed;
+    const auto place = tavorine_extract::visible_rect(annotations[i]);
+    if (place && is_paintable(*place)) cores.push_back(*place);
   }
 
   support::spend_memory(4 * sizeof(RedactArea) * cores.size());
@@ -92,6 +113,7 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     areas.push_back({page.number, findings.areas.back(), style.color, style.label});
   }
   TRY(plan_page(page, layers, std::move(chosen), cores, std::move(areas)));
+  for (const size_t i : matched) plan_.pages.back().annotations[i].has_match = true;
   return findings;
 }
 
@@ -259,7 +281,7 @@ void Planner::note_matched_annotations(PagePlan& page) {
   const Lookup annotations = document_.lookup(page.id)["Annots"];
   for (size_t i = 0; i < page.annotations.size(); ++i) {
     AnnotationPlan& annotation = page.annotations[i];
-    annotation.has_match =
+    annotation.has_match |=
         !streams_with_match_.empty() &&
         std::ranges::any_of(tavorine_extract::appearance_streams(annotations.at(i)),
                             [&](ObjectId id) { return streams_with_match_.contains(id); });

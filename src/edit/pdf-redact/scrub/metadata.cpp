@@ -101,11 +101,11 @@ void scrub_annotation(Document& document, Lookup annotation, bool has_match) {
   if (annotation["Subtype"].name() != "Widget") return drop(document, annotation, {"T"});
   if (!has_match) return;
   // Viewers make a new appearance from the captions, the icons or the value, which may be
-  // inherited.
+  // inherited, or given by its place among the options.
   drop(document, annotation["MK"], {"CA", "RC", "AC", "I", "RI", "IX"});
   Lookup field = annotation;
   for (int depth = 0; field && depth < kMaxFieldDepth; ++depth, field = field["Parent"]) {
-    drop(document, field, {"V", "DV", "RV"});
+    drop(document, field, {"V", "DV", "RV", "I"});
   }
 }
 

@@ -1,0 +1,65 @@
+#include "edit/pdf-redact/plan/annotation_texts.h"
+
+#include <unordered_set>
+
+#include "edit/pdf-forms/encoding.h"
+#include "edit/pdf-forms/locate.h"
+
+namespace pdf_redact {
+namespace {
+
+using Texts = std::vector<std::string>;
+
+std::string text_of(const Lookup& value) {
+  if (!value.stream()) {
+    return tavorine_forms::decode_pdf_text_bytes(support::as_bytes(value.string().value_or("")));
+  }
+  const auto data = value.stream()->get_plain_content();
+  return data ? tavorine_forms::decode_pdf_text_bytes(*data) : "";
+}
+
+// The text of XHTML.
+std::string text_of_rich(const Lookup& value) {
+  std::string text;
+  bool is_in_tag = false;
+  for (const char c : text_of(value)) {
+    is_in_tag |= c == '<';
+    if (!is_in_tag) text += c;
+    is_in_tag &= c != '>';
+  }
+  return text;
+}
+
+void add_chosen_options(const Lookup& field, Texts& texts) {
+  const auto options = tavorine_forms::choice_options(field);
+  const std::unordered_set<std::string> values(texts.begin(), texts.end());
+  for (const auto& option : options) {
+    if (values.contains(option.export_value)) texts.push_back(option.display);
+  }
+  for (const Lookup& index : field.inherited("I").elements()) {
+    const auto i = static_cast<uint64_t>(index.integer().value_or(-1));
+    if (i < options.size()) texts.push_back(options[i].display);
+  }
+}
+
+}  // namespace
+
+Texts texts_to_draw(const Lookup& annotation) {
+  const auto subtype = annotation["Subtype"].name();
+  if (subtype == "FreeText" && !tavorine_extract::shown_appearance(annotation)) {
+    return {text_of(annotation["Contents"]), text_of_rich(annotation["RC"])};
+  }
+  const auto type = annotation.inherited("FT").name();
+  if (subtype != "Widget" || (type != "Tx" && type != "Ch")) return {};
+
+  Texts texts;
+  const Lookup value = annotation.inherited("V");
+  for (const Lookup& part : value.array() ? value.elements() : std::vector{value}) {
+    texts.push_back(text_of(part));
+  }
+  if (type == "Ch") add_chosen_options(annotation, texts);
+  texts.push_back(text_of_rich(annotation.inherited("RV")));
+  return texts;
+}
+
+}  // namespace pdf_redact

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "edit/pdf-redact/model.h"
+
+namespace pdf_redact {
+
+// The texts from which viewers may draw an annotation themselves: the value of a text or choice
+// field, whose appearance can be missing or out of date, and the text of a free-text annotation
+// that has no appearance. Nothing for all others.
+std::vector<std::string> texts_to_draw(const Lookup& annotation);
+
+}  // namespace pdf_redact
