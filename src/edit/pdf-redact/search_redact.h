@@ -34,8 +34,9 @@ struct SearchRedactReport {
 
 // Removes every glyph that has a part in a match, and redacts the places of the matches as a
 // Redactor does. A field whose value holds the text is a match too, as is a free-text annotation
-// without an appearance. Matches in streams that have no place on the page (other appearance states,
-// patterns, soft masks, unused forms) are removed too, but neither counted nor painted over.
+// without an appearance. Matches in streams that have no place on the page (other appearance
+// states, patterns, soft masks, unused forms) are removed as well, but neither counted nor painted
+// over.
 //
 // Fails rather than overlook text that it cannot read. A failure changes nothing, and so does a
 // search that finds nothing.

@@ -30,11 +30,12 @@ std::string text_of_rich(const Lookup& value) {
   return text;
 }
 
-void add_chosen_options(const Lookup& field, Texts& texts) {
+void add_shown_options(const Lookup& field, Texts& texts) {
   const auto options = tavorine_forms::choice_options(field);
   const std::unordered_set<std::string> values(texts.begin(), texts.end());
+  const bool shows_all = is_list_box(field);
   for (const auto& option : options) {
-    if (values.contains(option.export_value)) texts.push_back(option.display);
+    if (shows_all || values.contains(option.export_value)) texts.push_back(option.display);
   }
   for (const Lookup& index : field.inherited("I").elements()) {
     const auto i = static_cast<uint64_t>(index.integer().value_or(-1));
@@ -43,6 +44,12 @@ void add_chosen_options(const Lookup& field, Texts& texts) {
 }
 
 }  // namespace
+
+bool is_list_box(const Lookup& annotation) {
+  constexpr int64_t kComboFlag = 1 << 17;
+  return annotation.inherited("FT").name() == "Ch" &&
+         (annotation.inherited("Ff").integer().value_or(0) & kComboFlag) == 0;
+}
 
 Texts texts_to_draw(const Lookup& annotation) {
   const auto subtype = annotation["Subtype"].name();
@@ -57,7 +64,7 @@ Texts texts_to_draw(const Lookup& annotation) {
   for (const Lookup& part : value.array() ? value.elements() : std::vector{value}) {
     texts.push_back(text_of(part));
   }
-  if (type == "Ch") add_chosen_options(annotation, texts);
+  if (type == "Ch") add_shown_options(annotation, texts);
   texts.push_back(text_of_rich(annotation.inherited("RV")));
   return texts;
 }

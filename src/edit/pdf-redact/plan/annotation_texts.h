@@ -12,4 +12,7 @@ namespace pdf_redact {
 // that has no appearance. Nothing for all others.
 std::vector<std::string> texts_to_draw(const Lookup& annotation);
 
+// Whether it is a choice field that shows all its options, and not just the chosen one.
+bool is_list_box(const Lookup& annotation);
+
 }  // namespace pdf_redact

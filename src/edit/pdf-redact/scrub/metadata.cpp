@@ -3,6 +3,8 @@
 #include <ranges>
 #include <unordered_set>
 
+#include "edit/pdf-redact/plan/annotation_texts.h"
+
 namespace pdf_redact {
 namespace {
 
@@ -101,11 +103,13 @@ void scrub_annotation(Document& document, Lookup annotation, bool has_match) {
   if (annotation["Subtype"].name() != "Widget") return drop(document, annotation, {"T"});
   if (!has_match) return;
   // Viewers make a new appearance from the captions, the icons or the value, which may be
-  // inherited, or given by its place among the options.
+  // inherited, or given by its place among the options. A list box shows them all.
   drop(document, annotation["MK"], {"CA", "RC", "AC", "I", "RI", "IX"});
+  const bool is_list = is_list_box(annotation);
   Lookup field = annotation;
   for (int depth = 0; field && depth < kMaxFieldDepth; ++depth, field = field["Parent"]) {
     drop(document, field, {"V", "DV", "RV", "I"});
+    if (is_list) drop(document, field, {"Opt"});
   }
 }
 
