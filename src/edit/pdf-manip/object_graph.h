@@ -1,25 +1,21 @@
-// Walks over the references of a document. None of them recurses.
+// Walks over the references of a document; see also references.h. None of them recurses.
 #pragma once
 
 #include <functional>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
-#include "base/support/functional.h"
 #include "edit/pdf-manip/model.h"
+#include "model/morsane/references.h"
 
 namespace pdf_manip {
 
-// Visits `root` and every value directly inside it, containers before their contents.
-void for_each_value(const Object& root, support::FunctionRef<void(const Object&)> visit);
+using tavorine_morsane::for_each_value;
+using tavorine_morsane::reachable_objects;
 
 // Visits every dictionary of the document, indirect or not, except those of streams themselves.
 void for_each_dictionary(const Document& document,
                          support::FunctionRef<void(const Dictionary&)> visit);
-
-// The objects that the trailer leads to.
-std::unordered_set<ObjectId> reachable_objects(const Document& document);
 
 // Copies values from one document to another, each indirect object once and under a fresh number.
 // Borrows both documents.

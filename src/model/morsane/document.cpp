@@ -5,16 +5,13 @@ namespace {
 
 constexpr int kMaxLookups = 128;
 
-// For the changeable twin of a constant accessor.
-template <typename T>
-Result<T*> unconst(Result<const T*> found) {
-  TRY_ASSIGN(const T* value, std::move(found));
-  return const_cast<T*>(value);
+Result<ObjectId> reference_of_trailer(const Document& document, std::string_view key) {
+  TRY_ASSIGN(const Object* value, document.trailer.get(key));
+  return value->as_reference();
 }
 
 Result<const Dictionary*> dictionary_of_trailer(const Document& document, std::string_view key) {
-  TRY_ASSIGN(const Object* value, document.trailer.get(key));
-  TRY_ASSIGN(const ObjectId id, value->as_reference());
+  TRY_ASSIGN(const ObjectId id, reference_of_trailer(document, key));
   return document.get_dictionary(id);
 }
 
@@ -30,7 +27,9 @@ Document Document::new_from_prev(const Document& previous) {
 }
 
 ObjectId Document::add_object(Object object) {
-  const ObjectId id{++max_id};
+  const ObjectId id{max_id + 1};
+  journal.before_adding(objects, id);
+  ++max_id;
   objects.insert_or_assign(objects.end(), id, std::move(object));
   return id;
 }
@@ -52,11 +51,16 @@ Result<Document::Dereferenced> Document::dereference(const Object& object) const
   return reached;
 }
 
-Result<const Object*> Document::get_object(ObjectId id) const {
+Result<Document::Dereferenced> Document::find_object(ObjectId id) const {
   const auto stored = objects.find(id);
   if (stored == objects.end()) return fail(Error(Error::ObjectNotFound, id));
   TRY_ASSIGN(const Dereferenced reached, dereference(stored->second));
-  return reached.object;
+  return Dereferenced{reached.id.value_or(id), reached.object};
+}
+
+Result<const Object*> Document::get_object(ObjectId id) const {
+  TRY_ASSIGN(const Dereferenced found, find_object(id));
+  return found.object;
 }
 
 Result<const Dictionary*> Document::get_dictionary(ObjectId id) const {
@@ -75,11 +79,45 @@ Result<const Dictionary*> Document::get_encrypted() const {
   return dictionary_of_trailer(*this, "Encrypt");
 }
 
-Result<Object*> Document::get_object_mut(ObjectId id) { return unconst(get_object(id)); }
-Result<Dictionary*> Document::get_dictionary_mut(ObjectId id) {
-  return unconst(get_dictionary(id));
+Object& Document::to_change(const Dereferenced& found) {
+  if (found.id) journal.before_changing(objects, *found.id);
+  return const_cast<Object&>(*found.object);
 }
-Result<Stream*> Document::get_stream_mut(ObjectId id) { return unconst(get_stream(id)); }
-Result<Dictionary*> Document::catalog_mut() { return unconst(catalog()); }
+
+Result<Object*> Document::get_object_mut(ObjectId id) {
+  TRY_ASSIGN(const Dereferenced found, find_object(id));
+  return &to_change(found);
+}
+
+Result<Dictionary*> Document::get_dictionary_mut(ObjectId id) {
+  TRY(get_dictionary(id));
+  TRY_ASSIGN(Object* const object, get_object_mut(id));
+  return object->as_dict();
+}
+
+Result<Stream*> Document::get_stream_mut(ObjectId id) {
+  TRY(get_stream(id));
+  TRY_ASSIGN(Object* const object, get_object_mut(id));
+  return object->as_stream();
+}
+
+Result<Dictionary*> Document::catalog_mut() {
+  TRY_ASSIGN(const ObjectId id, reference_of_trailer(*this, "Root"));
+  return get_dictionary_mut(id);
+}
+
+Result<> Document::append(ObjectId holder, std::string_view key, Object value) {
+  const Lookup owner = lookup(holder);
+  const Lookup entry = owner[key];
+  if (const Array* array = entry.array()) {
+    journal.before_appending(entry.id().value_or(*owner.id()), entry.id() ? "" : key,
+                             array->size());
+    const_cast<Array*>(array)->push_back(std::move(value));
+    return {};
+  }
+  TRY_ASSIGN(Dictionary* const dict, get_dictionary_mut(holder));
+  dict->set(key, Array{std::move(value)});
+  return {};
+}
 
 }  // namespace tavorine_morsane

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "model/morsane/journal.h"
 #include "model/morsane/lookup.h"
 #include "model/morsane/object.h"
 #include "model/morsane/xref.h"
@@ -20,7 +21,8 @@ struct EncryptionState;
 // Every object of a PDF file, in memory and free to be changed. A copy is independent of its
 // source. Any number of threads may read a document while nobody changes it.
 //
-// An indirect object stays at its address until it is removed, whatever else is added.
+// An indirect object stays at its address until it is removed, whatever else is added. A change
+// that can fail halfway belongs in a Transaction; see transaction.h.
 class Document {
  public:
   struct Dereferenced {
@@ -67,7 +69,7 @@ class Document {
   template <typename T>
   T* resolve_mut(Object& value) {
     const auto found = dereference(value);
-    return found ? const_cast<Object*>(found->object)->get_if<T>() : nullptr;
+    return found && found->object->is<T>() ? to_change(*found).template get_if<T>() : nullptr;
   }
   template <typename T>
   T* find_mut(Dictionary& dict, std::string_view key) {
@@ -81,6 +83,9 @@ class Document {
     T* found = find_mut<T>(dict, key);
     return found ? *found : *dict.set(key, T()).template get_if<T>();  // NOLINT(*UndefReturn)
   }
+  // Appends to the array that an entry of the dictionary `holder` is or refers to, or else becomes.
+  // However long it is, this takes constant time, in a Transaction too.
+  Result<> append(ObjectId holder, std::string_view key, Object value);
 
   // The dictionary that the trailer's /Encrypt refers to. A loaded document has none.
   Result<const Dictionary*> get_encrypted() const;
@@ -95,8 +100,9 @@ class Document {
   // Their decoded data, with a line feed between two streams.
   Result<ByteVector> get_page_content(ObjectId page) const;
 
-  // Writes every object as it is held, reachable or not, with cross-reference data of the kind of
-  // `reference_table`. The errors are IO; they leave the old file, or `out`, as it was.
+  // Writes every object as it is held, reachable or not, except those that an edit cut loose. The
+  // cross-reference data are of the kind of `reference_table`. The errors are IO; they leave the
+  // old file, or `out`, as it was.
   Result<> save(std::string_view path) const;
   Result<> save_internal(ByteVector& out) const;  // appends
 
@@ -120,6 +126,11 @@ class Document {
   size_t xref_start = 0;
   // How the document was encrypted, if it has been decrypted.
   std::shared_ptr<const encryption::EncryptionState> encryption_state;
+  Journal journal;
+
+ private:
+  Result<Dereferenced> find_object(ObjectId id) const;
+  Object& to_change(const Dereferenced& found);
 };
 
 }  // namespace tavorine_morsane

@@ -22,12 +22,6 @@ Document page_showing(std::string_view content) {
   return tavorine_morsane::load(pdf.build());
 }
 
-std::string saved(const Document& document) {
-  ByteVector file;
-  if (!document.save_internal(file)) throw std::runtime_error("the document cannot be saved");
-  return std::string(support::as_text(file));
-}
-
 std::string first_page_content(const Document& document) {
   return std::string(
       support::as_text(document.get_page_content(document.page_ids().at(0)).value()));

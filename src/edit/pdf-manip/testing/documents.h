@@ -10,6 +10,8 @@
 
 namespace pdf_manip {
 
+using tavorine_morsane::saved;
+
 // Adds fonts, and gives resources that name them:
 //
 //   F1  Helvetica
@@ -20,7 +22,6 @@ std::string add_fonts(fixtures::PdfBuilder& pdf);
 // One page with those fonts.
 Document page_showing(std::string_view content);
 
-std::string saved(const Document& document);
 std::string first_page_content(const Document& document);
 
 // DejaVu Sans, cut down by fontTools to `characters`. Glyphs keep their numbers: "a" to "z" are

@@ -29,6 +29,14 @@ Document load(std::string_view file, std::string_view password) {
   return value_or_throw(Document::load_mem_with_password(support::as_bytes(file), password));
 }
 
+std::string saved(const Document& document) {
+  ByteVector file;
+  if (const auto written = document.save_internal(file); !written) {
+    throw std::runtime_error(written.error().message());
+  }
+  return std::string(support::as_text(file));
+}
+
 std::string plain_text(const Stream& stream) {
   return std::string(support::as_text(value_or_throw(stream.get_plain_content())));
 }

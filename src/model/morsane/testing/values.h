@@ -14,6 +14,9 @@ Object parse(std::string_view text);
 
 Document load(std::string_view file, std::string_view password = "");
 
+// The file that saving gives.
+std::string saved(const Document& document);
+
 // A stream's decoded data.
 std::string plain_text(const Stream& stream);
 

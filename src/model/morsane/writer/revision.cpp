@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/support/file.h"
+#include "model/morsane/references.h"
 #include "model/morsane/writer/syntax.h"
 
 namespace tavorine_morsane::writer {
@@ -24,7 +25,7 @@ void put_padded(char* to, size_t width, uint32_t value) {
 }  // namespace
 
 Result<> RevisionWriter::write_whole(const Document& document) {
-  TRY(write_body(document));
+  TRY(write_body(document, loose_objects(document)));
   Dictionary trailer = document.trailer;
   for (const char* stale : {"Prev", "XRefStm", "DecodeParms"}) trailer.remove(stale);
   const XrefKind kind = document.reference_table.kind;
@@ -37,7 +38,7 @@ Result<> RevisionWriter::write_update(Bytes previous, XrefKind kind, const Docum
   header_offset_ = support::find(previous, "%PDF-").value_or(0);
   out_.put_data(previous);
   if (!previous.empty() && previous.back() != '\n') out_.put("\n");
-  TRY(write_body(update));
+  TRY(write_body(update, {}));
   Dictionary trailer = update.trailer;
   for (const char* stale : {"XRefStm", "DecodeParms"}) trailer.remove(stale);
   const uint64_t highest = std::max<uint64_t>(highest_number(), update.max_id);
@@ -54,7 +55,8 @@ void RevisionWriter::append_to(ByteVector& out) const {
   for (const Bytes piece : out_.pieces()) support::append(out, piece);
 }
 
-Result<> RevisionWriter::write_body(const Document& document) {
+Result<> RevisionWriter::write_body(const Document& document,
+                                    const std::unordered_set<ObjectId>& left_out) {
   constexpr size_t kTypicalObjectSize = 256;
   out_.reserve(document.objects.size() * kTypicalObjectSize);
   entries_.reserve(document.objects.size() + 1);
@@ -64,7 +66,7 @@ Result<> RevisionWriter::write_body(const Document& document) {
   out_.put("\n");
   TRY(write_binary_mark(document.binary_mark));
   for (const auto& [id, object] : document.objects) {
-    if (describes_layout(object)) continue;
+    if (describes_layout(object) || left_out.contains(id)) continue;
     TRY(record(id));
     write_indirect_object(out_, id, object);
   }

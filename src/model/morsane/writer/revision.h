@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_set>
 #include <vector>
 
 #include "model/morsane/document.h"
@@ -24,7 +25,7 @@ class RevisionWriter {
     uint32_t offset;
   };
 
-  Result<> write_body(const Document& document);
+  Result<> write_body(const Document& document, const std::unordered_set<ObjectId>& left_out);
   Result<> write_binary_mark(Bytes mark);
   Result<> record(ObjectId id);
   // `size` is the lowest object number that is free for good.

@@ -11,7 +11,7 @@ namespace {
 using ::testing::HasSubstr;
 using ::testing::StartsWith;
 
-std::string saved(const auto& document) {
+std::string saved_or_error(const auto& document) {
   ByteVector out;
   const auto result = document.save_internal(out);
   return result ? std::string(support::as_text(out)) : result.error().debug_text();
@@ -33,7 +33,7 @@ TEST(Save, ListsEveryObjectInATableAndDropsWhatDescribedTheOldFile) {
                       {{3}, Dictionary{{"Linearized", 1}}},
                       {{2000000000}, Stream({}, "abc")},
                       {{2000000001}, Stream({{"Type", "ObjStm"}}, "")}};
-  EXPECT_EQ(saved(document),
+  EXPECT_EQ(saved_or_error(document),
             "%PDF-1.4\n%\n"
             "1 0 obj\n<<>>\nendobj\n"
             "2 0 obj\n/Old \nendobj\n"
@@ -47,10 +47,10 @@ TEST(Save, ListsEveryObjectInATableAndDropsWhatDescribedTheOldFile) {
 TEST(Save, NumbersTheCrossReferenceStreamAboveEveryObject) {
   Document document;
   document.objects = {{{1}, Null()}, {{5}, Null()}};
-  EXPECT_THAT(saved(document),
+  EXPECT_THAT(saved_or_error(document),
               HasSubstr("6 0 obj\n<</Type/XRef/Size 7/W[1 4 2]/Index[1 1 5 2]/Length 21>>"));
   document.objects[{UINT32_MAX}] = Null();
-  EXPECT_THAT(saved(document), HasSubstr("no object number is left"));
+  EXPECT_THAT(saved_or_error(document), HasSubstr("no object number is left"));
 }
 
 TEST(Save, FailsWithoutTouchingTheOldFile) {
@@ -68,7 +68,7 @@ TEST(Save, RefusesOffsetsBeyondFourGibibytes) {
   const Stream shared({}, ByteVector(1 << 22));
   Document document;
   for (int i = 0; i < 1025; ++i) document.add_object(shared);
-  EXPECT_THAT(saved(document), HasSubstr("4 GiB"));
+  EXPECT_THAT(saved_or_error(document), HasSubstr("4 GiB"));
 }
 
 TEST(Save, KeepsEveryFormOfFileSoundAndAlike) {
@@ -80,7 +80,7 @@ TEST(Save, KeepsEveryFormOfFileSoundAndAlike) {
     SCOPED_TRACE(form);
     const Document document = load(folder.run("qpdf " + form + " source.pdf -"));
     ASSERT_TRUE(document.save(folder.path("out.pdf")));
-    EXPECT_EQ(folder.read("out.pdf"), saved(document));
+    EXPECT_EQ(folder.read("out.pdf"), saved_or_error(document));
     EXPECT_TRUE(folder.succeeds("qpdf --check out.pdf"));
     EXPECT_TRUE(folder.run("mutool draw -q -F pgm -o - out.pdf") == pixels);
   }
@@ -102,7 +102,7 @@ TEST(IncrementalSave, AppendsAnUpdateThatOtherReadersFollow) {
   folder.write("source.pdf", sample_file());
   for (const std::string& file : {sample_file(), "mail header\n" + sample_file(),
                                   folder.run("qpdf --object-streams=generate source.pdf -")}) {
-    const std::string updated = saved(with_new_text(file));
+    const std::string updated = saved_or_error(with_new_text(file));
     EXPECT_THAT(updated, StartsWith(file));
     folder.write("out.pdf", updated);
     EXPECT_TRUE(folder.succeeds("qpdf --check out.pdf"));

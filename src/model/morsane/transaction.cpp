@@ -1,0 +1,41 @@
+#include "model/morsane/transaction.h"
+
+#include <utility>
+
+namespace tavorine_morsane {
+
+Transaction::Transaction(Document& document, Copies copies)
+    : document_(&document),
+      is_nested_(document.journal.is_open_),
+      outer_start_(document.journal.start_),
+      version_(document.version),
+      trailer_(document.trailer),
+      max_id_(document.max_id),
+      encryption_state_(document.encryption_state) {
+  if (copies == Copies::AllObjects) objects_ = document.objects;
+  document.journal.is_open_ = is_nested_ || !objects_;
+  document.journal.start_ = document.journal.entries_.size();
+}
+
+Transaction::~Transaction() {
+  if (!document_) return;
+  Document& document = *document_;
+  document.journal.undo_to(document.journal.start_, document.objects);
+  if (objects_) document.objects = *std::move(objects_);
+  document.version = std::move(version_);
+  document.trailer = std::move(trailer_);
+  document.max_id = max_id_;
+  document.encryption_state = std::move(encryption_state_);
+  commit();  // to the former state
+}
+
+void Transaction::commit() noexcept {
+  Journal& journal = std::exchange(document_, nullptr)->journal;
+  journal.start_ = outer_start_;
+  journal.is_open_ = is_nested_;
+  if (is_nested_) return;
+  journal.entries_ = std::vector<Journal::Entry>();
+  journal.whole_ = std::unordered_map<ObjectId, size_t>();
+}
+
+}  // namespace tavorine_morsane
