@@ -11,8 +11,11 @@ namespace tavorine_forms {
 
 // How a field shows its text, in whichever of its widgets.
 struct TextStyle {
+  // Each widget repeats it, so one beyond the usual limit of names (ISO 32000-1, C.2) is not used.
   std::string_view font_name() const {
-    return appearance.font_name ? std::string_view(*appearance.font_name) : "Helv";
+    constexpr size_t kMaxNameSize = 127;
+    const auto& name = appearance.font_name;
+    return name && name->size() <= kMaxNameSize ? std::string_view(*name) : "Helv";
   }
 
   DefaultAppearance appearance;
