@@ -89,10 +89,11 @@ Result<Lookup> top_level_fields(const Document& document) {
 }  // namespace
 
 void ensure_indirect_acroform(Document& document) {
-  const auto catalog = document.catalog_mut();
+  const auto catalog = document.catalog();
   if (!catalog) return;
-  if (auto* acroform = (*catalog)->find<Dictionary>("AcroForm")) {
-    (*catalog)->set("AcroForm", document.add_object(*acroform));
+  if (const auto* acroform = (*catalog)->find<Dictionary>("AcroForm")) {
+    const ObjectId id = document.add_object(*acroform);
+    document.catalog_mut().value()->set("AcroForm", id);
   }
 }
 

@@ -9,6 +9,7 @@
 #include "edit/pdf-forms/locate.h"
 #include "edit/pdf-forms/tree.h"
 #include "model/morsane/text_string.h"
+#include "model/morsane/transaction.h"
 
 namespace tavorine_forms {
 namespace {
@@ -184,7 +185,11 @@ class FieldWriter {
     for (const ObjectId kid : field_.kid_ids) dict(kid).remove("V");
   }
 
-  void set_need_appearances() { dict(acroform_id(document_).value()).set("NeedAppearances", true); }
+  void set_need_appearances() {
+    const ObjectId form = acroform_id(document_).value();
+    if (document_.lookup(form)["NeedAppearances"].boolean() == true) return;
+    dict(form).set("NeedAppearances", true);
+  }
 
   template <typename Predicate>
   WritebackOutcome select(const Name& state, Predicate shows_state) {
@@ -207,18 +212,26 @@ class FieldWriter {
   Located field_;
 };
 
+template <typename Value>
+Result<WritebackOutcome> write_field(Document& document, std::string_view name,
+                                     const Value& value) {
+  tavorine_morsane::Transaction change(document);
+  TRY_ASSIGN(FieldWriter writer, FieldWriter::create(document, name));
+  TRY_ASSIGN(const WritebackOutcome outcome, writer.apply(value));
+  change.commit();
+  return outcome;
+}
+
 }  // namespace
 
 Result<WritebackOutcome> apply_field_value(Document& document, std::string_view name,
                                            const FieldInput& value) {
-  TRY_ASSIGN(FieldWriter writer, FieldWriter::create(document, name));
-  return writer.apply(value);
+  return write_field(document, name, value);
 }
 
 Result<WritebackOutcome> apply_choice_multi(Document& document, std::string_view name,
                                             std::span<const std::string> values) {
-  TRY_ASSIGN(FieldWriter writer, FieldWriter::create(document, name));
-  return writer.apply(values);
+  return write_field(document, name, values);
 }
 
 }  // namespace tavorine_forms

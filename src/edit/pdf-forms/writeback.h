@@ -1,4 +1,5 @@
-// Setting the values of form fields in the editable model. A refused value changes no field.
+// Setting the values of form fields in the editable model. A call that fails or throws changes
+// nothing.
 #pragma once
 
 #include <span>

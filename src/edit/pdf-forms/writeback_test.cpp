@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "base/fixtures/interruption.h"
 #include "base/fixtures/pdf_builder.h"
 #include "edit/pdf-forms/appearance/metrics.h"
 #include "model/morsane/testing/values.h"
@@ -9,11 +10,14 @@
 namespace tavorine_forms {
 namespace {
 
+using fixtures::Interruption;
 using tavorine_morsane::Document;
 using tavorine_morsane::Lookup;
 using tavorine_morsane::ObjectId;
 using tavorine_morsane::parse;
+using tavorine_morsane::saved;
 using testing::HasSubstr;
+using testing::Not;
 
 // A form with the one field "f", which is object 3. `others` are the objects from 4 on.
 struct Form {
@@ -93,6 +97,62 @@ TEST(Writeback, LeavesNoTraceOfTheOldValue) {
 
   ASSERT_TRUE(form.set(input::Text{"ł"}));
   EXPECT_FALSE(form[5]["AP"]);
+}
+
+TEST(Writeback, ChangesAllOrNothing) {
+  const std::string kWidgets = "/Kids [4 0 R 5 0 R] /Opt [(a) (b)] /V (old) ";
+  const std::vector<std::string> widgets(2, "<< /Rect [0 0 99 20] /AP << /N << /a 1 >> >> >>");
+  const struct {
+    std::string field;
+    FieldInput value;
+  } cases[] = {{"/FT /Tx", input::Text{"new"}},
+               {"/FT /Tx", input::Text{"ł"}},
+               {"/FT /Ch", input::Choice{"b"}},
+               {"/FT /Btn", input::Checkbox{true}},
+               {"/FT /Btn /Ff 32768", input::Radio{"a"}}};
+  for (const auto kind : {Interruption::WorkLimit, Interruption::FailedAllocation}) {
+    for (const auto& c : cases) {
+      Form form(kWidgets + c.field, widgets);
+      const auto state = [&] { return saved(form.document); };
+      interrupt(
+          kind, [&] { ASSERT_TRUE(form.set(c.value)); }, state);
+      EXPECT_NE(form[3]["V"].text(), "old") << c.field;
+    }
+    Form form(kWidgets + "/FT /Ch /Ff 2097152", widgets);
+    const std::string both[] = {"a", "b"};
+    const auto select = [&] { ASSERT_TRUE(apply_choice_multi(form.document, "f", both)); };
+    interrupt(kind, select, [&] { return saved(form.document); });
+    EXPECT_EQ(form[3]["V"].size(), 2);
+  }
+
+  Form form("/FT /Sig");
+  const std::string before = saved(form.document);
+  EXPECT_FALSE(form.set(input::Text{"new"}));
+  EXPECT_FALSE(form.set(input::Text{"new"}, "g"));
+  EXPECT_EQ(saved(form.document), before);
+}
+
+TEST(Writeback, DoesNotSaveWhatOnlyTheOldValueUsed) {
+  // The form also uses the second widget's appearance, and nothing ever reached the orphan.
+  Form form("/Kids [4 0 R 5 0 R] /V 6 0 R",
+            {"<< /Rect [0 0 99 20] /AP 7 0 R >>", "<< /Rect [0 0 99 20] /AP << /N 9 0 R >> >>",
+             "(old value)", "<< /N 8 0 R >>", "<< /XObject 10 0 R >>", "(shared)", "(old drawing)",
+             "[8 0 R (orphan)]", "<< /AP 9 0 R >>"},
+            "/Other 12 0 R");
+  ASSERT_TRUE(form.set(input::Text{"new"}));
+  ASSERT_TRUE(form.set(input::Text{"newest"}));
+  const std::string file = saved(form.document);
+  for (const char* gone : {"(old value)", "(old drawing)", "(new)"}) {
+    EXPECT_THAT(file, Not(HasSubstr(gone)));
+  }
+  for (const char* kept : {"(newest)", "(shared)", "(orphan)"}) EXPECT_THAT(file, HasSubstr(kept));
+}
+
+TEST(Writeback, RepeatsNoEndlessFontNameInEveryWidget) {
+  const std::string name(100'000, 'F');
+  Form form("/DA (/" + name + " 12 Tf) /Rect [0 0 99 20]");
+  ASSERT_TRUE(form.set(input::Text{"new"}));
+  EXPECT_LT(saved(form.document).size(), 110'000);
 }
 
 TEST(Writeback, FindsFieldsByTheirWholeName) {
