@@ -4,7 +4,11 @@
 
 #include <algorithm>
 
+#include "base/fixtures/interruption.h"
+#include "base/fixtures/pdf_builder.h"
+#include "edit/pdf-annot/page_attach.h"
 #include "model/morsane/testing/values.h"
+#include "model/morsane/transaction.h"
 
 namespace pdf_annot {
 namespace {
@@ -68,6 +72,28 @@ TEST(AnnotationBuilder, WritesTheEntriesThatAreSet) {
                   " /A << /S /URI /URI (https://example.org) >> /AP << /N 2 0 R >> >>"));
   EXPECT_EQ(*annotation["AP"]["N"]["Resources"]["ExtGState"]["GS0"].object(),
             parse("<< /Type /ExtGState /ca 0.5 /CA 0.5 >>"));
+}
+
+TEST(AddAnnotationToPage, ChangesNothingOnceUndone) {
+  for (const char* annots : {"", "/Annots [null]", "/Annots 5 0 R"}) {
+    fixtures::PdfBuilder pdf;
+    pdf.add_page("", "", annots);
+    while (pdf.add("[null]") < 5) {
+    }
+    for (const auto kind :
+         {fixtures::Interruption::WorkLimit, fixtures::Interruption::FailedAllocation}) {
+      Document document = tavorine_morsane::load(pdf.build());
+      const auto annotate = [&] {
+        tavorine_morsane::Transaction change(document);
+        const auto note = AnnotationBuilder::free_text({0, 0, 50, 20}, "Note", 12).build(document);
+        ASSERT_TRUE(note && add_annotation_to_page(document, 1, *note));
+        change.commit();
+      };
+      interrupt(kind, annotate, [&] { return saved(document); });
+      const auto listed = document.lookup(document.page_ids().at(0))["Annots"].elements();
+      EXPECT_EQ(listed.back()["Contents"].text(), "Note") << annots;
+    }
+  }
 }
 
 }  // namespace

@@ -17,17 +17,17 @@ Result<> add_annotation_to_page(tavorine_morsane::Document& document, uint64_t p
   const std::vector<ObjectId> pages = document.page_ids();
   TRY(check_page_number(page_number, pages.size()));
   const ObjectId page_id = pages[page_number - 1];
-  const auto page = document.get_dictionary_mut(page_id);
-  if (!page) return fail(AnnotBuildError{AnnotBuildError::PageMutationFailed});
-
   if (const auto annots = document.lookup(page_id)["Annots"]; annots.id() && annots.array()) {
     const bool shared = std::ranges::any_of(pages, [&](ObjectId other) {
       return other != page_id && document.lookup(other)["Annots"].id() == annots.id();
     });
-    if (shared) (*page)->set("Annots", *annots.array());
+    if (shared) {
+      Array own = *annots.array();
+      document.get_dictionary_mut(page_id).value()->set("Annots", std::move(own));
+    }
   }
-  document.ensure<Array>(**page, "Annots").push_back(annotation);
-  return {};
+  if (document.append(page_id, "Annots", annotation)) return {};
+  return fail(AnnotBuildError{AnnotBuildError::PageMutationFailed});
 }
 
 }  // namespace pdf_annot

@@ -5,8 +5,7 @@
 
 namespace pdf_annot {
 
-// Pages count from 1. Call this before building an annotation, so that a refused one leaves nothing
-// behind in the document.
+// Pages count from 1.
 Result<> check_page_number(uint64_t page_number, size_t page_count);
 
 // Appends to the /Annots of that page, and of no other.

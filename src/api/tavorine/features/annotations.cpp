@@ -9,6 +9,7 @@
 #include "edit/pdf-annot/annotation.h"
 #include "edit/pdf-annot/builder.h"
 #include "edit/pdf-annot/page_attach.h"
+#include "model/morsane/transaction.h"
 #include "model/pdf-syntax/pdf.h"
 
 namespace tavorine {
@@ -71,9 +72,11 @@ void add_annotation(PyDocument& self, uint64_t page, std::string_view annot_type
 
   const uint64_t page_number = support::saturating_add(page, 1);
   expect_attached(pdf_annot::check_page_number(page_number, self.engine->page_count()));
+  tavorine_morsane::Transaction change(model);
   const auto id = builder.build(model);
   if (!id) py::raise(py::Exception::Render, "annotation build failed: " + id.error().debug_text());
   expect_attached(pdf_annot::add_annotation_to_page(model, page_number, *id));
+  change.commit();
 }
 
 }  // namespace
