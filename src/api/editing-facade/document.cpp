@@ -16,6 +16,7 @@ using diagnostics::DiagnosticList;
 using support::ByteVector;
 using support::fail;
 using tavorine_morsane::Document;
+using tavorine_morsane::Transaction;
 
 constexpr auto kAsTextEdit = [](const auto& cause) { return error::TextEdit{cause.message()}; };
 
@@ -106,8 +107,10 @@ Result<text_edit::TextReplacementReport> PdfDocument::replace_text(
     const text_edit::TextQuery& query, std::string_view replacement,
     const text_edit::ReplaceOptions& options) {
   const auto limit = engine_.limit_work();
+  Transaction change(model_);
   return after_text_edit_commit(
-      text_edit::replace_text(model_, current_text_edit_revision(), query, replacement, options));
+      text_edit::replace_text(model_, current_text_edit_revision(), query, replacement, options),
+      change);
 }
 
 Result<text_edit::TextReplacementReport> PdfDocument::replace_text_matches(
@@ -119,26 +122,21 @@ Result<text_edit::TextReplacementReport> PdfDocument::replace_text_matches(
   for (const auto& [id, replacement] : edits) {
     TRY(session.stage_replace(id, replacement, options).map_error(kAsTextEdit));
   }
-  return after_text_edit_commit(std::move(session).commit());
+  Transaction change(model_);
+  return after_text_edit_commit(std::move(session).commit(), change);
 }
 
 Result<text_edit::TextReplacementReport> PdfDocument::after_text_edit_commit(
-    text_edit::CommitResult result) {
+    text_edit::CommitResult result, Transaction& change) {
   TRY_ASSIGN(auto report, std::move(result).map_error(kAsTextEdit));
-  if (report.replacements_applied > 0) {
-    revision_ = report.next_revision;
-    TRY(refresh_from_morsane());
-  }
-  return report;
-}
-
-Result<> PdfDocument::refresh_from_morsane() {
+  if (report.replacements_applied == 0) return report;
   TRY_ASSIGN(ByteVector bytes, to_bytes());
   TRY_ASSIGN(PdfDocument fresh, from_bytes_with(std::move(bytes), {.limits = limits_}));
   fresh.source_ = source_;
-  fresh.revision_ = revision_;
+  fresh.revision_ = report.next_revision;
+  change.commit();
   *this = std::move(fresh);
-  return {};
+  return report;
 }
 
 Result<ByteVector> PdfDocument::to_bytes() const { return serialise(model_); }

@@ -12,7 +12,7 @@
 #include "api/pdf-engine/document.h"
 #include "edit/pdf-manip/text_edit/options.h"
 #include "edit/pdf-manip/text_edit/report.h"
-#include "model/morsane/document.h"
+#include "model/morsane/transaction.h"
 
 namespace tavorine::document {
 
@@ -31,8 +31,8 @@ struct SaveOptions {
 };
 
 // The editing facade: one document in both object models, which it keeps in step. Text is edited in
-// the editable model; after each commit that changed it, both are opened anew from its bytes. Used
-// by one thread at a time.
+// the editable model; after each commit that changed it, both are opened anew from its bytes. A
+// call that fails or throws changes nothing. Used by one thread at a time.
 class PdfDocument {
  public:
   using Edit = std::pair<text_edit::MatchId, std::string>;
@@ -62,8 +62,8 @@ class PdfDocument {
       : source_(engine.data()), engine_(std::move(engine)), model_(std::move(model)) {}
 
   const text_edit::DocumentRevision& current_text_edit_revision();
-  Result<text_edit::TextReplacementReport> after_text_edit_commit(text_edit::CommitResult result);
-  Result<> refresh_from_morsane();
+  Result<text_edit::TextReplacementReport> after_text_edit_commit(
+      text_edit::CommitResult result, tavorine_morsane::Transaction& change);
 
   pdf_syntax::PdfData source_;
   pdf_engine::PdfDocument engine_;

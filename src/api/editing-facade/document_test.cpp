@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "base/fixtures/interruption.h"
 #include "base/fixtures/pdf_builder.h"
 #include "base/fixtures/workspace.h"
 
@@ -9,6 +10,7 @@ namespace tavorine::document {
 namespace {
 
 using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 const std::string kFile = fixtures::text_page("BT /F1 12 Tf 20 100 Td (due in March) Tj ET");
@@ -25,6 +27,31 @@ TEST(Facade, AppendsItsEditsToTheBytesItWasOpenedFrom) {
   const std::string words =
       folder.run("qpdf --check out.pdf >/dev/null && pdftotext -raw out.pdf -");
   EXPECT_THAT(words, testing::AllOf(HasSubstr("paid"), HasSubstr("April")));
+}
+
+TEST(Facade, ReplacesAllOrNothing) {
+  for (const auto kind :
+       {fixtures::Interruption::WorkLimit, fixtures::Interruption::FailedAllocation}) {
+    auto document = PdfDocument::from_bytes(support::as_bytes(kFile)).value();
+    const auto state = [&] {
+      return std::string(support::as_text(document.to_bytes().value())) +
+             document.find_text({"due"}).value().at(0).id;
+    };
+    const auto replace = [&] {
+      ASSERT_TRUE(document.replace_text({"March"}, "April",
+                                        {.font_fallback = text_edit::InjectStandardFont{}}));
+    };
+    interrupt(kind, replace, state);
+    const auto matches = document.find_text({"April"}).value();
+    ASSERT_EQ(matches.size(), 1);
+    const PdfDocument::Edit edits[] = {{matches[0].id, "May"}};
+    // The JSON library, which reads the identifiers, aborts if an allocation fails.
+    interrupt(
+        fixtures::Interruption::WorkLimit,
+        [&] { ASSERT_TRUE(document.replace_text_matches(edits, {})); }, state);
+    EXPECT_EQ(document.find_text({"May"})->size(), 1);
+    EXPECT_THAT(state(), Not(HasSubstr("April")));
+  }
 }
 
 TEST(Facade, AppendsNothingToAnEncryptedFile) {

@@ -2,13 +2,14 @@
 
 #include "base/support/deflate.h"
 #include "base/support/work.h"
-#include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-manip/pages.h"
+#include "model/morsane/transaction.h"
 
 namespace pdf_manip::content_editor {
 namespace {
 
 using tavorine_morsane::ContentReader;
+using tavorine_morsane::Transaction;
 
 constexpr size_t kMaxOperations = 4'000'000;
 constexpr size_t kMaxArrayDepth = 64;
@@ -134,27 +135,17 @@ Stream compressed_stream(Dictionary dict, ByteVector content) {
   return {std::move(dict), std::move(deflated)};
 }
 
-std::vector<ObjectId> set_page_content(Document& document, ObjectId page, Stream content) {
+void set_page_content(Document& document, ObjectId page, Stream content) {
   const auto dict = document.get_dictionary_mut(page);
-  if (!dict) return {};
-  std::vector<ObjectId> former = get_content_stream_ids(document, page);
-  (*dict)->set("Contents", document.add_object(std::move(content)));
-  return former;
-}
-
-void delete_unreachable(Document& document, std::span<const ObjectId> candidates) {
-  if (candidates.empty()) return;
-  const auto reachable = reachable_objects(document);
-  for (const ObjectId id : candidates) {
-    if (!reachable.contains(id)) document.objects.erase(id);
-  }
+  if (dict) (*dict)->set("Contents", document.add_object(std::move(content)));
 }
 
 Result<> write_editor_to_page(Document& document, uint32_t page_number,
                               const ContentEditor& editor) {
   TRY_ASSIGN(const ObjectId page, pages::page_id(document, page_number));
-  delete_unreachable(document,
-                     set_page_content(document, page, compressed_stream({}, editor.encode())));
+  Transaction change(document);
+  set_page_content(document, page, compressed_stream({}, editor.encode()));
+  change.commit();
   return {};
 }
 

@@ -64,12 +64,10 @@ Result<ContentEditor> editor_for_page(const Document& document, uint32_t page_nu
 // A stream of `content`, deflated if that makes it shorter.
 Stream compressed_stream(Dictionary dict, ByteVector content);
 
-// Gives the page one new content stream, and returns its former ones. Those stay in the document,
-// as other pages may share them: hand them to `delete_unreachable` after the last page.
-std::vector<ObjectId> set_page_content(Document& document, ObjectId page, Stream content);
-void delete_unreachable(Document& document, std::span<const ObjectId> candidates);
+// Gives the page one new content stream. Within a Transaction, the former ones are not saved unless
+// another page shares them.
+void set_page_content(Document& document, ObjectId page, Stream content);
 
-// Both steps for a single page.
 Result<> write_editor_to_page(Document& document, uint32_t page_number,
                               const ContentEditor& editor);
 

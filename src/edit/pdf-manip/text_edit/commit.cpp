@@ -7,6 +7,7 @@
 
 #include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-manip/scan/show_writer.h"
+#include "model/morsane/transaction.h"
 
 namespace pdf_manip::text_edit {
 namespace {
@@ -143,18 +144,19 @@ CommitResult Commit::finish() && {
 }
 
 void Commit::write(TextReplacementReport& report) {
+  tavorine_morsane::Transaction change(document_);
   std::move(fonts_).add_to(document_);
-  std::vector<ObjectId> former_streams;
   for (auto& [number, page, stream] : contents_) {
-    const auto former = content_editor::set_page_content(document_, page, std::move(stream));
-    former_streams.insert(former_streams.end(), former.begin(), former.end());
     report.pages_modified.push_back(number);
     report.containers_modified.push_back({TextContainer::Page, page});
-    if (former.size() > 1) report.containers_fused.push_back({TextContainer::Page, page});
+    if (document_.get_page_contents(page).size() > 1) {
+      report.containers_fused.push_back({TextContainer::Page, page});
+    }
+    content_editor::set_page_content(document_, page, std::move(stream));
   }
-  content_editor::delete_unreachable(document_, former_streams);
   report.signatures_invalidated = report.signatures_present;
   report.next_revision = revision_.after(support::as_bytes(record_));
+  change.commit();
 }
 
 }  // namespace pdf_manip::text_edit

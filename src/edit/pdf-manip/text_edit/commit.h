@@ -14,8 +14,7 @@ struct Edit {
   const ReplaceOptions* options = nullptr;
 };
 
-// Works out the new content of every page first, and changes the document only once nothing can
-// fail any more.
+// Works out the new content of every page first, and then changes the document in one Transaction.
 class Commit {
  public:
   Commit(Document& document, const DocumentRevision& revision)

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "base/fixtures/interruption.h"
 #include "base/fixtures/workspace.h"
 #include "edit/pdf-manip/testing/documents.h"
 #include "edit/pdf-manip/text_edit/session.h"
@@ -167,6 +168,19 @@ TEST(ReplaceText, WritesOnlyGlyphsThatExist) {
     EXPECT_EQ(saved(document) == saved(original), !result.applied) << replacement;
   }
   EXPECT_FALSE(unicode_font::UnicodeFont::from_bytes(support::to_vector("OTTO")));
+}
+
+TEST(ReplaceText, ChangesAllOrNothing) {
+  const ReplaceOptions options{
+      .font_fallback =
+          unicode_font::UnicodeFont::from_bytes(support::to_vector(sample_font())).value()};
+  for (const auto kind :
+       {fixtures::Interruption::WorkLimit, fixtures::Interruption::FailedAllocation}) {
+    Document document = page_showing("BT /C 10 Tf (old) Tj ET");
+    interrupt(
+        kind, [&] { replace(document, "old", "Жук", options); }, [&] { return saved(document); });
+    EXPECT_EQ(begin_text_edit(document, {})->find_text({"Жук"})->size(), 1);
+  }
 }
 
 TEST(ReplaceText, LeavesPagesThatShareTheStream) {
