@@ -4,6 +4,7 @@
 #include "base/support/work.h"
 #include "edit/pdf-manip/lost_objects.h"
 #include "model/morsane/encryption/state.h"
+#include "model/morsane/transaction.h"
 
 namespace tavorine {
 namespace {
@@ -20,13 +21,13 @@ void encrypt(PyDocument& self, std::string_view output_path, std::string_view pa
       owner_password.value_or(password), password, kAllPermissions);
   if (!state) py::raise(py::Exception::Base, "encryption setup failed: " + state.error().message());
 
-  // On a copy, so that a failed write can be tried again.
-  Document encrypted = model;
-  if (const auto done = encrypted.encrypt(*state); !done) {
+  // Nothing is encrypted unless the file is written, so that a failed call can be tried again.
+  tavorine_morsane::Transaction change(model, tavorine_morsane::Transaction::Copies::AllObjects);
+  if (const auto done = model.encrypt(*state); !done) {
     py::raise(py::Exception::Base, "encryption failed: " + done.error().message());
   }
-  write_output(output_path, encrypted);
-  model = std::move(encrypted);
+  write_output(output_path, model);
+  change.commit();
 }
 
 void write_decrypted(const pdf_syntax::PdfData& source, std::string_view output_path,
