@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include "base/fixtures/interruption.h"
 #include "base/fixtures/pdf_builder.h"
 #include "base/support/deflate.h"
 #include "edit/pdf-redact/matcher.h"
@@ -177,6 +178,28 @@ TEST(Redactor, SizesBlankSamplesByTheImage) {
     const support::Inflated samples = support::inflate(data, size);
     EXPECT_EQ(samples.status, support::InflateStatus::Complete) << entries;
     EXPECT_TRUE(samples.data == ByteVector(size)) << entries;
+  }
+}
+
+TEST(SearchAndRedact, ChangesAllOrNothing) {
+  fixtures::PdfBuilder pdf;
+  const int map = pdf.add_stream(
+      "", "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <0042> endbfchar");
+  const int image = pdf.add_stream("/Subtype /Image /Width 1 /Height 1", "RGB");
+  pdf.add_page("/Im Do BT /F 10 Tf (ABA) Tj ET",
+               "/XObject << /Im " + ref(image) +
+                   " >> /Font << /F << /Subtype /Type1 /BaseFont /Courier /ToUnicode " + ref(map) +
+                   " >> >>");
+  for (const auto kind :
+       {fixtures::Interruption::WorkLimit, fixtures::Interruption::FailedAllocation}) {
+    Document document = load(pdf.build());
+    ReplacedMaps maps;
+    const auto redact = [&] {
+      const auto report = search_redact::search_and_redact(document, "B", {}, maps);
+      ASSERT_TRUE(report && report->matches_found > 0);
+    };
+    interrupt(kind, redact, [&] { return saved(document) + std::to_string(maps.size()); });
+    EXPECT_EQ(maps.size(), 1);
   }
 }
 

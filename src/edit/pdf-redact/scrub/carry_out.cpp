@@ -8,6 +8,7 @@
 #include "edit/pdf-redact/scrub/private_copier.h"
 #include "edit/pdf-redact/scrub/sweep.h"
 #include "model/morsane/helvetica.h"
+#include "model/morsane/transaction.h"
 
 namespace pdf_redact {
 namespace {
@@ -132,14 +133,14 @@ Result<ReplacedMaps> change_document(Plan& plan, Document& document) {
 }  // namespace
 
 Result<> carry_out(Plan plan, Document& document, ReplacedMaps& replaced_maps) {
-  // Cheap, since the data of streams are shared.
-  std::optional<Document> before = document;
-  const support::ScopeExit roll_back([&] {
-    if (before) document = *std::move(before);
-  });
+  using tavorine_morsane::Transaction;
+  // Some changes reach deep into objects. The copies are cheap, since they share the data of
+  // streams.
+  Transaction change(document, Transaction::Copies::AllObjects);
   TRY_ASSIGN(ReplacedMaps newly_replaced, change_document(plan, document));
-  replaced_maps.merge(newly_replaced);
-  before.reset();
+  replaced_maps.reserve(replaced_maps.size() + newly_replaced.size());
+  change.commit();
+  replaced_maps.merge(newly_replaced);  // cannot fail, as there is room
   return {};
 }
 
