@@ -24,8 +24,9 @@ bool has_binary_comment(std::string_view text) {
 }
 
 std::string_view version_text(std::string_view after_signature) {
-  constexpr std::string_view kBlanks = " \t\n\v\f\r";
-  std::string_view text = display_name(after_signature.substr(0, 7));
+  constexpr std::string_view kBlanks = " \t\v\f";
+  const std::string_view line = after_signature.substr(0, after_signature.find_first_of("\r\n"));
+  std::string_view text = display_name(line.substr(0, 7));
   text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
   return text.substr(0, text.find_last_not_of(kBlanks) + 1);
 }
@@ -37,7 +38,7 @@ void check_version(Context& ctx, std::string_view text) {
     ctx.error(kRule, "File header version '{}' does not match %PDF-M.N pattern",
               version_text(text));
   }
-  if (ctx.part() == 4 && (text[0] != '2' || text[2] != '0')) {
+  if (ctx.part() == 4 && text[0] != '2') {
     ctx.error(kRule, "PDF/A-4 requires %PDF-2.0 header, found '{}'", version_text(text));
   }
 }

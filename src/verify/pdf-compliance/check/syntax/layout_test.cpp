@@ -42,6 +42,15 @@ TEST(FileSyntax, JudgesTheBytesAroundKeywords) {
   }
 }
 
+TEST(FileSyntax, Part4TakesAnyMinorVersion) {
+  for (const std::string_view version : {"2.0", "2.1", "1.7"}) {
+    ConformingFile file(A4);
+    file.header.replace(5, 3, version);
+    file.add_page("");
+    expect_verdict(findings(file), version == "1.7" ? "header, found '1.7'" : "");
+  }
+}
+
 TEST(FileSyntax, TakesNoStringOrStreamDataForSyntax) {
   const std::string lookalike =
       " xref 1  0  obj <abc> /Type /XRef stream endstream endobj trailer ";
