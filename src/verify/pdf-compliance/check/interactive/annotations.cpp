@@ -79,7 +79,8 @@ void check_appearance(Context& ctx, const Annotation& annotation) {
 }
 
 bool is_forbidden_subtype(const Context& ctx, std::string_view subtype) {
-  if (subtype == "3D" || subtype == "RichMedia") return ctx.level() != PdfALevel::A4e;
+  if (subtype == "3D") return ctx.level() != PdfALevel::A4e;
+  if (subtype == "RichMedia") return ctx.part() == 4 && ctx.level() != PdfALevel::A4e;
   if (subtype == "FileAttachment") return ctx.part() == 4 && ctx.level() != PdfALevel::A4f;
   return is_one_of(subtype, {"Sound", "Movie", "Screen"});
 }

@@ -66,6 +66,8 @@ TEST(InteractiveFeatures, AnnotationsAreJudgedByLevel) {
       {A4, "/FileAttachment", "Annotation type FileAttachment forbidden in PDF/A-4"},
       {A4f, "/FileAttachment", ""},
       {A4e, "/RichMedia", ""},
+      {A4, "/RichMedia", "Annotation type RichMedia forbidden in PDF/A-4"},
+      {A2b, "/RichMedia", ""},
       {A4, "/Foo", "Annotation type /Foo is not defined"},
       {A2b, "/Widget /Parent << /FT /Btn >> /AP << /N << >> >>", ""},
       {A2b, "/Widget /FT /Tx /AP << /N << >> >>", "/AP /N must be a stream"},

@@ -59,6 +59,7 @@ WrittenStream read_stream(Context& ctx, Reader& reader, Reader dictionary) {
   dictionary.skip_white_spaces_and_comments();
   if (const auto dict = dictionary.read<Dict>(ctx.pdf().xref().context())) {
     stream.declared_length = ctx.get<uint64_t>(*dict, "Length");
+    stream.is_embedded_file = ctx.get<Name>(*dict, "Type") == "EmbeddedFile";
   }
   stream.endstream = find_endstream(reader, stream.declared_length);
   if (stream.endstream) {

@@ -12,6 +12,7 @@ struct WrittenStream {
   size_t data_start;  // after "stream" and its line end, if it has one
   bool has_proper_line_end;
   std::optional<uint64_t> declared_length;
+  bool is_embedded_file;
   std::optional<size_t> endstream;
 };
 

@@ -30,10 +30,12 @@ TEST(FileSyntax, JudgesTheBytesAroundKeywords) {
       {"stream\nq Q", "stream\rq Q", "6.1.7.1: Stream keyword not followed"},
       {"Q\nendstream", "Q endstream", "6.1.7.1: endstream keyword not preceded"},
       {"/Length 3 ", "/Length 4 ", "6.1.7.1: Stream Length mismatch: declared 4, actual 3"},
+      {"/Length 7 ", "/Length 8 ", ""},
       {"(xy)", "<4g>", "6.1.6: Hexadecimal string contains non-hex"},
   };
   ConformingFile file(A2b);
   file.add_page("q Q", "", "/Note (xy)");
+  file.add_stream("/Type /EmbeddedFile", "1234567");
   for (const auto& [from, to, expected] : cases) {
     SCOPED_TRACE(to);
     std::string bytes = file.build();

@@ -56,6 +56,7 @@ bool check_stream_end(Context& ctx, const WrittenStream& stream) {
   // A CR before the LF may be the last byte of the data.
   const uint64_t declared = stream.declared_length.value_or(data.size());
   if (declared == data.size() || (ends_with_crlf && declared == data.size() + 1)) return true;
+  if (stream.is_embedded_file) return true;
   ctx.error("6.1.7.1-len", "Stream Length mismatch: declared {}, actual {}", declared, data.size());
   return false;
 }
