@@ -216,10 +216,13 @@ TEST(Fonts, JudgesToUnicodeValues) {
     run({{c.level, "TrueType", fmt::format("/ToUnicode @({})@", c.map), "", "(A) Tj", c.finding}});
   }
 
-  ConformingFile file(A2u);
-  file.add_page("");
-  file.add_stream("", "1 beginbfchar <01> <0000> endbfchar");
-  expect_finding(file, "(via UseCMap chain) contains forbidden mapping to U+0000");
+  for (const size_t objects : {0, 20'001}) {
+    ConformingFile file(A2u);
+    file.add_page("");
+    file.add_stream("", "1 beginbfchar <01> <0000> endbfchar");
+    for (size_t i = 0; i < objects; ++i) file.add("1");
+    expect_finding(file, "(via UseCMap chain) contains forbidden mapping to U+0000");
+  }
 }
 
 TEST(Fonts, ActualTextExcusesPrivateUse) {

@@ -4,6 +4,7 @@
 #include "verify/pdf-compliance/check/font/page_text.h"
 #include "verify/pdf-compliance/check/font/unicode_map.h"
 #include "verify/pdf-compliance/check/graph.h"
+#include "verify/pdf-compliance/check/object_walk.h"
 #include "verify/pdf-compliance/check/resources.h"
 #include "verify/pdf-compliance/check/structure/text_values.h"
 
@@ -42,27 +43,26 @@ bool may_be_cmap(const Dict& dict) {
   return std::ranges::none_of(kForeignKeys, [&](auto key) { return dict.contains_key(key); });
 }
 
-// Streams that do not say what they are: page contents, glyph procedures and embedded files.
-void exclude_known_streams(Context& ctx, VisitedSet& seen) {
+// Those that only a UseCMap names, and those of fonts that show nothing.
+void check_remaining_cmaps(Context& ctx, VisitedSet& seen) {
+  // Page contents, glyph procedures and embedded files need not say what they are.
   for (const PageView& page : ctx.pages()) {
     for (const Dict& content : linked_dicts(ctx, page.dict, "Contents")) seen.insert(content);
   }
-  for (const auto& [id, object] : ctx.objects()) {
+  std::vector<Stream> candidates;
+  for_each_object(ctx, [&](const Object& object) {
+    if (const auto* stream = object.get_if<Stream>(); stream && may_be_cmap(stream->dict())) {
+      spend_memory(sizeof(Stream));
+      candidates.push_back(*stream);
+    }
     const auto* dict = object.get_if<Dict>();
-    if (!dict) continue;
+    if (!dict) return;
     for (const std::string_view key : {"EF", "CharProcs"}) {
       for (const auto& [name, stream] : entries<Stream>(ctx, *dict, key)) seen.insert(stream);
     }
-  }
-}
-
-// Those that only a UseCMap names, and those of fonts that are out of the walk's reach.
-void check_remaining_cmaps(Context& ctx, VisitedSet& seen) {
-  exclude_known_streams(ctx, seen);
-  for (const auto& [id, object] : ctx.objects()) {
-    const auto* stream = object.get_if<Stream>();
-    if (!stream || !may_be_cmap(stream->dict()) || !seen.insert(*stream)) continue;
-    const auto data = decode(*stream);
+  });
+  for (const Stream& stream : candidates) {
+    const auto data = seen.insert(stream) ? decode(stream) : std::nullopt;
     if (!data) continue;
     if (const auto value = UnicodeMap(support::as_text(*data)).find_any(kForbidden)) {
       return ctx.error("6.2.11.7.2",
