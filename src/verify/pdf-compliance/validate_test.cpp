@@ -104,7 +104,8 @@ TEST(Validate, StopsWithAnErrorWhereSharingMultipliesTheWork) {
       },
       [&](ConformingFile& file) {
         const std::string array = ref(file.add("[" + repeated("1 ", 20'000) + "]"));
-        return "/Resources << /Font << /F << /Type /Font /Subtype " + array + " >> >> >>";
+        return "/Contents " + ref(file.add_stream("", "BT /F 9 Tf (a) Tj ET")) +
+               " /Resources << /Font << /F << /Type /Font /Subtype " + array + " >> >> >>";
       },
       [&](ConformingFile& file) {
         // Each list of streams is joined anew.
@@ -114,7 +115,8 @@ TEST(Validate, StopsWithAnErrorWhereSharingMultipliesTheWork) {
       [&](ConformingFile& file) {
         const std::string name = ref(file.add("/" + std::string(1000, 'x')));
         const std::string states = repeated("/G{} << /RI " + name + " >>", 50);
-        return "/Resources << /ExtGState " + ref(file.add("<<" + states + ">>")) + " >>";
+        return "/Contents " + ref(file.add_stream("", repeated("/G{} gs ", 50))) +
+               " /Resources << /ExtGState " + ref(file.add("<<" + states + ">>")) + " >>";
       }};
   for (const auto& share : cases) {
     for (const int pages : {1, 200}) {

@@ -84,10 +84,6 @@ Bytes Context::file() const { return pdf_.data().bytes(); }
 const Dict& Context::catalog() const { return pdf_.xref().catalog(); }
 const Dict& Context::trailer() const { return pdf_.xref().trailer(); }
 
-std::span<const PageView> Context::first_pages() const {
-  return pages().first(std::min(pages_.size(), kMaxPages));
-}
-
 const Object& Context::object(ObjectIdentifier id) {
   const auto listed = std::ranges::lower_bound(objects_, id, {}, &ListedObject::id);
   if (listed != objects_.end() && listed->id == id) return handed_out(listed->object);

@@ -35,8 +35,6 @@ using support::spend_work;
 
 // The object list is empty for a document with more cross-reference entries.
 inline constexpr size_t kMaxObjects = 20'000;
-// The costlier page walks end here.
-inline constexpr size_t kMaxPages = 1000;
 // The costlier content scans pass over a longer stream.
 inline constexpr size_t kMaxContentBytes = 1'000'000;
 // A stream that decodes to more counts as unreadable.
@@ -115,8 +113,6 @@ class Context {
   const Dict& catalog() const;
   const Dict& trailer() const;
   std::span<const PageView> pages() const { return pages_; }
-  // At most kMaxPages of them.
-  std::span<const PageView> first_pages() const;
   ObjectCache objects() const { return objects_; }
 
   // Parsed once. Null if it is absent or unreadable.

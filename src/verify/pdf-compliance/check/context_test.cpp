@@ -3,7 +3,6 @@
 #include "model/pdf-syntax/testing/open.h"
 #include "verify/pdf-compliance/check/bounded_cache.h"
 #include "verify/pdf-compliance/check/document.h"
-#include "verify/pdf-compliance/check/font_walk.h"
 #include "verify/pdf-compliance/check/graph.h"
 #include "verify/pdf-compliance/check/resources.h"
 #include "verify/pdf-compliance/testing/conforming_file.h"
@@ -68,51 +67,6 @@ TEST_F(SharedWalks, ObjectsResolveEvenWhenThereAreTooManyToList) {
   Context& ctx = open();
   EXPECT_TRUE(ctx.objects().empty());
   EXPECT_EQ(ctx.object({last, 0}).as<int>(), 7);
-}
-
-TEST_F(SharedWalks, FontsAreFoundOneLevelBelowInheritedResources) {
-  const auto holder = [&](std::string_view font, std::string_view more = "") {
-    return ref(file.add_stream(
-        fmt::format("/Subtype /Form /Resources << /Font << /{} << >> >> {} >>", font, more), ""));
-  };
-  const std::string form = holder("InForm", "/XObject << /X " + holder("TooDeep") + " >>");
-  const std::string annotation = "<< /AP << /N " + holder("InAppearance") + " >> >>";
-  const int page = file.add("<< /Type /Page /Parent 2 0 R /Annots [null " + annotation + "] >>");
-  file.set(2, fmt::format("<< /Type /Pages /Count 1 /Kids [{}] /Resources << /XObject << /X {} >> "
-                          "/Pattern << /P {} >> /Font << /#FF << >> /Bad 1 /T3 << /Subtype /Type3 "
-                          "/Resources << /Font << /InGlyph << >> >> >> >> >> >> >>",
-                          ref(page), form, holder("InPattern")));
-  std::vector<std::string> names;
-  for_each_font(open(), [&](const FontVisit& visit) { names.emplace_back(visit.name); });
-  EXPECT_THAT(names,
-              ElementsAre("T3", "<invalid>", "InForm", "InPattern", "InAppearance", "InGlyph"));
-}
-
-TEST_F(SharedWalks, OnlyFormsNamedByDoArePainted) {
-  const int form = file.add_stream("/Subtype /Form", "");
-  const int image = file.add_stream("/Subtype /Image", "");
-  file.add_page("/F#32 Do /Im Do (/F1 Do) Tj /F2 Do",
-                fmt::format("/XObject << /F1 {0} /F2 {0} /Im {1} >>", ref(form), ref(image)));
-  Context& ctx = open();
-  const auto painted = painted_forms(ctx, ctx.pages()[0]);
-  ASSERT_EQ(painted.size(), 1u);
-  EXPECT_EQ(painted[0].name, "F2");
-}
-
-TEST_F(SharedWalks, PagesOfTheSameContentAndFormsShareOneList) {
-  const std::string form = ref(file.add_stream("/Subtype /Form", ""));
-  const std::string both = "/XObject " + ref(file.add(fmt::format("<< /A {0} /B {0} >>", form)));
-  const std::string contents = "/Contents " + ref(file.add_stream("", "/A Do /B Do"));
-  file.add_page("", both, contents);
-  file.add_page("", both, contents);
-  file.add_page("", "/XObject << /B " + form + " >>", contents);
-  file.add_page("/A Do", both);
-  Context& ctx = open();
-  const auto painted = [&](size_t page) { return painted_forms(ctx, ctx.pages()[page]); };
-  EXPECT_EQ(painted(0).size(), 2u);
-  EXPECT_EQ(painted(1).data(), painted(0).data());
-  EXPECT_EQ(painted(2).size(), 1u);
-  EXPECT_EQ(painted(3).size(), 1u);
 }
 
 TEST_F(SharedWalks, AnnotationsShareTheirAppearanceStates) {

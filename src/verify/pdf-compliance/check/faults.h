@@ -11,12 +11,8 @@ class Faults {
   // `rule` must outlive the validation.
   template <typename... Args>
   void add(std::string_view rule, fmt::format_string<Args...> message, Args&&... args) {
-    append({rule, fmt::vformat(message, fmt::make_format_args(args...))});
-  }
-
-  void add(const Faults& others) {
-    if (faults_.size() >= kMaxFindingsPerRule) return;
-    for (const Fault& fault : others.faults_) append(fault);
+    faults_.push_back({rule, fmt::vformat(message, fmt::make_format_args(args...))});
+    spend_memory(sizeof(Fault) + faults_.back().message.size());
   }
 
   bool empty() const { return faults_.empty(); }
@@ -29,11 +25,6 @@ class Faults {
     std::string_view rule;
     std::string message;
   };
-
-  void append(Fault fault) {
-    spend_memory(sizeof(Fault) + fault.message.size());
-    faults_.push_back(std::move(fault));
-  }
 
   std::vector<Fault> faults_;
 };

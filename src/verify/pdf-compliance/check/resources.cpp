@@ -2,8 +2,6 @@
 
 #include <map>
 
-#include "verify/pdf-compliance/check/content.h"
-
 namespace pdf_compliance::check {
 namespace {
 
@@ -20,39 +18,12 @@ const std::optional<Dict>& nested_dict(Context& ctx, const Dict& holder, std::st
   return entry->second;
 }
 
-// By content and list of forms, both of which many pages may share.
-struct PaintedForms : std::map<std::pair<Identity, Identity>, std::vector<Entry<Stream>>> {};
-
 std::vector<Entry<Stream>> of_subtype(Entries<Stream> xobjects, std::string_view subtype) {
   std::vector<Entry<Stream>> chosen;
   for (const Entry<Stream>& entry : xobjects) {
     if (entry.value.dict().get<Name>("Subtype") == subtype) chosen.push_back(entry);
   }
   return chosen;
-}
-
-// Sorted, and each once.
-std::vector<std::string> painted_names(const Content& content) {
-  std::vector<std::string_view> names;
-  for (const Operation& operation : content.operations()) {
-    if (operation.name != "Do") continue;
-    if (const auto name = operation.name_operand()) names.push_back(*name);
-  }
-  std::ranges::sort(names);
-  return {names.begin(), std::unique(names.begin(), names.end())};
-}
-
-std::vector<Entry<Stream>> painted_among(Context& ctx, Entries<Stream> forms,
-                                         const Content& content) {
-  std::vector<Entry<Stream>> painted;
-  for (const std::string& name : ctx.memo(content.id(), [&] { return painted_names(content); })) {
-    spend_work(100);
-    if (const Stream* form = find(forms, name)) {
-      spend_memory(sizeof(Entry<Stream>) + name.size());
-      painted.push_back({Name(name), *form});
-    }
-  }
-  return painted;
 }
 
 // One entry of an AP dictionary. Its streams stay in the list that all annotations share.
@@ -129,19 +100,6 @@ Entries<Stream> form_xobjects(Context& ctx, const Dict& resources) {
 Entries<Stream> image_xobjects(Context& ctx, const Dict& resources) {
   const auto xobjects = entries<Stream>(ctx, resources, "XObject");
   return ctx.memo(xobjects.data(), [&] { return of_subtype(xobjects, "Image"); });
-}
-
-Entries<Stream> painted_forms(Context& ctx, const PageView& page) {
-  const auto forms = form_xobjects(ctx, page.resources);
-  if (forms.empty()) return {};
-  return ctx.memo(&page, [&]() -> Entries<Stream> {
-    const auto content = content_of(ctx, page);
-    if (!content) return {};
-    const auto [entry, is_new] =
-        ctx.shared<PaintedForms>().try_emplace({content->id(), forms.data()});
-    if (is_new) entry->second = painted_among(ctx, forms, *content);
-    return entry->second;
-  });
 }
 
 void for_each_appearance(Context& ctx, const Dict& annotation,

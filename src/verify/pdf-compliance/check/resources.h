@@ -29,12 +29,17 @@ Entries<T> entries(Context& ctx, const Dict& dict);
 template <typename T>
 Entries<T> entries(Context& ctx, const Dict& holder, std::string_view key);
 
-// Null if there is no such entry.
+// Both are null if there is no such entry.
 template <typename T>
-const T* find(Entries<T> list, std::string_view name) {
+const Entry<T>* find_entry(Entries<T> list, std::string_view name) {
   const auto found = std::partition_point(list.begin(), list.end(),
                                           [&](const auto& e) { return e.name.view() < name; });
-  return found != list.end() && found->name == name ? &found->value : nullptr;
+  return found != list.end() && found->name == name ? &*found : nullptr;
+}
+template <typename T>
+const T* find(Entries<T> list, std::string_view name) {
+  const Entry<T>* entry = find_entry(list, name);
+  return entry ? &entry->value : nullptr;
 }
 
 // The Resources entry of a form, pattern, appearance or Type 3 font.
@@ -45,9 +50,6 @@ const Dict& resources_in_force(Context& ctx, const Dict& holder, const Dict& out
 // The XObjects of one subtype in a resource dictionary.
 Entries<Stream> form_xobjects(Context& ctx, const Dict& resources);
 Entries<Stream> image_xobjects(Context& ctx, const Dict& resources);
-
-// The page's forms that a Do in its content names, each once, in the order of their names.
-Entries<Stream> painted_forms(Context& ctx, const PageView& page);
 
 struct Appearance {
   std::string_view key;  // "N", "R" or "D"

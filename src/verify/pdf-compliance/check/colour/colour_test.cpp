@@ -57,9 +57,11 @@ void use(ConformingFile& file, Place place, const Model& model, const std::strin
                           fmt::format("/Subtype /Image /ColorSpace /Device{}", model.name), "")));
       break;
     case Place::Shading:
+      content = "/X sh";
       resources = fmt::format("/Shading << /X << /ColorSpace /Device{} >> >>", model.name);
       break;
     case Place::Pattern:
+      content = "/Pattern cs /X scn";
       resources = fmt::format("/Pattern << /X {} >>", stream("/PatternType 1"));
       break;
     case Place::Appearance:
@@ -67,6 +69,7 @@ void use(ConformingFile& file, Place place, const Model& model, const std::strin
           "/Annots [<< /Subtype /Square /F 4 /Rect [0 0 9 9] /AP << /N {} >> >>]", stream(kForm));
       break;
     case Place::Glyph:
+      content = "BT 3 Tr /X 9 Tf (a) Tj ET";
       resources = fmt::format(
           "/Font << /X << /Type /Font /Subtype /Type3 /CharProcs << /a {} >> >> >>", stream(""));
       break;
@@ -162,7 +165,7 @@ TEST(DeviceColour, SharedResourcesAreJudgedByEachPagesOwnIntent) {
   const std::string cmyk =
       fmt::format(" /OutputIntents [{}]", file.add_output_intent(Intent::Cmyk));
   for (const std::string& entries : {shared + cmyk, shared, shared + cmyk}) {
-    file.add_page("", "", entries);
+    file.add_page("/Sh sh", "", entries);
   }
   const std::string finding = "6.2.4.3: DeviceRGB without DefaultRGB or matching OutputIntent @ ";
   EXPECT_THAT(findings(check_device_colorspaces, file),
@@ -227,14 +230,24 @@ TEST(OutputIntent, ThoseOfPagesAreJudgedInPart4) {
                                           HasSubstr("forbidden /DestOutputProfileRef")));
 }
 
-TEST(IccBased, MayNotRepeatTheCmykProfileOfTheIntentInPart4) {
+TEST(IccBased, MayNotPaintInTheCmykProfileOfTheIntentInPart4) {
   std::string copy = make_icc_profile("CMYK", "prtr");
   copy[90] = 'x';  // in the profile ID
-  for (const PdfALevel level : {A2b, A4}) {
+  const struct {
+    PdfALevel level;
+    std::string_view content, expected;
+  } cases[] = {{A2b, "/C cs", ""},
+               {A4, "/C cs", "identical content"},
+               {A4, "/Im Do", "identical content"},
+               {A4, "", ""}};
+  for (const auto& [level, content, expected] : cases) {
+    SCOPED_TRACE(content);
     ConformingFile file(level, Intent::Cmyk);
-    file.add_page(
-        "", fmt::format("/ColorSpace << /C [/ICCBased {}] >>", ref(file.add_stream("/N 4", copy))));
-    expect_verdict(findings(file), level == A4 ? "identical content" : "");
+    const std::string space = fmt::format("[/ICCBased {}]", ref(file.add_stream("/N 4", copy)));
+    const int image = file.add_stream("/Subtype /Image /ColorSpace " + space, "");
+    file.add_page(content,
+                  fmt::format("/ColorSpace << /C {} >> /XObject << /Im {} >>", space, ref(image)));
+    expect_verdict(findings(file), std::string(expected));
   }
 }
 

@@ -1,13 +1,11 @@
 // Device colour that neither a Default space nor the output intent gives a meaning.
-#include <map>
-#include <set>
-
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/check/colour/coverage.h"
 #include "verify/pdf-compliance/check/colour/device_uses.h"
 #include "verify/pdf-compliance/check/colour/icc_profile.h"
+#include "verify/pdf-compliance/check/colour/painting.h"
 #include "verify/pdf-compliance/check/document.h"
-#include "verify/pdf-compliance/check/resources.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -71,42 +69,16 @@ void report_uncovered_uses(Context& ctx, std::span<const Wording> wordings) {
   }
 }
 
-// The images whose colour space is not covered, in some resources and in the forms below them.
-class UncoveredImages {
- public:
-  UncoveredImages(Context& ctx, const Dict& resources, Coverage cover) {
-    search(ctx, resources, cover, 0);
+// The images that a content paints.
+void report_uncovered_images(Context& ctx, const PageView& page, const Painting& painting,
+                             const Dict& resources, Coverage cover) {
+  for (const std::string& name : painting.xobjects) {
+    const Stream* image = find(image_xobjects(ctx, resources), name);
+    const DeviceSet kind = image ? device_kind(ctx, image->dict(), "ColorSpace") : 0;
+    report(ctx, kDefaultRule, page.location, "Image {3} uses {0} without {1}",
+           cover.uncovered(kind), display_name(name));
   }
-
-  void report_at(Context& ctx, std::string_view location) const {
-    for (const auto& [name, kind] : found_) {
-      report(ctx, kDefaultRule, location, "Image {3} uses {0} without {1}", kind, name);
-    }
-  }
-
- private:
-  static constexpr int kMaxFormDepth = 2;
-
-  void search(Context& ctx, const Dict& resources, Coverage cover, int depth) {
-    const auto xobjects = entries<Stream>(ctx, resources, "XObject");
-    if (xobjects.empty() || !visited_.emplace(xobjects.data(), cover).second) return;
-    for (const auto& [name, xobject] : xobjects) {
-      const Dict& dict = xobject.dict();
-      const auto subtype = dict.get<Name>("Subtype");
-      if (subtype == "Image") {
-        const DeviceSet kind = cover.uncovered(device_kind(ctx, dict, "ColorSpace"));
-        if (kind == 0) continue;
-        spend_memory(sizeof(found_[0]));
-        found_.emplace_back(display_name(name), kind);
-      } else if (subtype == "Form" && depth < kMaxFormDepth && own_resources(ctx, dict)) {
-        search(ctx, *own_resources(ctx, dict), coverage_inside(ctx, dict, cover), depth + 1);
-      }
-    }
-  }
-
-  std::set<std::pair<Identity, Coverage>> visited_;
-  std::vector<std::pair<std::string_view, DeviceSet>> found_;
-};
+}
 
 }  // namespace
 
@@ -117,20 +89,20 @@ void check_device_color_vs_output_intent(Context& ctx) {
 }
 
 void check_image_xobject_colorspaces(Context& ctx) {
-  std::map<std::pair<Identity, Coverage>, UncoveredImages> searched;
-  for (const PageView& page : ctx.first_pages()) {
-    const auto examine = [&](const Dict& resources, Coverage cover) {
-      const auto entry = searched.try_emplace({identity(resources), cover}, ctx, resources, cover);
-      entry.first->second.report_at(ctx, page.location);
+  for (const PageView& page : ctx.pages()) {
+    const Coverage page_cover = page_coverage(ctx, page);
+    report_uncovered_images(ctx, page, painting_of(ctx, page), page.resources, page_cover);
+    const auto examine = [&](const Stream& form, const Dict& resources, Coverage outer) {
+      report_uncovered_images(ctx, page, painting_of(ctx, form), resources,
+                              coverage_inside(ctx, form.dict(), outer));
     };
-    const Coverage cover = page_coverage(ctx, page);
-    examine(page.resources, cover);
+    for_each_painted_form(ctx, page, [&](const PaintedForm& form) {
+      examine(form.stream, form.resources, form.outer);
+    });
     for (const Dict& annotation : page.annotations) {
       for_each_appearance(ctx, annotation, [&](const Appearance& appearance) {
-        const Dict& form = appearance.stream.dict();
-        if (const auto& resources = own_resources(ctx, form)) {
-          examine(*resources, coverage_inside(ctx, form, cover));
-        }
+        const Stream& form = appearance.stream;
+        examine(form, resources_in_force(ctx, form.dict(), page.resources), page_cover);
       });
     }
   }

@@ -5,7 +5,7 @@
 #include "verify/pdf-compliance/check/colour/coverage.h"
 #include "verify/pdf-compliance/check/colour/painting.h"
 #include "verify/pdf-compliance/check/document.h"
-#include "verify/pdf-compliance/check/resources.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -50,9 +50,9 @@ class Search {
     if (cover_.uncovered(kGray) && has_implicit_gray(ctx_, painting, page_.resources)) {
       add(Site::ImplicitInPage, cover_, kGray, {});
     }
-    for (const auto& [name, form] : painted_forms(ctx_, page_)) {
-      content(Site::Content, form, cover_, {" XObject ", name});
-    }
+    for_each_painted_form(ctx_, page_, [&](const PaintedForm& form) {
+      content(Site::Content, form.stream, form.outer, {" XObject ", form.name});
+    });
     for (const Dict& annotation : page_.annotations) {
       for_each_appearance(ctx_, annotation, [&](const Appearance& appearance) {
         const auto& [key, state, stream] = appearance;
@@ -72,15 +72,14 @@ class Search {
     shadings(Site::Shading, resources, cover_);
     patterns(Site::Shading, Site::Content, resources, cover_);
     for (const auto& [name, image] : image_xobjects(ctx_, resources)) {
-      if (const DeviceSpace* device = named_device_space(ctx_, image.dict(), "ColorSpace")) {
-        add(Site::Image, cover_, device->bit, {" Image ", name});
-      }
+      const DeviceSpace* device = named_device_space(ctx_, image.dict(), "ColorSpace");
+      if (device && is_used(ctx_, image)) add(Site::Image, cover_, device->bit, {" Image ", name});
     }
     for (const auto& [name, font] : entries<Dict>(ctx_, resources, "Font")) {
-      if (font.get<Name>("Subtype") == "Type3") type3_font(name, font);
+      if (font.get<Name>("Subtype") == "Type3" && is_used(ctx_, font)) type3_font(name, font);
     }
     for (const auto& [name, state] : entries<Dict>(ctx_, resources, "ExtGState")) {
-      const auto mask = ctx_.get<Dict>(state, "SMask");
+      const auto mask = is_used(ctx_, state) ? ctx_.get<Dict>(state, "SMask") : std::nullopt;
       if (const auto form = mask ? ctx_.get<Stream>(*mask, "G") : std::nullopt) {
         soft_mask(name, *form);
       }
@@ -92,12 +91,13 @@ class Search {
   }
 
   Uses in_form_resources() && {
-    for (const auto& [key, form] : painted_forms(ctx_, page_)) {
-      const Coverage cover = coverage_inside(ctx_, form.dict(), cover_);
-      for (const auto& [name, kind, is_array] : own_device_resources(ctx_, form.dict())) {
-        if (is_array) add(Site::FormResourceArray, cover, kind, {" XObject ", key}, name);
+    for_each_painted_form(ctx_, page_, [&](const PaintedForm& form) {
+      const Dict& dict = form.stream.dict();
+      const Coverage cover = coverage_inside(ctx_, dict, form.outer);
+      for (const auto& [name, kind, is_array] : own_device_resources(ctx_, dict)) {
+        if (is_array) add(Site::FormResourceArray, cover, kind, {" XObject ", form.name}, name);
       }
-    }
+    });
     return std::move(uses_);
   }
 
@@ -129,6 +129,7 @@ class Search {
 
   void shadings(Site site, const Dict& resources, Coverage cover) {
     for (const auto& [name, shading] : entries<Dict>(ctx_, resources, "Shading")) {
+      if (!is_used(ctx_, shading)) continue;
       add(site, cover, device_kind(ctx_, shading, "ColorSpace"), {" Shading ", name});
     }
   }
@@ -136,6 +137,7 @@ class Search {
   void patterns(Site shading_site, Site tiling_site, const Dict& resources, Coverage cover) {
     for (const auto& [name, pattern] : entries<Object>(ctx_, resources, "Pattern")) {
       const Path path = {" Pattern ", name};
+      if (!is_used(ctx_, read_as<Dict>(pattern).value_or(Dict()))) continue;
       if (const Stream* tile = pattern.get_if<Stream>()) {
         content(tiling_site, *tile, cover, path);
         for (const DeviceResource& space : own_device_resources(ctx_, tile->dict())) {

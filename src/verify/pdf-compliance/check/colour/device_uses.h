@@ -30,7 +30,7 @@ struct DeviceUse {
   std::string_view name;
 };
 
-// In the order content, painted forms, appearances, resources. Forms are not followed into forms.
+// In the order content, painted forms, appearances, resources.
 void for_each_uncovered_use(Context& ctx, const PageView& page,
                             support::FunctionRef<void(const DeviceUse& use)> visitor);
 

@@ -9,7 +9,7 @@
 #include "verify/pdf-compliance/check/faults.h"
 #include "verify/pdf-compliance/check/lookup.h"
 #include "verify/pdf-compliance/check/object_walk.h"
-#include "verify/pdf-compliance/check/resources.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -90,7 +90,7 @@ bool report_reuse(Context& ctx, const TargetProfiles& targets, const Entry<Array
   const auto alternate = alternate_space(ctx, space.value);
   const auto profile =
       icc_based_profile(ctx, alternate ? alternate->as<Array>().value_or(Array()) : space.value);
-  if (!profile) return false;
+  if (!profile || !is_used(ctx, *profile)) return false;
   if (targets.objects.contains(identity(*profile))) {
     ctx.error("6.2.4.2",
               "ICCBased colorspace '{}' (obj {}) reuses the same ICC profile object as the "

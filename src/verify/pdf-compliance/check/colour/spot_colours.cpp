@@ -94,7 +94,7 @@ void examine_colorants(Context& ctx, const Entry<Array>& space, Faults& faults) 
 }  // namespace
 
 void check_devicen_separation_alternate(Context& ctx) {
-  for (const PageView& page : ctx.first_pages()) {
+  for (const PageView& page : ctx.pages()) {
     if (has_output_intent(ctx, page)) continue;
     const Coverage cover = page_coverage(ctx, page);
     for (const auto& [name, space] : entries<Array>(ctx, page.resources, "ColorSpace")) {

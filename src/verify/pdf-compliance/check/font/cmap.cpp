@@ -4,7 +4,7 @@
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/check/font/cid_font.h"
 #include "verify/pdf-compliance/check/font/dictionary.h"
-#include "verify/pdf-compliance/check/font_walk.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {

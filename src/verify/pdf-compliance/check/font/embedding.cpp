@@ -3,14 +3,14 @@
 
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/check/font/dictionary.h"
-#include "verify/pdf-compliance/check/font/page_text.h"
 #include "verify/pdf-compliance/check/font/subset.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
 
 bool lacks_needed_program(Context& ctx, const FontVisit& visit, const Dict& font) {
-  return !font_has_embedding(ctx, font) && may_be_rendered(ctx, visit);
+  return !font_has_embedding(ctx, font) && visit.may_be_rendered;
 }
 
 // Only the signature is judged, and data too short to have one pass.
@@ -90,7 +90,7 @@ void check_font_embedding(Context& ctx) {
         if (!lacks_needed_program(ctx, visit, cid_font)) continue;
         ctx.error_at("6.3.3", location, "Font {} (CIDFont) is not embedded", visit.name);
       }
-    } else if (may_be_rendered(ctx, visit)) {
+    } else if (visit.may_be_rendered) {
       ctx.error_at("6.3.3", location, "Font {} is not embedded (no FontDescriptor)", visit.name);
       ctx.error_at("6.3.3-nd", location, "Font {} has no FontDescriptor; cannot verify embedding",
                    visit.name);

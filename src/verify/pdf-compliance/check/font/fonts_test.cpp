@@ -56,17 +56,15 @@ void run_composite(std::initializer_list<CompositeCase> cases) {
 }
 
 TEST(Fonts, OnlyRenderedFontsNeedASoundProgram) {
-  const std::string too_long(1'000'000, ' ');
   run({{A1b, "", "", "", "(A) Tj", "6.3.4: Font F is not embedded @ page 1"},
        {A2b, "", "", "", "3 Tr (A) Tj", ""},
        {A2b, "", "", "", "q 3 Tr Q (A) '", "Font Sample is not embedded (missing"},
        {A2b, "", "", "", "() Tj", ""},
-       {A2b, "", "", "", too_long, "Font F is not embedded"},
        {A2b, "", "/FontDescriptor null", "", "(A) Tj", "(no FontDescriptor)"},
        {A2b, "", "", "/FontFile2 @(wOFFdata)@", "(A) Tj", "corrupt/null font program"},
        {A2b, "", "", "/FontFile3 @Cff ", "(A) Tj", "/FontFile3 missing required /Subtype"},
-       {A2b, "Cff", "/Type /Face", "", "", "/Type is Face, expected Font"},
-       {A2b, "Cff", "/Widths null", "", "", "missing /Widths array"}});
+       {A2b, "Cff", "/Type /Face", "", "(A) Tj", "/Type is Face, expected Font"},
+       {A2b, "Cff", "/Widths null", "", "(A) Tj", "missing /Widths array"}});
 }
 
 TEST(Fonts, ComparesTheWidthsOfShownCodes) {
@@ -110,15 +108,17 @@ TEST(Fonts, JudgesCharSetByPart) {
 }
 
 TEST(Fonts, RestrictsTrueTypeEncodings) {
-  run({{A2b, "TrueType", "/Encoding /StandardEncoding", "", "", "has invalid Encoding"},
-       {A2b, "TrueType", "/Encoding << >>", "", "", "invalid BaseEncoding '/(none)'"},
-       {A2b, "TrueType", "/Encoding null", "", "", "missing required /Encoding"},
-       {A2b, "TrueType", "/Encoding << /Differences [1 /foo] >>", "", "", "glyph name '/foo'"},
-       {A2b, "SymbolTrueType", "/Encoding << /Differences [1 /A] >>", "", "", "no (3,1) cmap"},
-       {A2b, "Cff", "/Encoding << /Differences [1 /foo] >>", "", "", ""},
-       {A2b, "SymbolTrueType", "", "/Flags 4", "", "shall not specify /Encoding"},
+  run({{A2b, "TrueType", "/Encoding /StandardEncoding", "", "(A) Tj", "has invalid Encoding"},
+       {A2b, "TrueType", "/Encoding << >>", "", "(A) Tj", "invalid BaseEncoding '/(none)'"},
+       {A2b, "TrueType", "/Encoding null", "", "(A) Tj", "missing required /Encoding"},
+       {A2b, "TrueType", "/Encoding << /Differences [1 /foo] >>", "", "(A) Tj",
+        "glyph name '/foo'"},
+       {A2b, "SymbolTrueType", "/Encoding << /Differences [1 /A] >>", "", "(A) Tj",
+        "no (3,1) cmap"},
+       {A2b, "Cff", "/Encoding << /Differences [1 /foo] >>", "", "(A) Tj", ""},
+       {A2b, "SymbolTrueType", "", "/Flags 4", "(A) Tj", "shall not specify /Encoding"},
        {A1b, "SymbolTrueType", "/Encoding 99 0 R", "/Flags 4", "(A) Tj", ""},
-       {A1b, "TrueType", "/Encoding 99 0 R", "/Flags 4", "", "has 2 cmap subtables"}});
+       {A1b, "TrueType", "/Encoding 99 0 R", "/Flags 4", "(A) Tj", "has 2 cmap subtables"}});
   for (const char* name : {"ogonek", "afii10017", "uni20ac20AD", "u10FFFF", "a202", "widetilde"}) {
     EXPECT_TRUE(is_valid_agl_glyph_name(name)) << name;
   }
@@ -141,20 +141,23 @@ TEST(Fonts, TakesCidsThroughCMapCharsetAndGlyphMap) {
        {A4, "CidCff", "", "", "", "(\\0\\42\\0\\0) Tj", "references .notdef"},
        {A2b, "TrueType", "", "", "", "<0003> Tj", ""},
        {A2b, "TrueType", "", map, "", "<0001> Tj", "GID 4: TrueType advance 700 != /DW 1000"},
-       {A2b, "TrueType", "", "/CIDToGIDMap null", "", "", "missing /CIDToGIDMap"},
-       {A2b, "TrueType", "", "/CIDToGIDMap /Foo", "", "", "CIDToGIDMap=Foo"},
+       {A2b, "TrueType", "", "/CIDToGIDMap null", "", "3 Tr <0003> Tj", "missing /CIDToGIDMap"},
+       {A1b, "TrueType", "", "/CIDToGIDMap null", "", "3 Tr <0003> Tj", ""},
+       {A1b, "TrueType", "", "/CIDToGIDMap null", "", "<0003> Tj", "missing /CIDToGIDMap"},
+       {A2b, "TrueType", "", "/CIDToGIDMap /Foo", "", "<0003> Tj", "CIDToGIDMap=Foo"},
        {A2b, "", "", "/FontDescriptor null", "", "<0003> Tj", "(CIDFont) is not embedded"}});
 }
 
 TEST(Fonts, JudgesCidSetByPart) {
   constexpr std::string_view kSubset = "/BaseFont /ABCDEF+Sample";
   run_composite(
-      {{A1b, "TrueType", "", kSubset, "", "", "missing required /CIDSet"},
+      {{A1b, "TrueType", "", kSubset, "", "<0003> Tj", "missing required /CIDSet"},
        {A2b, "TrueType", "", kSubset, "", "<0003> Tj", ""},
        {A1b, "TrueType", "", kSubset, "/CIDSet @(\x10)@", "<0003> Tj", ""},
-       {A2b, "TrueType", "", kSubset, "/CIDSet @(\x20)@", "", "CIDSet missing CID 3"},
-       {A1b, "CidCff", "", kSubset, "/CIDSet @(\x20)@", "", ""},
-       {A2b, "CidCff", "", kSubset, "/CIDSet @(\x20)@", "", "missing CID 1 (glyph present"},
+       {A2b, "TrueType", "", kSubset, "/CIDSet @(\x20)@", "3 Tr <0022> Tj", "CIDSet missing CID 3"},
+       {A1b, "CidCff", "", kSubset, "/CIDSet @(\x20)@", "3 Tr <0022> Tj", ""},
+       {A2b, "CidCff", "", kSubset, "/CIDSet @(\x20)@", "3 Tr <0022> Tj",
+        "missing CID 1 (glyph present"},
        {A2b, "CidCff", "", kSubset, "/CIDSet @(\x20)@", "<0022> Tj", "absent from CIDSet"}});
 }
 
@@ -162,11 +165,14 @@ TEST(Fonts, PermitsPredefinedCMapsFromPart2On) {
   constexpr std::string_view kJapanese = "/Encoding /90ms-RKSJ-H";
   constexpr std::string_view kJapan1 = "/CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) >>";
   run_composite(
-      {{A2u, "CidCff", kJapanese, kJapan1, "", "", ""},
-       {A1b, "CidCff", kJapanese, kJapan1, "", "", "CMap 90ms-RKSJ-H that must be embedded"},
-       {A2b, "CidCff", kJapanese, "", "", "", "CMap='Japan1', CIDFont='Identity'"},
-       {A2b, "CidCff", "/Encoding /Adobe-Japan1-UCS2", kJapan1, "", "", "must be embedded"},
-       {A2b, "CidCff", "/Encoding @(<01> 65536)@", "", "", "", "CMap CID value (65536)"}});
+      {{A2u, "CidCff", kJapanese, kJapan1, "", "3 Tr (A) Tj", ""},
+       {A1b, "CidCff", kJapanese, kJapan1, "", "3 Tr (A) Tj",
+        "CMap 90ms-RKSJ-H that must be embedded"},
+       {A2b, "CidCff", kJapanese, "", "", "3 Tr (A) Tj", "CMap='Japan1', CIDFont='Identity'"},
+       {A2b, "CidCff", "/Encoding /Adobe-Japan1-UCS2", kJapan1, "", "3 Tr (A) Tj",
+        "must be embedded"},
+       {A2b, "CidCff", "/Encoding @(<01> 65536)@", "", "", "3 Tr (A) Tj",
+        "CMap CID value (65536)"}});
 }
 
 TEST(Fonts, ChecksEmbeddedCMaps) {
@@ -180,8 +186,10 @@ TEST(Fonts, ChecksEmbeddedCMaps) {
       {"/CIDSystemInfo << /Supplement -1 >>", "CIDFont Supplement (0) > CMap Supplement (-1)"}};
   for (const auto& c : cases) {
     ConformingFile file(A2b);
-    const int cmap = file.add_stream(c.entries, "/WMode 1 def");
-    add_text_page(file, composite_font(file, "CidCff", "/Encoding " + ref(cmap)), "");
+    const int cmap = file.add_stream(c.entries,
+                                     "/WMode 1 def 1 begincodespacerange <00> <FF> "
+                                     "endcodespacerange 1 begincidchar <41> 34 endcidchar");
+    add_text_page(file, composite_font(file, "CidCff", "/Encoding " + ref(cmap)), "(A) Tj");
     expect_finding(file, c.finding);
   }
 }
@@ -191,8 +199,8 @@ TEST(Fonts, RequiresToUnicodeWhereNothingElseTellsTheText) {
   run({{A2u, "Cff", kLigature, "", "(A) Tj", ""},
        {A2u, "Cff", kLigature, "", "(\\1) Tj", "missing /ToUnicode CMap (§6.2.11.7.2)"},
        {A2b, "Cff", kLigature, "", "(\\1) Tj", ""},
-       {A1a, "SymbolTrueType", "/Encoding 99 0 R", "/Flags 4", "", "6.3.8: Font F missing"}});
-  run_composite({{A2a, "CidCff", "", "", "", "", "missing /ToUnicode"},
+       {A1a, "SymbolTrueType", "/Encoding 99 0 R", "/Flags 4", "(A) Tj", "6.3.8: Font F missing"}});
+  run_composite({{A2a, "CidCff", "", "", "", "<0022> Tj", "missing /ToUnicode"},
                  {A4, "CidCff", "/ToUnicode @()@", "", "", "<0022> Tj",
                   "warning 6.2.10.9: Type0 font CID 0x0022 not covered"}});
 }
@@ -272,7 +280,8 @@ TEST(Fonts, ChecksType3Glyphs) {
   };
   run({{A2u, "", font("600 0 d0 /DeviceRGB cs"), "", "(A) Tj", ""},
        {A2b, "", font("500 0 0 0 9 9 d1"), "", "(A) Tj", "d0/d1 width 500 != /Widths[33] 600"},
-       {A2b, "", font("600 0 d0 /F 9 Tf"), "", "", "resource /F used via 'Tf' not declared"}});
+       {A2b, "", font("600 0 d0 /F 9 Tf"), "", "(A) Tj",
+        "resource /F used via 'Tf' not declared"}});
 }
 
 TEST(Fonts, SurvivesTruncatedProgramsAndBareOperators) {

@@ -3,7 +3,7 @@
 #include "fonts/font-data/standard_font.h"
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/check/font/dictionary.h"
-#include "verify/pdf-compliance/check/font/page_text.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -57,13 +57,15 @@ void check_cidfont_embedding(Context& ctx) {
   for_each_font(ctx, [&](const FontVisit& visit) {
     for (const Dict& cid_font : descendants(ctx, visit.font)) {
       if (!has_subtype(cid_font, "CIDFontType2")) continue;
-      if (ctx.get(cid_font, "CIDToGIDMap").value_or(Object()).is_null() &&
-          (font_has_embedding(ctx, cid_font) || may_be_rendered(ctx, visit))) {
+      // PDF/A-1 asks for it only where the font is rendered.
+      const bool needs_map =
+          visit.may_be_rendered || (ctx.part() >= 2 && font_has_embedding(ctx, cid_font));
+      if (needs_map && ctx.get(cid_font, "CIDToGIDMap").value_or(Object()).is_null()) {
         ctx.error_at("6.3.7-absent", visit.page.location, "CIDFont Type2 '{}' missing /CIDToGIDMap",
                      visit.name);
       }
       if (descriptor_of(ctx, cid_font) && !has_truetype_program(ctx, cid_font) &&
-          may_be_rendered(ctx, visit)) {
+          visit.may_be_rendered) {
         ctx.error_at("6.2.11", visit.page.location,
                      "CIDFont Type2 '{}' missing /FontFile2 embedding", visit.name);
       }

@@ -3,9 +3,9 @@
 
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/check/font/dictionary.h"
-#include "verify/pdf-compliance/check/font/page_text.h"
 #include "verify/pdf-compliance/check/font/simple_font.h"
 #include "verify/pdf-compliance/check/resources.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -63,7 +63,7 @@ void check_notdef_glyph_usage(Context& ctx) {
 
 void check_notdef_glyph_reference(Context& ctx) {
   for (const PageView& page : ctx.pages()) {
-    const Showing* showing = find_notdef(ctx, showings_at_any_length(ctx, page));
+    const Showing* showing = find_notdef(ctx, showings(ctx, page));
     if (!showing) continue;
     if (!showing->is_page_content) {
       return ctx.error_at("6.2.11.8", page.location,

@@ -7,8 +7,8 @@
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/check/font/cid_font.h"
 #include "verify/pdf-compliance/check/font/dictionary.h"
-#include "verify/pdf-compliance/check/font/page_text.h"
 #include "verify/pdf-compliance/check/font/simple_font.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -49,7 +49,7 @@ std::optional<std::string> find_name(const SimpleFont& font, const Showing& show
 // PDF/A-1 is content with the glyphs that are shown.
 const std::string* unlisted_glyph(Context& ctx, const FontVisit& visit, const CharSet& names) {
   if (ctx.part() == 1) {
-    return first_fault(ctx, showings(ctx, visit), [&](const Showing& showing) {
+    return first_fault(ctx, visit.showings, [&](const Showing& showing) {
       const SimpleFont font(ctx, showing.font);
       return find_name(font, showing, [&](uint8_t code, std::string_view name) {
         return font.glyph(code) && !lists(names, name);
@@ -184,7 +184,7 @@ void check_cid_set(Context& ctx, const FontVisit& visit, const Dict& cid_font) {
 
 void check_type1_charset_coverage(Context& ctx) {
   const auto judge = [&](const Showing& showing) { return undefined_glyph(ctx, showing); };
-  for (const PageView& page : ctx.first_pages()) {
+  for (const PageView& page : ctx.pages()) {
     if (const std::string* name = first_fault(ctx, showings(ctx, page), judge)) {
       ctx.error_at("6.2.11.4.1", page.location,
                    "Content renders '/{}' which is not defined in the embedded Type1 subset font "
@@ -196,7 +196,7 @@ void check_type1_charset_coverage(Context& ctx) {
 
 void check_cidset_content_coverage(Context& ctx) {
   const auto judge = [&](const Showing& showing) { return absent_cid(ctx, showing); };
-  for (const PageView& page : ctx.first_pages()) {
+  for (const PageView& page : ctx.pages()) {
     const AbsentCid* absent = first_fault(ctx, showings(ctx, page), judge);
     if (!absent) continue;
     const auto report = [&](std::string_view rule) {

@@ -2,7 +2,7 @@
 // only that they be complete, and PDF/A-4 ignores them.
 #pragma once
 
-#include "verify/pdf-compliance/check/font_walk.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 

@@ -6,7 +6,7 @@
 #include "verify/pdf-compliance/check/font/dictionary.h"
 #include "verify/pdf-compliance/check/font/glyph_name.h"
 #include "verify/pdf-compliance/check/font/simple_font.h"
-#include "verify/pdf-compliance/check/font_walk.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {

@@ -2,7 +2,7 @@
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/check/content.h"
 #include "verify/pdf-compliance/check/font/dictionary.h"
-#include "verify/pdf-compliance/check/resources.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -53,7 +53,7 @@ std::vector<UndeclaredUse> undeclared_uses(Context& ctx, const Dict& font) {
 void check_type3_charproc_resources(Context& ctx) {
   for (const PageView& page : ctx.pages()) {
     for (const Entry<Dict>& font : entries<Dict>(ctx, page.resources, "Font")) {
-      if (!has_subtype(font.value, "Type3")) continue;
+      if (!has_subtype(font.value, "Type3") || !is_used(ctx, font.value)) continue;
       const auto find_uses = [&] { return undeclared_uses(ctx, font.value); };
       for (const UndeclaredUse& use : ctx.memo(identity(font.value), find_uses)) {
         ctx.error_at("6.2.2", page.location,

@@ -4,9 +4,9 @@
 #include "fonts/pdf-font/cmap/cmap.h"
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/check/font/dictionary.h"
-#include "verify/pdf-compliance/check/font/page_text.h"
 #include "verify/pdf-compliance/check/font/simple_font.h"
 #include "verify/pdf-compliance/check/font/unicode_map.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -44,7 +44,7 @@ bool needs_unicode_map(Context& ctx, const FontVisit& visit) {
   const Dict& font = visit.font;
   if (has_subtype(font, "Type0")) return !is_of_cjk_collection(ctx, font);
   if (is_type1(font) || (ctx.part() >= 2 && has_subtype(font, "Type3"))) {
-    return first_fault(ctx, showings(ctx, visit),
+    return first_fault(ctx, visit.showings,
                        [&](const Showing& showing) { return obscure_code(ctx, showing); });
   }
   return encoding_of(ctx, font).base == Encoding::BuiltIn;

@@ -1,12 +1,12 @@
 // The characters that a ToUnicode CMap must not give.
 #include "base/support/utf.h"
 #include "verify/pdf-compliance/check/checks.h"
-#include "verify/pdf-compliance/check/font/page_text.h"
 #include "verify/pdf-compliance/check/font/unicode_map.h"
 #include "verify/pdf-compliance/check/graph.h"
 #include "verify/pdf-compliance/check/object_walk.h"
 #include "verify/pdf-compliance/check/resources.h"
 #include "verify/pdf-compliance/check/structure/text_values.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -86,7 +86,7 @@ void check_tounicode_values(Context& ctx) {
                           "Font {} ToUnicode CMap contains forbidden U+{:04X}", visit.name, *value);
     }
     if (!needs_actual_text(ctx.level())) return;
-    if (const uint32_t* value = first_fault(ctx, showings(ctx, visit), judge)) {
+    if (const uint32_t* value = first_fault(ctx, visit.showings, judge)) {
       ctx.error_at("6.2.11.7.3", visit.page.location, "Font {} ToUnicode CMap maps to PUA U+{:04X}",
                    visit.name, *value);
     }

@@ -9,9 +9,9 @@
 #include "verify/pdf-compliance/check/content.h"
 #include "verify/pdf-compliance/check/font/cid_font.h"
 #include "verify/pdf-compliance/check/font/dictionary.h"
-#include "verify/pdf-compliance/check/font/page_text.h"
 #include "verify/pdf-compliance/check/font/simple_font.h"
 #include "verify/pdf-compliance/check/resources.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -232,7 +232,7 @@ std::optional<Faults> compare(Context& ctx, const Showing& showing) {
 void check_font_program_widths(Context& ctx) {
   for_each_font(ctx, [&](const FontVisit& visit) {
     const Faults* faults = first_fault(
-        ctx, showings(ctx, visit), [&](const Showing& showing) { return compare(ctx, showing); });
+        ctx, visit.showings, [&](const Showing& showing) { return compare(ctx, showing); });
     if (!faults) return;
     for (const auto& [text, rule, cid_font] : *faults) {
       ctx.error_at(rule, visit.page.location, "{} {} {}",

@@ -4,6 +4,7 @@
 #include "verify/pdf-compliance/check/graphics/graphics_state.h"
 #include "verify/pdf-compliance/check/graphics/page_parts.h"
 #include "verify/pdf-compliance/check/lookup.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -48,6 +49,7 @@ const Faults& state_faults(Context& ctx, Entries<Dict> states) {
   return faults_among(ctx, states, [&](const Entry<Dict>& entry, Faults& faults) {
     const std::string_view name = display_name(entry.name);
     const Dict& state = entry.value;
+    if (!is_used(ctx, state)) return;
     const auto halftone = ctx.get<Dict>(state, "HT");
     if (halftone && ctx.part() >= 2) examine_halftone(ctx, name, *halftone, faults);
     if (state.contains_key("TR")) {
@@ -67,10 +69,10 @@ const Faults& state_faults(Context& ctx, Entries<Dict> states) {
 void check_halftone_and_transfer(Context& ctx) {
   for (const PageView& page : ctx.pages()) {
     state_faults(ctx, entries<Dict>(ctx, page.resources, "ExtGState")).report(ctx, page.location);
-    report_faults(ctx, form_xobjects(ctx, page.resources), page.location + "/XObject",
-                  [&](const Entry<Stream>& form, Faults& faults) {
-                    faults.add(state_faults(ctx, own_graphics_states(ctx, form.value.dict())));
-                  });
+    for_each_painted_form(ctx, page, [&](const PaintedForm& form) {
+      state_faults(ctx, own_graphics_states(ctx, form.stream.dict()))
+          .report(ctx, page.location + "/XObject");
+    });
     for_each_appearance(ctx, page, [&](const Stream& appearance, std::string_view location) {
       state_faults(ctx, own_graphics_states(ctx, appearance.dict())).report(ctx, location);
     });

@@ -5,10 +5,9 @@
 
 #include "base/support/number_text.h"
 #include "verify/pdf-compliance/check/checks.h"
-#include "verify/pdf-compliance/check/colour/icc_profile.h"
 #include "verify/pdf-compliance/check/faults.h"
 #include "verify/pdf-compliance/check/object_walk.h"
-#include "verify/pdf-compliance/check/resources.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -18,6 +17,7 @@ template <typename Examine>
 void report_states(Context& ctx, const PageView& page, Examine examine) {
   report_faults(ctx, entries<Dict>(ctx, page.resources, "ExtGState"), page.location,
                 [&](const Entry<Dict>& state, Faults& faults) {
+                  if (!is_used(ctx, state.value)) return;
                   examine(display_name(state.name), state.value, faults);
                 });
 }
@@ -50,21 +50,6 @@ std::vector<std::string_view> forbidden_keys(Context& ctx, const Dict& state) {
   return keys;
 }
 
-bool has_icc_based_cmyk(Context& ctx, const Dict& resources) {
-  const auto spaces = entries<Array>(ctx, resources, "ColorSpace");
-  return ctx.memo(spaces.data(), [&] {
-    return std::ranges::any_of(spaces, [&](const Entry<Array>& space) {
-      const auto profile = icc_based_profile(ctx, space.value);
-      return profile && ctx.get<int>(profile->dict(), "N") == 4;
-    });
-  });
-}
-
-bool overprints_nonzero(Context& ctx, const Dict& state) {
-  return ctx.get<int64_t>(state, "OPM") == 1 &&
-         (ctx.get<bool>(state, "OP") == true || ctx.get<bool>(state, "op") == true);
-}
-
 bool is_standard_mixing_mode(std::string_view mode) {
   return is_one_of(mode, {"Multiply", "Screen", "Overlay", "Darken", "Lighten", "ColorDodge",
                           "ColorBurn", "HardLight", "SoftLight", "Difference", "Exclusion", "Hue",
@@ -94,18 +79,18 @@ void check_extgstate_restrictions(Context& ctx) {
         faults.add("6.2.8", "ExtGState {} contains forbidden /{} key", name, key);
       }
     });
-    if (ctx.part() == 1 || !has_icc_based_cmyk(ctx, page.resources)) continue;
-    report_states(ctx, page, [&](std::string_view name, const Dict& state, Faults& faults) {
-      if (!overprints_nonzero(ctx, state)) return;
-      faults.add("6.2.4.2", "ExtGState {} has OPM=1 with ICCBased CMYK and overprinting enabled",
-                 name);
-    });
+    if (ctx.part() == 1) continue;
+    for (const std::string_view name : forbidden_overprints(ctx, page)) {
+      ctx.error_at("6.2.4.2", page.location,
+                   "ExtGState {} has OPM=1 with ICCBased CMYK and overprinting enabled",
+                   display_name(name));
+    }
   }
 
   if (ctx.part() >= 4) return;
   for_each_object(ctx, [&](const Object& object) {
     const auto state = read_as<Dict>(object);
-    if (!state || state->get<Name>("Type") != "ExtGState") return;
+    if (!state || state->get<Name>("Type") != "ExtGState" || !is_used(ctx, *state)) return;
     const auto keys = forbidden_keys(ctx, *state);
     if (!keys.empty()) ctx.error("6.2.8", "ExtGState contains forbidden /{} key", keys.front());
   });
@@ -130,8 +115,9 @@ void check_soft_mask_structure(Context& ctx) {
   for (const PageView& page : ctx.pages()) {
     if (ctx.part() == 1) {
       report_faults(ctx, entries<Stream>(ctx, page.resources, "XObject"), page.location,
-                    [](const Entry<Stream>& xobject, Faults& faults) {
-                      if (!xobject.value.dict().contains_key("SMask")) return;
+                    [&](const Entry<Stream>& xobject, Faults& faults) {
+                      const Dict& dict = xobject.value.dict();
+                      if (!dict.contains_key("SMask") || !is_used(ctx, dict)) return;
                       faults.add("6.4.2", "XObject '{}' contains forbidden /SMask key",
                                  display_name(xobject.name));
                     });

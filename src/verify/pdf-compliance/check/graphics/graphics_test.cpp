@@ -45,17 +45,6 @@ TEST(GraphicsState, EachPartHasItsOwnRules) {
   }
 }
 
-TEST(GraphicsState, NonzeroOverprintIsForbiddenWithIccBasedCmyk) {
-  for (const PdfALevel level : {A1b, A2b}) {
-    ConformingFile file(level);
-    file.add_page("/G gs /C cs 0 0 0 1 sc 0 0 9 9 re f",
-                  fmt::format("/ExtGState << /G << /op true /OPM 1 >> >> "
-                              "/ColorSpace << /C [/ICCBased {}] >>",
-                              ref(file.add_stream("/N 4", make_icc_profile("CMYK", "prtr")))));
-    expect_verdict(findings(file), level == A1b ? "" : "OPM=1 with ICCBased CMYK");
-  }
-}
-
 TEST(Transparency, NeedsABlendingSpace) {
   const struct {
     PdfALevel level;
@@ -89,9 +78,10 @@ TEST(Images, ForbiddenRequestsAreFound) {
       {"/Vivid ri", "", "Invalid rendering intent 'Vivid'"},
       {"BI/W 1/H 1/IM true/I  true ID x\nEI", "", "Inline image has /Interpolate true"},
       {"BI/W 1/H 1/IM true/Intent/Vivid ID x\nEI", "", "Inline image has invalid /Intent /Vivid"},
-      {"", "/Intent /Vivid", "Image XObject has invalid rendering intent"},
-      {"", "/Alternates []", "forbidden /Alternates"},
-      {"", "/OPI << >>", "forbidden /OPI"},
+      {"", "/Intent /Vivid /Interpolate true /Alternates []", ""},
+      {"/Im Do", "/Intent /Vivid", "Image XObject has invalid rendering intent"},
+      {"/Im Do", "/Alternates []", "forbidden /Alternates"},
+      {"/Im Do", "/OPI << >>", "forbidden /OPI"},
   };
   for (const auto& [content, image, expected] : cases) {
     SCOPED_TRACE(expected);

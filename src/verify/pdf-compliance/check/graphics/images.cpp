@@ -4,6 +4,7 @@
 #include "verify/pdf-compliance/check/faults.h"
 #include "verify/pdf-compliance/check/graphics/page_parts.h"
 #include "verify/pdf-compliance/check/lookup.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -62,6 +63,7 @@ void examine_jpeg2000(Context& ctx, std::string_view name, const Stream& image, 
 }
 
 void examine_image(Context& ctx, const Entry<Stream>& image, Faults& faults) {
+  if (!is_used(ctx, image.value)) return;
   const std::string_view name = display_name(image.name);
   const Dict& dict = image.value.dict();
   if (ctx.get<bool>(dict, "Interpolate") == true) {

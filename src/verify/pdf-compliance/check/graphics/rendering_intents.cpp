@@ -3,6 +3,7 @@
 #include "verify/pdf-compliance/check/colour/painting.h"
 #include "verify/pdf-compliance/check/faults.h"
 #include "verify/pdf-compliance/check/graphics/page_parts.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -25,25 +26,10 @@ void report_content(Context& ctx, const Painting& painting, std::string_view loc
 
 const Faults& state_faults(Context& ctx, Entries<Dict> states) {
   return faults_among(ctx, states, [&](const Entry<Dict>& state, Faults& faults) {
-    if (const auto intent = invalid_intent(ctx, state.value, "RI")) {
+    const auto intent = invalid_intent(ctx, state.value, "RI");
+    if (intent && is_used(ctx, state.value)) {
       faults.add(kRule, "Invalid rendering intent '{}' in ExtGState", display_name(*intent));
     }
-  });
-}
-
-// The forms of a resource dictionary that have anything to report.
-std::span<const Stream> faulty_forms(Context& ctx, const Dict& resources) {
-  const auto forms = form_xobjects(ctx, resources);
-  return ctx.memo(forms.data(), [&] {
-    std::vector<Stream> faulty;
-    for (const auto& [name, form] : forms) {
-      const Painting& painting = painting_of(ctx, form);
-      if (!painting.invalid_intents.empty() || painting.first_invalid_inline_intent ||
-          !state_faults(ctx, own_graphics_states(ctx, form.dict())).empty()) {
-        faulty.push_back(form);
-      }
-    }
-    return faulty;
   });
 }
 
@@ -57,9 +43,9 @@ void check_rendering_intents(Context& ctx) {
     };
     report_content(ctx, painting_of(ctx, page), page.location);
     state_faults(ctx, entries<Dict>(ctx, page.resources, "ExtGState")).report(ctx, page.location);
-    for (const Stream& form : faulty_forms(ctx, page.resources)) {
-      report_form(form, page.location + "/XObject");
-    }
+    for_each_painted_form(ctx, page, [&](const PaintedForm& form) {
+      report_form(form.stream, page.location + "/XObject");
+    });
     for_each_appearance(ctx, page, report_form);
   }
 }
@@ -69,7 +55,7 @@ void check_image_xobject_intent(Context& ctx) {
     const Faults& first = faults_among(
         ctx, image_xobjects(ctx, page.resources), [&](const Entry<Stream>& image, Faults& faults) {
           const auto intent = invalid_intent(ctx, image.value.dict(), "Intent");
-          if (!intent || !faults.empty()) return;
+          if (!intent || !faults.empty() || !is_used(ctx, image.value)) return;
           faults.add("6.2.6-img", "Image XObject has invalid rendering intent '{}'",
                      display_name(*intent));
         });

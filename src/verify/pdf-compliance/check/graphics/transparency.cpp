@@ -4,15 +4,18 @@
 #include "verify/pdf-compliance/check/document.h"
 #include "verify/pdf-compliance/check/graphics/graphics_state.h"
 #include "verify/pdf-compliance/check/graphics/page_parts.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
 
-// Whether `test` holds for some value of the list. Each list is searched once.
+// Whether `test` holds for some value of the list that is used. Each list is searched once.
 template <typename T, typename Test>
 bool any_value(Context& ctx, Entries<T> list, Test test) {
   return !list.empty() && ctx.memo(list.data(), [&] {
-    return std::ranges::any_of(list, [&](const Entry<T>& entry) { return test(entry.value); });
+    return std::ranges::any_of(list, [&](const Entry<T>& entry) {
+      return is_used(ctx, entry.value) && test(entry.value);
+    });
   });
 }
 
@@ -102,17 +105,6 @@ bool has_group_without_space(Context& ctx, const Dict& holder) {
   return group && !has_value(ctx, *group, "CS") && !has_value(ctx, *group, "ColorSpace");
 }
 
-std::span<const std::string_view> forms_without_space(Context& ctx, const Dict& resources) {
-  const auto forms = form_xobjects(ctx, resources);
-  return ctx.memo(forms.data(), [&] {
-    std::vector<std::string_view> names;
-    for (const auto& [name, form] : forms) {
-      if (has_group_without_space(ctx, form.dict())) names.push_back(display_name(name));
-    }
-    return names;
-  });
-}
-
 }  // namespace
 
 void check_transparency_vs_output_intent(Context& ctx) {
@@ -154,10 +146,11 @@ void check_transparency_deep(Context& ctx) {
     if (has_group_without_space(ctx, page.dict)) {
       ctx.warning("6.4", "Transparency group at {} has no color space", page.location);
     }
-    for (const std::string_view name : forms_without_space(ctx, page.resources)) {
+    for_each_painted_form(ctx, page, [&](const PaintedForm& form) {
+      if (!has_group_without_space(ctx, form.stream.dict())) return;
       ctx.warning("6.4", "Transparency group at {} XObject {} has no color space", page.location,
-                  name);
-    }
+                  display_name(form.name));
+    });
   }
 }
 

@@ -4,8 +4,8 @@
 #include "verify/pdf-compliance/check/limits/extremes.h"
 #include "verify/pdf-compliance/check/object_walk.h"
 #include "verify/pdf-compliance/check/page/content_summary.h"
-#include "verify/pdf-compliance/check/resources.h"
 #include "verify/pdf-compliance/check/syntax/layout.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -76,12 +76,12 @@ void check_content_values(Context& ctx, const PageView& page) {
   if (values.longest_string > max_string_bytes(ctx.part())) {
     ctx.error_at(kRule, page.location, "String length exceeded {}", max_string_bytes(ctx.part()));
   }
-  for (const auto& [name, form] : painted_forms(ctx, page)) {
-    if (!has_real_out_of_range(summary_of(ctx, form).values, ctx.part())) continue;
+  for_each_painted_form(ctx, page, [&](const PaintedForm& form) {
+    if (!has_real_out_of_range(summary_of(ctx, form.stream).values, ctx.part())) return;
     ctx.error_at(kRule, page.location,
                  "Form XObject {} contains real value exceeding 32767 or subnormal float",
-                 display_name(name));
-  }
+                 display_name(form.name));
+  });
 }
 
 void check_name_lengths(Context& ctx) {

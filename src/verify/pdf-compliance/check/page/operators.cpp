@@ -1,7 +1,7 @@
 // Operators, marked content and inline images.
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/check/page/content_summary.h"
-#include "verify/pdf-compliance/check/resources.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -46,17 +46,17 @@ void check_normal_appearances(Context& ctx, const PageView& page) {
 }
 
 void check_painted_forms(Context& ctx, const PageView& page) {
-  for (const auto& [name, form] : painted_forms(ctx, page)) {
-    const ContentSummary& content = summary_of(ctx, form);
+  for_each_painted_form(ctx, page, [&](const PaintedForm& form) {
+    const ContentSummary& content = summary_of(ctx, form.stream);
     if (content.has_undefined_operator) {
       ctx.error_at(operator_rule(ctx), page.location, "Form XObject {} contains undefined operator",
-                   display_name(name));
+                   display_name(form.name));
     }
     if (ctx.part() == 4 && content.has_private_use_actual_text) {
       ctx.error_at(kActualTextRule, page.location,
                    "BDC marked content /ActualText in Form XObject contains PUA codepoint");
     }
-  }
+  });
 }
 
 }  // namespace

@@ -34,7 +34,7 @@ TEST(PageContent, IsJudgedByItsTokens) {
   }
 }
 
-TEST(PageContent, FormsAreJudgedByTheirKeysAndIfPaintedByTheirContent) {
+TEST(PageContent, FormsAreJudgedOnlyIfPainted) {
   const struct {
     std::string page, entries, form, expected;
   } cases[] = {
@@ -44,9 +44,13 @@ TEST(PageContent, FormsAreJudgedByTheirKeysAndIfPaintedByTheirContent) {
       {"/Fm Do", "", "/F1 12 Tf", "Fm references resources but has no explicit Resources"},
       {"/Fm Do", "/Resources << >>", "/G gs", "Fm references resource names not in its own"},
       {"/Fm Do", "/Resources << /ExtGState << /G << >> >> >>", "/G gs", ""},
-      {"", "/Ref << >>", "", "6.2.9.2: Form XObject Fm is a reference XObject"},
-      {"", "/BBox 0", "", "Form XObject Fm missing required /BBox"},
-      {"", "/Subtype /PS", "", "6.2.9.3: PostScript XObject Fm is not allowed"},
+      {"/Fm Do", "/Resources << >>", "/F1 12 Tf", ""},
+      {"/Fm Do", "/Ref << >>", "", "6.2.9.2: Form XObject Fm is a reference XObject"},
+      {"/Fm Do", "/Subtype2 /PS", "", "6.2.9.1: Form XObject Fm has Subtype2=PS"},
+      {"", "/Subtype2 /PS /PS 1 0 R", "", ""},
+      {"/Fm Do", "/BBox 0", "", "Form XObject Fm missing required /BBox"},
+      {"", "/Subtype /PS", "", ""},
+      {"/Fm Do", "/Subtype /PS", "", "6.2.9.3: PostScript XObject Fm is not allowed"},
   };
   for (const auto& [page, entries, form, expected] : cases) {
     SCOPED_TRACE(entries + form);

@@ -1,8 +1,9 @@
 // Content finds the resources that it names in a dictionary of its own, not in an inherited one.
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/check/content.h"
+#include "verify/pdf-compliance/check/lookup.h"
 #include "verify/pdf-compliance/check/page/content_summary.h"
-#include "verify/pdf-compliance/check/resources.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -13,11 +14,17 @@ bool is_defined(Context& ctx, const Dict& resources, const ResourceUse& use) {
   return find(entries<Object>(ctx, resources, use.category), use.name) != nullptr;
 }
 
+// A form that has resources may still leave out some fonts, patterns and property lists.
+bool may_be_left_out(const Stream& form, const ResourceUse& use) {
+  return form.dict().contains_key("Resources") &&
+         is_one_of(use.category, {"Font", "Pattern", "Properties"});
+}
+
 bool defines_all_it_uses(Context& ctx, const Stream& form) {
   return ctx.memo(identity(form), [&] {
     const Dict resources = own_resources(ctx, form.dict()).value_or(Dict());
     return std::ranges::all_of(summary_of(ctx, form).resources, [&](const ResourceUse& use) {
-      return is_defined(ctx, resources, use);
+      return may_be_left_out(form, use) || is_defined(ctx, resources, use);
     });
   });
 }
@@ -49,13 +56,13 @@ void check_explicit_resources(Context& ctx) {
                    "Content stream uses resources not defined in an explicitly associated "
                    "Resources dictionary");
     }
-    for (const auto& [name, form] : painted_forms(ctx, page)) {
-      if (defines_all_it_uses(ctx, form)) continue;
-      ctx.error_at(kRule, page.location, "Form XObject {} references {}", display_name(name),
-                   form.dict().contains_key("Resources")
+    for_each_painted_form(ctx, page, [&](const PaintedForm& form) {
+      if (defines_all_it_uses(ctx, form.stream)) return;
+      ctx.error_at(kRule, page.location, "Form XObject {} references {}", display_name(form.name),
+                   form.stream.dict().contains_key("Resources")
                        ? "resource names not in its own Resources dictionary (would be inherited)"
                        : "resources but has no explicit Resources dictionary");
-    }
+    });
   }
 }
 

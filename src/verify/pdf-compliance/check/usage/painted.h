@@ -1,0 +1,67 @@
+// What the document paints: the one notion of "used" that all checks share. It follows the content
+// of the pages and the appearances of their annotations through forms, tiling patterns, soft masks
+// and Type 3 glyphs, however deep they lie. One walk serves all checks. What pages share below
+// their own content is walked, and belongs to, the first of them only.
+//
+// Where a content cannot be read, all that its resources list counts as used.
+#pragma once
+
+#include "verify/pdf-compliance/check/colour/coverage.h"
+#include "verify/pdf-compliance/check/usage/content_use.h"
+
+namespace pdf_compliance::check {
+
+using Showings = std::span<const Showing* const>;
+
+struct PaintedForm {
+  std::string_view name;  // in the resources of its painter
+  const Stream& stream;
+  const Dict& resources;  // in force inside it
+  Coverage outer;         // where it is painted; see `coverage_inside`
+};
+
+// Visits the forms that the page itself paints, in the order of their names, and then those deeper.
+void for_each_painted_form(Context& ctx, const PageView& page,
+                           support::FunctionRef<void(const PaintedForm& form)> visitor);
+
+// The text of a page. That of its own content comes first.
+Showings showings(Context& ctx, const PageView& page);
+
+struct FontVisit {
+  const Dict& font;
+  std::string_view name;  // its key in the resources, or "<invalid>" if that is not UTF-8
+  const PageView& page;
+  Showings showings;     // those with this font on that page
+  bool may_be_rendered;  // false if all of them are invisible
+};
+
+// Visits each font that text is shown with, once for every page that shows it. The descendant of a
+// Type 0 font is not visited on its own. Keep costly results by `identity(visit.font)`.
+void for_each_font(Context& ctx, support::FunctionRef<void(const FontVisit& visit)> visitor);
+
+// The names of the graphics states by which it overprints ICCBased CMYK with an OPM of 1.
+const std::set<std::string_view>& forbidden_overprints(Context& ctx, const PageView& page);
+
+// Whether anything that the document paints uses that font, glyph, XObject, graphics state, pattern
+// or shading, or a colour space with that profile.
+bool is_used(Context& ctx, Identity resource);
+template <typename T>
+bool is_used(Context& ctx, const T& resource) {
+  return is_used(ctx, identity(resource));
+}
+
+// The first result of `judge(showing)` that holds a value, or null. Each call site judges a showing
+// only once, so the result must depend on nothing else.
+template <typename Judge>
+const auto* first_fault(Context& ctx, Showings list, Judge judge) {
+  const typename decltype(judge(*list[0]))::value_type* fault = nullptr;
+  for (const Showing* showing : list) {
+    if (const auto& result = ctx.memo(showing, [&] { return judge(*showing); })) {
+      fault = &*result;
+      break;
+    }
+  }
+  return fault;
+}
+
+}  // namespace pdf_compliance::check
