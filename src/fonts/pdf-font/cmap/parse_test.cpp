@@ -65,12 +65,20 @@ TEST(CMap, MapsCodesToCids) {
   EXPECT_EQ(cmap->metadata().character_collection, (CharacterCollection{{CidFamily::GB1}, 2}));
 }
 
+TEST(CMap, PassesOverOddTokensBetweenSections) {
+  const SharedCMap cmap = parse(
+      "/CMapName /A - B def { 12ab } ) ] > 1 beginbfchar <01> <41> "
+      "endbfchar (open");
+  ASSERT_TRUE(cmap);
+  EXPECT_EQ(text_of(*cmap, 1), "A");
+}
+
 TEST(CMap, RefusesMalformedTextAndCycles) {
-  for (const char* text :
-       {"begincidrange <00> <FF> 0", "begincidchar <00> -1 endcidchar",
-        "begincidchar <0000000000> 1 endcidchar", "beginbfchar <01> endbfchar",
-        "begincodespacerange <00> <FFFF> endcodespacerange",
-        "beginbfrange <00> <FFFFFFFF> [<41>] endbfrange", "usecmap", "/Unknown usecmap", "bcmap"}) {
+  for (const char* text : {"begincidrange <00> <FF> 0", "begincidchar <00> -1 endcidchar",
+                           "begincidchar <0000000000> 1 endcidchar", "beginbfchar <01> endbfchar",
+                           "begincodespacerange <00> <FFFF> endcodespacerange",
+                           "beginbfrange <00> <FFFFFFFF> [<41>] endbfrange", "usecmap",
+                           "/Unknown usecmap", "bcmap", "{ 1 }"}) {
     EXPECT_FALSE(parse(text)) << text;
   }
   EXPECT_FALSE(load(kIdentityH, [](CMapName) { return as_bytes("/Self usecmap"); }));

@@ -22,10 +22,11 @@ class TextParser {
       : scanner_(text), resolver_(resolver), depth_(depth) {}
 
   SharedCMap parse() && {
+    bool is_damaged = false;
     while (!scanner_.at_end()) {
       const auto object = scanner_.parse_object();
-      if (!object) return nullptr;
-      const auto* name = std::get_if<Name>(&*object);
+      is_damaged |= !object;
+      const auto* name = object ? std::get_if<Name>(&*object) : nullptr;
       if (name == nullptr) continue;
       if (name->is_literal) {
         read_key(*name);
@@ -33,6 +34,8 @@ class TextParser {
         return nullptr;
       }
     }
+    // An odd token must not cost the map its sections, but one that has none is no map.
+    if (is_damaged && !has_section_) return nullptr;
     if (registry_ && ordering_ && supplement_) {
       builder_.metadata().character_collection = {
           CidFamily::from_registry_ordering(*registry_, *ordering_), *supplement_};
@@ -89,6 +92,7 @@ class TextParser {
   // Every entry starts with one code or two, which `read_rest` is given.
   template <typename ReadRest>
   bool read_section(std::string_view end_keyword, Span span, ReadRest read_rest) {
+    has_section_ = true;
     while (const auto object = scanner_.parse_object()) {
       if (const auto* name = std::get_if<Name>(&*object)) {
         return !name->is_literal && name->raw == end_keyword;
@@ -182,6 +186,7 @@ class TextParser {
   const CMapResolver& resolver_;
   unsigned depth_;
   CMap::Builder builder_;
+  bool has_section_ = false;
   std::optional<std::string> registry_;
   std::optional<std::string> ordering_;
   std::optional<int32_t> supplement_;

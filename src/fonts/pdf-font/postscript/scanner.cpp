@@ -98,7 +98,10 @@ std::optional<PsObject> Scanner::parse_object() {
   if (first == '<' || first == '(') return read_string(rest_);
   if (first == '[') return read_array(rest_);
   if (accept(rest_, "/")) return Name{read_word(rest_), true};
-  if (accept(rest_, "{") || !is_regular(first)) return std::nullopt;
+  if (!is_regular(first)) {
+    take(rest_, 1);
+    return std::nullopt;
+  }
   if (support::is_ascii_digit(first) || first == '+' || first == '-' || first == '.') {
     return to_number(read_word(rest_));
   }

@@ -5,7 +5,7 @@
 namespace pdf_font::postscript {
 
 // Reads objects from borrowed text and interprets nothing. Dictionary brackets are skipped, and
-// procedures refused. A read that fails does not go back to where it started.
+// procedures refused. A read that fails does not go back to where it started, but always moves on.
 class Scanner {
  public:
   explicit Scanner(std::string_view text) : rest_(text) {}
