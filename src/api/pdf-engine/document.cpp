@@ -256,12 +256,15 @@ Result<std::vector<text::TextBlock>> PdfDocument::extract_text_blocks(size_t ind
 
 std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
   const auto limit = limit_work();
-  const std::string needle = support::to_lowercase(query);
+  const auto comparable = [](std::string_view text) {
+    return support::to_lowercase(support::spell_out_ligatures(text));
+  };
+  const std::string needle = comparable(query);
   const InterpreterSettings settings = opened_->text_settings();
   std::vector<size_t> found;
   for (size_t index = 0; const Page& page : pdf().pages()) {
     const auto text = text::page_text(text::collect_spans(page, settings, text::Detail::Position));
-    if (support::contains(support::to_lowercase(text), needle)) found.push_back(index);
+    if (support::contains(comparable(text), needle)) found.push_back(index);
     ++index;
   }
   return found;

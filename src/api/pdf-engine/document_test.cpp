@@ -47,6 +47,17 @@ TEST(ExtractText, MeasuresType3GlyphsByTheirOwnWidths) {
   EXPECT_EQ(open(pdf.build()).extract_text(0).value(), "mmm\n");
 }
 
+TEST(SearchText, SpellsOutLigatures) {
+  PdfBuilder pdf;
+  pdf.add_page("BT /F 12 Tf 10 10 Td (e\\001cient) Tj ET",
+               "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica "
+               "/Encoding << /Differences [1 /ffi] >> >> >>");
+  const PdfDocument document = open(pdf.build());
+  for (const char* query : {"Efficient", "e\uFB03c", "EF\uFB01"}) {
+    EXPECT_EQ(document.search_text(query).size(), 1U) << query;
+  }
+}
+
 TEST(ExtractText, ReportsWhereAndHowASpanIsDrawn) {
   const auto page = fixtures::text_page("BT /F1 10 Tf 1 0 0 rg 0 2 -2 0 50 30 Tm (Hi) Tj ET");
   const text::TextSpan span = open(page).extract_text_blocks(0).value().at(0).spans.at(0);

@@ -98,6 +98,20 @@ std::string decompose_compatibly(std::string_view text) {
   });
 }
 
+std::string spell_out_ligatures(std::string_view text) {
+  std::string spelt;
+  spelt.reserve(text.size());
+  // In UTF-8, all of U+FB00 to U+FB3F start like this.
+  for (size_t start; (start = text.find("\xEF\xAC")) != std::string_view::npos;) {
+    spelt += text.substr(0, start);
+    text.remove_prefix(start);
+    const char32_t c = pop_code_point(text);
+    const std::string character = to_utf8(c);
+    spelt += c <= 0xFB06 ? decompose_compatibly(character) : character;
+  }
+  return spelt += text;
+}
+
 std::optional<std::string> saslprep(std::string_view text) {
   return transformed(text, [](auto source, auto length, auto out, auto room, auto status) {
     const icu::LocalUStringPrepProfilePointer profile(

@@ -26,6 +26,8 @@ char32_t fold_case(char32_t c);
 
 // Normalisation form KD.
 std::string decompose_compatibly(std::string_view text);
+// The Latin ligatures, U+FB00 to U+FB06, as their letters.
+std::string spell_out_ligatures(std::string_view text);
 
 // RFC 4013. Nothing for text that the profile prohibits.
 std::optional<std::string> saslprep(std::string_view text);

@@ -23,16 +23,6 @@ bool may_be_combining(char32_t c) { return c >= 0x300 && (c < 0x2000 || c >= 0x2
 
 }  // namespace
 
-std::string spell_out_ligatures(std::string_view text) {
-  std::string spelt;
-  while (!text.empty()) {
-    const char32_t c = support::pop_code_point(text);
-    const std::string character = support::to_utf8(c);
-    spelt += c >= 0xFB00 && c <= 0xFB06 ? support::decompose_compatibly(character) : character;
-  }
-  return spelt;
-}
-
 Font::Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup& dict)
     : reader_(std::move(reader)), dict_(dict), is_usable_(reader_ != nullptr) {
   if (!reader_) reader_ = pdf_interpret::font::load_fallback_font({});
@@ -56,7 +46,7 @@ const Code& Font::read_code(Bytes text) const {
     known->second = {
         .value = value,
         .length = character.length,
-        .text = spell_out_ligatures(reader_->char_code_to_unicode(character).value_or("")),
+        .text = support::spell_out_ligatures(reader_->char_code_to_unicode(character).value_or("")),
         .is_text_stated = reader_->states_text(character),
         .width = character.advance / 1000.0};
   }

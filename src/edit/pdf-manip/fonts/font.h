@@ -31,9 +31,6 @@ struct Code {
   bool takes_word_spacing() const { return length == 1 && value == ' '; }
 };
 
-// U+FB00 to U+FB06 as their letters.
-std::string spell_out_ligatures(std::string_view text);
-
 // A font of the editable document, read by the very code that draws text, so that editing and
 // rendering agree on every code, width and glyph. Not for several threads at once.
 class Font {

@@ -103,7 +103,7 @@ PageText::PageText(text_run::Scan scan, uint32_t number, const DocumentRevision&
 
 void PageText::find(std::string_view text, bool ignore_case,
                     support::FunctionRef<bool(TextRange)> visit) const {
-  std::u32string needle = support::to_utf32(text_run::spell_out_ligatures(text));
+  std::u32string needle = support::to_utf32(support::spell_out_ligatures(text));
   if (ignore_case) needle = folded(std::move(needle));
   const std::u32string folded_text = ignore_case ? folded(text_) : U"";
   const std::u32string& haystack = ignore_case ? folded_text : text_;
