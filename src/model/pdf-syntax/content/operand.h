@@ -21,7 +21,7 @@ struct Operand {
     Array,
     Dict,
     InlineImage,
-    Other,  // inside an array: a keyword, a further array or a malformed number
+    Other,  // inside an array: a keyword, a further array or a malformed token
   };
 
   bool is_number() const { return kind == Kind::Number; }

@@ -14,6 +14,10 @@ using NameView = std::string_view;
 using Elements = std::span<const Operand>;
 using NumberBuffer = support::SmallVector<double, 8>;
 
+// So many unknown operators after stray delimiters are not a slip in the content, but the garbage
+// that a damaged stream decodes to.
+constexpr int kGarbledContent = 5;
+
 // One instruction on its way to a type.
 struct Conversion {
   const UntypedIter& source;
@@ -83,9 +87,10 @@ constexpr size_t kOperandCount = std::same_as<Field, Affine>  ? 6
 template <typename Op, typename... Fields>
 bool fixed(const Conversion& conversion) {
   constexpr size_t kCount = (size_t{0} + ... + kOperandCount<Fields>);
-  const auto& [name, operands] = conversion.instruction;
+  const std::span operands = conversion.instruction.operands;
   if (operands.size() != kCount) [[unlikely]] {
-    LOG_WARN("wrong stack length {} for operator {}, expected {}", operands.size(), name, kCount);
+    LOG_WARN("wrong stack length {} for operator {}, expected {}", operands.size(),
+             conversion.instruction.name, kCount);
     if (std::cmp_less(operands.size(), kCount)) return false;
   }
   FieldReader fields(conversion, operands.last(kCount).data());
@@ -234,6 +239,7 @@ struct TypedIter::State {
   explicit State(Bytes content) : source(content) {}
 
   UntypedIter source;
+  int garbled_operators = 0;
   NumberBuffer numbers;
   TypedInstruction current;
 };
@@ -244,7 +250,7 @@ TypedIter& TypedIter::operator=(TypedIter&&) noexcept = default;
 TypedIter::~TypedIter() = default;
 
 const TypedInstruction* TypedIter::next() {
-  auto& [source, numbers, current] = *state_;
+  auto& [source, garbled_operators, numbers, current] = *state_;
   const auto instruction = source.next();
   if (!instruction) return nullptr;
   if (const OperatorRule* rule = find_rule(instruction->name)) {
@@ -256,6 +262,9 @@ const TypedInstruction* TypedIter::next() {
       source = UntypedIter(Bytes());
       return nullptr;
     }
+  } else if (instruction->follows_stray_delimiter && ++garbled_operators == kGarbledContent) {
+    source = UntypedIter(Bytes());
+    return nullptr;
   }
   current = Fallback{instruction->name};
   return &current;

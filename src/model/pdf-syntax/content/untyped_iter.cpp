@@ -61,25 +61,33 @@ std::optional<Instruction> UntypedIter::next() {
   operands_.clear();
   elements_.clear();
   text_size_ = 0;
+  bool found_stray_delimiter = false;
   for (;;) {
     reader_.skip_white_spaces_and_comments();
     const auto byte = reader_.peek();
     if (!byte) return std::nullopt;
-    if (!kStartsOperand[*byte]) break;
+    if (!kStartsOperand[*byte]) {
+      if (is_regular(*byte)) break;
+      LOG_WARN("stray delimiter in content stream");
+      found_stray_delimiter = true;
+      reader_.advance();
+      operands_.clear();
+      continue;
+    }
     Operand& operand = push_operand();
     if (*byte == '[' ? read_array(operand) : read_value(*byte, operand)) continue;
-    if (!is_number_start(*byte)) return stop();
-    reader_.read_regular();
+    // An array ends at a stray delimiter, which is dealt with above.
+    if (*byte != '[' || kStartsOperand[reader_.peek().value_or('[')]) {
+      if (!is_number_start(*byte)) return stop();
+      reader_.read_regular();
+    }
     operands_.clear();
   }
 
   const std::string_view name = support::as_text(read_word());
-  if (name.empty()) {
-    LOG_WARN("failed to read operator in content stream");
-    return stop();
-  }
   if (name == "BI" && !read_inline_image()) return stop();
-  return Instruction{name, std::span(operands_).last(std::min(operands_.size(), kMaxOperands))};
+  return Instruction{name, std::span(operands_).last(std::min(operands_.size(), kMaxOperands)),
+                     found_stray_delimiter};
 }
 
 bool UntypedIter::read_array(Operand& array) {
@@ -92,7 +100,7 @@ bool UntypedIter::read_array(Operand& array) {
     if (!byte) return false;
     if (*byte == ']') break;
     Operand& element = elements_.emplace_back();
-    if (!read_value(*byte, element) && !reader_.skip<Object>(true)) return false;
+    if (!read_value(*byte, element) && !skip_element(*byte)) return false;
     if (elements_.size() > kMaxArrayElements) elements_.pop_back();
   }
   reader_.advance();
@@ -101,6 +109,14 @@ bool UntypedIter::read_array(Operand& array) {
            .first_element = static_cast<uint32_t>(first),
            .element_count = static_cast<uint32_t>(elements_.size() - first)};
   return true;
+}
+
+// A word or malformed number is passed over, but a string or container must be closed.
+bool UntypedIter::skip_element(uint8_t first_byte) {
+  if (kStartsOperand[first_byte] && !is_number_start(first_byte)) {
+    return reader_.skip<Object>(true).has_value();
+  }
+  return !reader_.read_regular().empty();
 }
 
 bool UntypedIter::read_string(Operand& string) {

@@ -12,11 +12,12 @@ namespace pdf_syntax::content {
 struct Instruction {
   std::string_view name;
   std::span<const Operand> operands;
+  bool follows_stray_delimiter = false;
 };
 
-// Cuts a content stream into instructions, for one pass on one thread. A malformed number is
-// dropped with the operands before it; any other malformed token ends the pass. An inline image is
-// one instruction, BI, whose last operand stands for `inline_image()`.
+// Cuts a content stream into instructions, for one pass on one thread. A malformed number or stray
+// delimiter is dropped with the operands before it; any other malformed token ends the pass. An
+// inline image is one instruction, BI, whose last operand stands for `inline_image()`.
 class UntypedIter {
  public:
   // Only the newest operands of an instruction are kept: enough for any colour and a pattern name.
@@ -42,6 +43,7 @@ class UntypedIter {
  private:
   bool read_value(uint8_t first_byte, Operand& operand);
   bool read_array(Operand& array);
+  bool skip_element(uint8_t first_byte);
   bool read_string(Operand& string);
   Bytes read_word();
   bool read_inline_image();
