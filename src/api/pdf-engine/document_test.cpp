@@ -20,10 +20,13 @@ PdfDocument open(std::string_view file) { return PdfDocument::open(data_of(file)
 
 TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
   const struct {
-    std::string_view content, text;
+    std::string content, text;
   } cases[] = {
       {"[(one) -250 (two)] TJ", "one two\n"},
       {"[(A) 120 (V)] TJ", "AV\n"},
+      {"(" + std::string(64, 'i') + ") Tj /F1 27 Tf 2.7 Tc 0 20 Td (Spread) Tj",
+       "Spread\n" + std::string(64, 'i') + "\n"},
+      {"(one) Tj ) 0 -20 Td (two) Tj", "one\ntwo\n"},
       {"2 Tr (both ways) Tj", "both ways\n"},
       {"3 Tr (unseen) Tj", "unseen\n"},
       {"0 1 -1 0 100 20 Tm (up we go) Tj 0 -14 Td (again) Tj", "up we go\nagain\n"},

@@ -54,7 +54,8 @@ void append_line(std::string& out, Fragments line) {
       const double gap = fragment.x - (previous->x + previous->width);
       if (gap <= 0.12 * previous->font_size) {
         text = without_repeated_word(previous->text, text).value_or(text);
-      } else if (gap > 0.25 * previous->font_size) {
+      } else if (gap > 0.17 * previous->font_size && !previous->text.ends_with(' ') &&
+                 !text.starts_with(' ')) {
         out += ' ';
       }
     }

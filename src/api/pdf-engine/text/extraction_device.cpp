@@ -54,8 +54,9 @@ Placement::Placement(const font::Glyph& glyph, const Affine& to_page) {
   advance = measured > size / 4 ? measured : size / 4;
 }
 
-// Tells a gap between words from one between letters, by the median advance of the page's first
-// glyphs. The median moves with every 32nd glyph, and is computed only for a gap that is in doubt.
+// Tells a gap between words from one between letters, by the size of the text and by the median
+// advance of the page's first glyphs. The median moves with every 32nd glyph, and is computed only
+// for a gap that is in doubt.
 class WordGapRule {
  public:
   void add_sample(double advance) {
@@ -66,13 +67,14 @@ class WordGapRule {
   }
 
   bool is_word_gap(double gap, double font_size) {
+    if (gap <= 0.15 * font_size) return false;
     const size_t count = samples_.size() / kStep * kStep;
     if (count > 0 && smallest_ > 0) {
       if (gap <= kShareOfMedian * smallest_) return false;
       if (gap > kShareOfMedian * largest_) return true;
     }
     if (count != median_count_) update_median(count);
-    return gap > (median_ > 0 ? kShareOfMedian * median_ : 0.15 * font_size);
+    return gap > kShareOfMedian * median_;
   }
 
  private:
