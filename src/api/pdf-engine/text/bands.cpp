@@ -1,6 +1,7 @@
 #include "api/pdf-engine/text/bands.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/support/unicode.h"
 
@@ -107,6 +108,25 @@ std::vector<Line> TextBand::split_by_boundaries(std::span<const double> boundari
 
 size_t column_of(const Fragment& fragment, std::span<const double> boundaries) {
   return std::ranges::upper_bound(boundaries, fragment.centre()) - boundaries.begin();
+}
+
+bool is_drawn_in_rows(std::span<const TextBand> bands, std::span<const double> boundaries) {
+  std::vector<std::pair<const TextSpan*, size_t>> drawn;
+  std::vector<size_t> lines(boundaries.size() + 1);
+  for (const TextBand& band : bands) {
+    size_t last = lines.size();
+    for (const Fragment& fragment : band.spans) {
+      const size_t column = column_of(fragment, boundaries);
+      drawn.emplace_back(fragment.span, column);
+      if (column != std::exchange(last, column)) ++lines[column];
+    }
+  }
+  // Spans are stored as they were drawn.
+  std::ranges::sort(drawn);
+  size_t returns = 0;
+  for (size_t i = 1; i < drawn.size(); ++i) returns += drawn[i].second < drawn[i - 1].second;
+  // A cell may have a few lines, and a long column an inset or two.
+  return 5 * returns > std::ranges::min(lines);
 }
 
 void sort_in_page_order(std::span<Fragment> fragments) {

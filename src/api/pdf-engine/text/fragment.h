@@ -16,10 +16,10 @@ namespace pdf_engine::text {
 struct Fragment {
   explicit Fragment(const TextSpan& span);
 
-  // Fonts that understate their widths are common, so a character counts for half an em at least.
+  // Half an em for each character where the width is not known.
   double effective_width() const {
-    const double estimate = 0.5 * font_size * static_cast<double>(std::max<size_t>(characters, 1));
-    return width > estimate ? width : estimate;
+    return width > 0 ? width
+                     : 0.5 * font_size * static_cast<double>(std::max<size_t>(characters, 1));
   }
   double right() const { return x + effective_width(); }
   double centre() const { return x + effective_width() / 2; }

@@ -1,6 +1,7 @@
 #include <fmt/core.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "api/pdf-engine/text/assembly.h"
@@ -40,26 +41,54 @@ TEST(Layout, JoinsSpansAndLines) {
 }
 
 TEST(Layout, ReadsColumnsDownAndTablesAcross) {
-  const auto page = [](std::string_view left, std::string_view right) {
+  const auto page = [](std::string_view left, std::string_view right, bool in_rows) {
     std::vector<TextSpan> spans{at(0, 48, "A title that runs across both of the columns")};
-    for (int row = 0; row < 3; ++row) {
-      spans.push_back(at(0, 36 - 12 * row, fmt::format("{}{}", left, row)));
-      spans.push_back(at(120, 36 - 12 * row, fmt::format("{}{}", right, row)));
+    for (const int step : {0, 1, 2, 3, 4, 5}) {
+      const int row = in_rows ? step / 2 : step % 3;
+      const bool is_left = in_rows ? step % 2 == 0 : step < 3;
+      spans.push_back(
+          at(is_left ? 0 : 120, 36 - 12 * row, fmt::format("{}{}", is_left ? left : right, row)));
     }
     const std::string text = page_text(spans);
     return text.substr(text.find('\n') + 1);
   };
-  EXPECT_EQ(page("left side ", "right side "),
+  EXPECT_EQ(page("left side ", "right side ", false),
             "left side 0\nleft side 1\nleft side 2\nright side 0\nright side 1\nright side 2\n");
-  EXPECT_EQ(page("a", "b"), "a0 b0\na1 b1\na2 b2\n");
+  EXPECT_EQ(page("left side ", "right side ", true),
+            "left side 0 right side 0\nleft side 1 right side 1\nleft side 2 right side 2\n");
+  EXPECT_EQ(page("a", "b", false), "a0 b0\na1 b1\na2 b2\n");
+}
+
+// Two columns of ten-point text in narrow letters, 20 points apart and half a line off each other,
+// below a title and above a page number in their middle.
+TEST(Layout, ReadsRunningTextColumnByColumn) {
+  const auto line = [](double x, int number, double offset) {
+    TextSpan span =
+        at(x, 600 - 12 * number - offset,
+           fmt::format("{:02} little filling lines till it will fit still in it all", number));
+    span.width = 240;
+    return span;
+  };
+  std::vector<TextSpan> in_rows{at(180, 615, "A title across the gutter"), at(245, 450, "12")};
+  std::string expected = "A title across the gutter\n";
+  for (int number = 0; number < 11; ++number) {
+    if (number < 10) in_rows.push_back(line(0, number, 0));
+    in_rows.push_back(line(260, number, 6));
+  }
+  std::vector<TextSpan> in_columns = in_rows;
+  std::ranges::stable_sort(in_columns, {}, [](const TextSpan& span) { return span.x == 260; });
+  for (const TextSpan& span : in_columns) {
+    if (span.width == 240) expected += span.text + "\n";
+  }
+  expected += "12\n";
+  EXPECT_EQ(page_text(in_columns), expected);
+  EXPECT_EQ(page_text(in_rows), expected);
 }
 
 TEST(Layout, CutsAtAGutterBeforeANarrowerBlankStretch) {
   std::vector<TextSpan> spans;
-  for (const int y : {60, 48, 12, 0}) {
-    spans.push_back(at(0, y, fmt::format("left at {:02}", y)));
-    spans.push_back(at(100, y, fmt::format("right at {:02}", y)));
-  }
+  for (const int y : {60, 48, 12, 0}) spans.push_back(at(0, y, fmt::format("left at {:02}", y)));
+  for (const int y : {60, 48, 12, 0}) spans.push_back(at(100, y, fmt::format("right at {:02}", y)));
   const std::vector<TextBlock> blocks = group_spans_into_blocks(spans);
   ASSERT_EQ(blocks.size(), 8U);
   EXPECT_EQ(blocks[3].text(), "left at 00");

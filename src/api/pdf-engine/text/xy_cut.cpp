@@ -5,6 +5,7 @@
 
 #include "api/pdf-engine/text/bands.h"
 #include "api/pdf-engine/text/columns.h"
+#include "api/pdf-engine/text/gutter.h"
 
 namespace pdf_engine::text {
 namespace {
@@ -13,7 +14,7 @@ constexpr int kDeepestCut = 12;
 
 struct PageStatistics {
   double median_font_size;
-  double line_spacing;  // 0 for a single line
+  double least_blank;  // between lines, if it is well above their usual spacing
 };
 
 struct Cut {
@@ -39,19 +40,20 @@ PageStatistics measure(Fragments page) {
       line = fragment.y;
     }
   }
-  // The first quartile is the spacing inside paragraphs rather than between them.
-  return {median, steps.empty() ? 0 : nth_smallest(steps, steps.size() / 4)};
+  // The first quartile is the spacing inside paragraphs rather than between them. Between the lines
+  // of two columns it can be far less than a line's height.
+  const double spacing = steps.empty() ? 0 : nth_smallest(steps, steps.size() / 4);
+  return {median, 1.8 * std::fmax(spacing, median)};
 }
 
-// The widest blank stretch between lines, if it is well above their usual spacing.
+// The widest blank stretch between lines.
 std::optional<Cut> horizontal_cut(Fragments region, const PageStatistics& page) {
-  const double least = 1.8 * (page.line_spacing > 0 ? page.line_spacing : page.median_font_size);
   std::optional<Cut> best;
   double bottom = region.front().y;
   for (const Fragment& fragment : region.subspan(1)) {
     const double gap = bottom - fragment.y;
     const bool same_line = gap <= 0.3 * page.median_font_size;
-    if (!same_line && gap >= least && (!best || gap > best->gap)) {
+    if (!same_line && gap >= page.least_blank && (!best || gap > best->gap)) {
       best = Cut{(bottom + fragment.y) / 2, gap};
     }
     bottom = fragment.y;
@@ -61,6 +63,14 @@ std::optional<Cut> horizontal_cut(Fragments region, const PageStatistics& page) 
 
 // The widest vertical strip that no fragment reaches into.
 std::optional<Cut> widest_gutter(Fragments region) {
+  // Most paragraphs have a full line, which saves the sorting.
+  const Extent whole = horizontal_extent(region);
+  const auto is_full_line = [&](const Fragment& fragment) {
+    return fragment.x < whole.left + kNarrowestGutter &&
+           fragment.right() > whole.right - kNarrowestGutter;
+  };
+  if (std::ranges::any_of(region, is_full_line)) return std::nullopt;
+
   std::vector<Extent> intervals;
   intervals.reserve(region.size());
   for (const Fragment& fragment : region) {
@@ -84,33 +94,33 @@ auto left_of(const Cut& cut) {
   return [x = cut.position](const Fragment& fragment) { return fragment.centre() < x; };
 }
 
-// Running text, unlike a column of bullets or figures, has several characters to a line.
-bool is_running_text(Fragments side, const PageStatistics& page) {
-  if (side.size() < 2) return false;
-  const size_t lines = group_spans_into_bands_with_stats(side, page.median_font_size).size();
-  return count_characters(side) >= 8 * lines;
-}
-
 bool parts_columns(const Cut& cut, Fragments region, const PageStatistics& page) {
+  const size_t left_size = std::ranges::count_if(region, left_of(cut));
+  if (left_size < 2 || region.size() - left_size < 2) return false;
+
   const Extent extent = horizontal_extent(region);
   const std::vector<TextBand> bands =
       group_spans_into_bands_with_stats(region, page.median_font_size);
   const double by_size = std::fmax(0.04 * extent.width(), page.median_font_size);
   if (cut.gap < by_size && cut.gap < compute_adaptive_column_gap(bands)) return false;
 
-  // A long line with nothing beside it speaks against two columns.
+  // Text, unlike a column of bullets or figures, has several characters to a line.
+  size_t lines[2] = {};
+  size_t characters[2] = {};
   for (const TextBand& band : bands) {
     const size_t on_left = std::ranges::count_if(band.spans, left_of(cut));
+    lines[0] += on_left > 0;
+    lines[1] += on_left < band.spans.size();
+    for (const Fragment& fragment : band.spans) {
+      characters[!left_of(cut)(fragment)] += fragment.characters;
+    }
     if (on_left != 0 && on_left != band.spans.size()) continue;
+    // A long line with nothing beside it speaks against two columns.
     const double room = on_left != 0 ? cut.position - extent.left : extent.right - cut.position;
     if (horizontal_extent(band.spans).width() > 0.7 * std::fmax(room, 1)) return false;
   }
-
-  Line left;
-  Line right;
-  std::ranges::partition_copy(region, std::back_inserter(left), std::back_inserter(right),
-                              left_of(cut));
-  return is_running_text(left, page) && is_running_text(right, page);
+  return characters[0] >= 8 * lines[0] && characters[1] >= 8 * lines[1] &&
+         !is_drawn_in_rows(bands, {&cut.position, 1});
 }
 
 // Moves what is read first to the front and returns its size, which is 0 if there is no cut.
@@ -135,13 +145,35 @@ void xy_cut_recursive(std::span<Fragment> region, int depth, const PageStatistic
   xy_cut_recursive(region.subspan(first), depth + 1, page, out);
 }
 
+// Columns of running text come before any other cut, since the blank stretches in them can meet.
+void read_region(std::span<Fragment> region, int depth, const PageStatistics& page,
+                 std::vector<Line>& out) {
+  if (region.empty()) return;
+  const auto gutter = depth < kDeepestCut
+                          ? find_gutter(region, page.median_font_size, page.least_blank)
+                          : std::nullopt;
+  if (!gutter) return xy_cut_recursive(region, depth, page, out);
+
+  const auto read_all = [&](auto belongs) {
+    const size_t size = region.size() - std::ranges::stable_partition(region, belongs).size();
+    read_region(region.first(size), depth + 1, page, out);
+    region = region.subspan(size);
+  };
+  const auto is_beside = [&](const Fragment& fragment) { return !gutter->is_below(fragment); };
+  read_all([&](const Fragment& fragment) { return gutter->is_above(fragment); });
+  read_all(
+      [&](const Fragment& fragment) { return is_beside(fragment) && gutter->is_left(fragment); });
+  read_all(is_beside);
+  read_region(region, depth + 1, page, out);
+}
+
 }  // namespace
 
 std::vector<Line> lay_out(std::span<Fragment> fragments) {
   std::vector<Line> lines;
   if (fragments.empty()) return lines;
   sort_in_page_order(fragments);
-  xy_cut_recursive(fragments, 0, measure(fragments), lines);
+  read_region(fragments, 0, measure(fragments), lines);
   return lines;
 }
 

@@ -1,0 +1,192 @@
+#include "api/pdf-engine/text/gutter.h"
+
+#include <algorithm>
+#include <functional>
+#include <utility>
+
+#include "api/pdf-engine/text/bands.h"
+#include "base/support/ascii.h"
+
+namespace pdf_engine::text {
+namespace {
+
+// Lines that start this close to each other are aligned.
+constexpr double kAlignment = 2;
+// Fewer lines on one side do not make a column.
+constexpr size_t kFewestLines = 5;
+// How many edges are tried on one region, which bounds the time.
+constexpr size_t kMostEdges = 8;
+
+size_t count_letters(std::string_view text) {
+  return std::ranges::count_if(
+      text, [](char c) { return support::is_ascii_letter(c) || static_cast<uint8_t>(c) >= 0xC0; });
+}
+
+// Where many fragments start, the most frequent first.
+std::vector<double> left_edges(Fragments region) {
+  std::vector<double> starts;
+  starts.reserve(region.size());
+  for (const Fragment& fragment : region) {
+    if (std::isfinite(fragment.x)) starts.push_back(fragment.x);
+  }
+  std::ranges::sort(starts);
+
+  std::vector<std::pair<size_t, double>> edges;
+  for (std::span<const double> rest = starts; !rest.empty();) {
+    const double x = rest.front();
+    const size_t lines = std::ranges::upper_bound(rest, x + kAlignment) - rest.begin();
+    if (lines >= kFewestLines && x > starts.front()) edges.emplace_back(lines, x);
+    rest = rest.subspan(lines);
+  }
+  std::ranges::sort(edges, std::greater());
+  if (edges.size() > kMostEdges) edges.resize(kMostEdges);
+
+  std::vector<double> result;
+  for (const auto& [lines, x] : edges) result.push_back(x);
+  return result;
+}
+
+// What stands on one side of a gutter.
+struct Side {
+  void add_line(size_t line_letters) {
+    lines += line_letters > 0;
+    letters += line_letters;
+    longest = std::max(longest, line_letters);
+  }
+  void append(const Side& next) {
+    lines += next.lines;
+    letters += next.letters;
+    longest = std::max(longest, next.longest);
+  }
+
+  // Lists and figures have fewer letters to a line.
+  bool has_words() const { return lines >= kFewestLines && letters >= 8 * lines; }
+  // Long lines of much the same length, unlike the cells of a table.
+  bool is_running_text() const {
+    return letters >= 25 * lines && 10 * letters >= 6 * longest * lines;
+  }
+
+  size_t lines = 0;
+  size_t letters = 0;
+  size_t longest = 0;
+};
+
+// Consecutive bands, and how they lie about the strip on the left of an edge.
+class Block {
+ public:
+  Block(const TextBand& band, double edge, double narrowest_gutter)
+      : bands_(&band, 1), edge_(edge) {
+    const auto is_on_left = [&](const Fragment& fragment) {
+      return fragment.x < edge - narrowest_gutter / 2;
+    };
+    for (const Fragment& fragment : band.spans) {
+      if (is_on_left(fragment)) covered_ = std::fmax(covered_, fragment.right());
+    }
+    crosses_ = covered_ > edge + narrowest_gutter;
+    if (crosses_) return;
+    if (covered_ > edge - narrowest_gutter) {
+      covered_ = -INFINITY;
+      long_lines_ = 1;
+    }
+
+    size_t letters[2] = {};
+    for (const Fragment& fragment : band.spans) {
+      letters[is_on_left(fragment)] += fragment.characters;
+    }
+    left_.add_line(letters[true]);
+    right_.add_line(letters[false]);
+  }
+
+  void append(const Block& next) {
+    bands_ = {bands_.data(), bands_.size() + next.bands_.size()};
+    covered_ = std::fmax(covered_, next.covered_);
+    long_lines_ += next.long_lines_;
+    left_.append(next.left_);
+    right_.append(next.right_);
+  }
+
+  bool crosses_gutter() const { return crosses_; }
+  // Typesetters let a line stick out now and then.
+  bool has_columns() const {
+    return left_.has_words() && right_.has_words() && 10 * long_lines_ <= left_.lines &&
+           ((left_.is_running_text() && right_.is_running_text()) ||
+            !is_drawn_in_rows(bands_, {&edge_, 1}));
+  }
+
+  std::span<const TextBand> bands() const { return bands_; }
+  double gutter_centre() const { return (edge_ + covered_) / 2; }
+  auto rank() const { return std::pair(left_.letters + right_.letters, edge_ - covered_); }
+
+ private:
+  std::span<const TextBand> bands_;
+  double edge_;
+  double covered_ = -INFINITY;  // the right end of the text on the left
+  bool crosses_ = false;
+  size_t long_lines_ = 0;  // those that reach into the gutter
+  Side left_;
+  Side right_;
+};
+
+// The columns in a run of blocks that no line across the gutter parts. What stands above or below
+// them, such as a running head, may lie beside the gutter by chance.
+std::optional<Block> find_columns(std::span<const Block> run) {
+  const auto first = std::ranges::find_if(run, &Block::has_columns);
+  const bool has_found = first != run.end();
+  if (has_found) {
+    run = run.subspan(first - run.begin());
+    while (run.size() > 1 && !run.back().has_columns()) run = run.first(run.size() - 1);
+  } else {
+    const auto is_line = [](const Block& block) { return block.bands().size() == 1; };
+    if (!run.empty() && is_line(run.front())) run = run.subspan(1);
+    if (!run.empty() && is_line(run.back())) run = run.first(run.size() - 1);
+    if (run.size() < 2) return std::nullopt;
+  }
+  Block whole = run.front();
+  for (const Block& next : run.subspan(1)) whole.append(next);
+  return has_found || whole.has_columns() ? std::optional(whole) : std::nullopt;
+}
+
+}  // namespace
+
+std::optional<Gutter> find_gutter(Fragments region, double median_font_size, double least_blank) {
+  if (region.size() < 2 * kFewestLines) return std::nullopt;
+  const std::vector<double> edges = left_edges(region);
+  if (edges.empty()) return std::nullopt;
+  std::vector<TextBand> bands = group_spans_into_bands_with_stats(region, median_font_size);
+  const double narrowest = 0.6 * median_font_size;
+
+  // Neither figures nor the dots that lead to them are text.
+  for (TextBand& band : bands) {
+    for (Fragment& fragment : band.spans) fragment.characters = count_letters(fragment.text);
+  }
+
+  std::optional<Block> best;
+  std::vector<Block> run;
+  const auto end_run = [&] {
+    const auto found = find_columns(run);
+    if (found && (!best || found->rank() > best->rank())) best = found;
+    run.clear();
+  };
+  for (const double edge : edges) {
+    for (const TextBand& band : bands) {
+      const Block line(band, edge, narrowest);
+      if (line.crosses_gutter()) {
+        end_run();
+      } else if (run.empty() || run.back().bands().back().y - band.y >= least_blank) {
+        run.push_back(line);
+      } else {
+        run.back().append(line);
+      }
+    }
+    end_run();
+  }
+  if (!best) return std::nullopt;
+
+  const TextBand* const first = &best->bands().front();
+  const TextBand* const last = &best->bands().back();
+  return Gutter{.x = best->gutter_centre(),
+                .top = first == &bands.front() ? INFINITY : (first[-1].y + first->y) / 2,
+                .bottom = last == &bands.back() ? -INFINITY : (last->y + last[1].y) / 2};
+}
+
+}  // namespace pdf_engine::text
