@@ -34,16 +34,16 @@ Result<> check_size(uint64_t size, const OpenOptions& options) {
 Result<pdf_engine::PdfDocument> open_engine(pdf_syntax::PdfData data, const OpenOptions& options,
                                             const std::shared_ptr<DiagnosticList>& list) {
   using Engine = pdf_engine::PdfDocument;
-  pdf_syntax::leniency::activate();
+  const pdf_syntax::leniency::Collector leniencies;
   auto engine = options.limits ? Engine::open_with_password_and_processing_limits(
                                      std::move(data), options.password, *options.limits)
                                : Engine::open_with_password(std::move(data), options.password);
-  const auto events = pdf_syntax::leniency::drain();
   if (!engine) return fail(error::from_engine(engine.error()));
 
   if (engine->pdf().xref_rebuilt()) list->append(Diagnostic::xref_rebuilt());
   if (engine->pdf().pages_found_by_brute_force()) list->append(Diagnostic::page_tree_rebuilt());
-  for (const auto& event : events) list->append(Diagnostic::from_leniency_event(event));
+  for (const auto& event : leniencies.events())
+    list->append(Diagnostic::from_leniency_event(event));
   engine->set_warning_sink([list](const pdf_interpret::InterpreterWarning& warning) {
     list->append(Diagnostic::from_interpreter_warning(warning));
   });

@@ -1,27 +1,21 @@
 #include "model/pdf-syntax/leniency.h"
 
 #include <algorithm>
-#include <optional>
-#include <utility>
 
 namespace pdf_syntax::leniency {
 namespace {
 
-// Empty while collection is off.
-thread_local std::optional<std::vector<LeniencyEvent>> COLLECTOR;
+constinit thread_local Collector* innermost = nullptr;
 
 }  // namespace
 
-void activate() { COLLECTOR.emplace(); }
+Collector::Collector() : outer_(innermost) { innermost = this; }
+Collector::~Collector() { innermost = outer_; }
 
 void emit(const LeniencyEvent& event) {
-  if (COLLECTOR && std::ranges::count(*COLLECTOR, event.code, &LeniencyEvent::code) == 0) {
-    COLLECTOR->push_back(event);
-  }
-}
-
-std::vector<LeniencyEvent> drain() {
-  return std::exchange(COLLECTOR, std::nullopt).value_or(std::vector<LeniencyEvent>());
+  if (innermost == nullptr) return;
+  auto& events = innermost->events_;
+  if (std::ranges::count(events, event.code, &LeniencyEvent::code) == 0) events.push_back(event);
 }
 
 }  // namespace pdf_syntax::leniency

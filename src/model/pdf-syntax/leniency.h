@@ -1,5 +1,4 @@
-// A record of the damage that reading has tolerated. It is kept per thread, between `activate` and
-// `drain`, and never changes what a reader does.
+// A record of the damage that reading has tolerated. It never changes what a reader does.
 #pragma once
 
 #include <cstdint>
@@ -45,14 +44,26 @@ inline constexpr LeniencyEvent ASCII85_LENIENT_PARTIAL{
     "scanned PDFs). No bytes produced for that group.",
     0};
 
-// Starts collecting on this thread, with an empty list.
-void activate();
+// Keeps the first event of each code that this thread emits during its lifetime, in their order. An
+// inner collector takes the events from the outer one.
+class Collector {
+ public:
+  Collector();
+  ~Collector();
+  Collector(const Collector&) = delete;
+  Collector& operator=(const Collector&) = delete;
 
-// Keeps the first event of each code. Does nothing unless this thread is collecting.
+  const std::vector<LeniencyEvent>& events() const { return events_; }
+
+ private:
+  friend void emit(const LeniencyEvent& event);
+
+  std::vector<LeniencyEvent> events_;
+  Collector* const outer_;
+};
+
+// Does nothing unless this thread has a collector.
 void emit(const LeniencyEvent& event);
-
-// Stops collecting and returns the events in the order of their first occurrence.
-std::vector<LeniencyEvent> drain();
 
 }  // namespace pdf_syntax::leniency
 

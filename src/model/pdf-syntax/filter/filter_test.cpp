@@ -80,9 +80,9 @@ TEST(Filter, ToleratesSomeDamageAndRefusesTheRest) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::PrintToString(c.input));
-    leniency::activate();
+    const leniency::Collector leniencies;
     EXPECT_EQ(decode(c.filter, c.input), c.plain);
-    const auto events = leniency::drain();
+    const auto& events = leniencies.events();
     EXPECT_EQ(events.empty() ? "" : events.back().code, c.event);
   }
 }

@@ -20,9 +20,9 @@ Pdf document_of(const std::vector<std::string>& objects) {
   return open_pdf(builder.build());
 }
 
-std::vector<std::string_view> drained_codes() {
+std::vector<std::string_view> codes(const leniency::Collector& leniencies) {
   std::vector<std::string_view> codes;
-  for (const LeniencyEvent& event : leniency::drain()) codes.push_back(event.code);
+  for (const LeniencyEvent& event : leniencies.events()) codes.push_back(event.code);
   return codes;
 }
 
@@ -58,20 +58,20 @@ TEST(IndirectObject, IsResolvedFromDictionariesArraysAndTuples) {
 
 TEST(IndirectObject, RefusesAnObjectOnItsOwnPath) {
   const Pdf pdf = document_of({"<</Length 3 0 R>>stream\nabc\nendstream"});
-  leniency::activate();
+  const leniency::Collector leniencies;
   EXPECT_EQ(pdf.xref().get<Stream>({3, 0}).value().stored_data().size(), 3u);
-  EXPECT_THAT(drained_codes(), ElementsAre("INDIRECT_CYCLE", "STREAM_PARSE_FALLBACK"));
+  EXPECT_THAT(codes(leniencies), ElementsAre("INDIRECT_CYCLE", "STREAM_PARSE_FALLBACK"));
 }
 
 TEST(IndirectObject, CutsALongChain) {
   std::vector<std::string> objects;
   for (int next = 4; next < 600; ++next) objects.push_back("<</Next " + fixtures::ref(next) + ">>");
   const Pdf pdf = document_of(objects);
-  leniency::activate();
+  const leniency::Collector leniencies;
   int reached = 0;
   for (auto dict = pdf.xref().get<Dict>({3, 0}); dict; dict = dict->get<Dict>("Next")) ++reached;
   EXPECT_EQ(reached, 513);
-  EXPECT_THAT(drained_codes(), ElementsAre("INDIRECT_DEPTH_EXCEEDED"));
+  EXPECT_THAT(codes(leniencies), ElementsAre("INDIRECT_DEPTH_EXCEEDED"));
 }
 
 }  // namespace

@@ -43,11 +43,11 @@ TEST(Stream, FindsItsData) {
       {"<<>>", std::nullopt, false},
   };
   for (const auto& c : cases) {
-    leniency::activate();
+    const leniency::Collector leniencies;
     const auto stream = parse_object<Stream>(c.text);
     EXPECT_EQ(stream ? std::optional(as_text(stream->stored_data())) : std::nullopt, c.data)
         << c.text;
-    EXPECT_EQ(!leniency::drain().empty(), c.by_search) << c.text;
+    EXPECT_EQ(!leniencies.events().empty(), c.by_search) << c.text;
   }
 }
 
