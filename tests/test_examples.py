@@ -5,12 +5,27 @@ import re
 import runpy
 import subprocess
 import sys
+import sysconfig
 from pathlib import Path
 
 import pytest
 import tavorine
+from pdfs import Builder, run
+from tavorine import _native as native
 
 ROOT = Path(__file__).resolve().parent.parent
+
+
+def claim_of_three_pages():
+    """A dynamic XFA form that stores only one page."""
+    box = '<draw w="200pt" h="150pt"><value><text>Claim</text></value></draw>'
+    xdp = f"""<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><template><subform layout="tb">
+      <pageSet><pageArea><medium short="200pt" long="200pt"/></pageArea></pageSet>{3 * box}
+    </subform></template></xdp:xdp>"""
+    pdf = Builder()
+    pdf.add_page()
+    pdf.catalog = f"/NeedsRendering true /AcroForm << /XFA {pdf.add_stream(xdp)} >>"
+    return pdf.build()
 
 
 @pytest.fixture
@@ -31,7 +46,19 @@ def run_example(name, *arguments):
 def test_the_code_of_a_page(page, folder):
     recipes = re.findall(r"```python\n(.*?)```", (ROOT / page).read_text(encoding="utf-8"), re.DOTALL)
     assert recipes
+    Path("claim.pdf").write_bytes(claim_of_three_pages())
     exec("\n".join(recipes), {})
+    if page == "docs/guide.md":
+        assert len(list(folder.glob("claim-*.png"))) == 3
+
+
+def test_the_readme_names_the_libraries_that_a_wheel_needs():
+    listed = re.search(r"apt-get install ([^`]*)", (ROOT / "README.md").read_text(encoding="utf-8"))[1]
+    linked = re.findall(r"NEEDED +(\S+)", run("objdump", "-p", native.__file__))
+    owners = run("dpkg", "-S", *(f"*/{sysconfig.get_config_var('MULTIARCH')}/{library}" for library in linked))
+    needed = {line.split(":")[0] for line in owners.splitlines()}
+    part_of_every_system = {"libc6", "libgcc-s1", "libstdc++6", "zlib1g"}
+    assert set(listed.replace("\\", "").split()) == needed - part_of_every_system
 
 
 def test_the_tour_writes_what_it_says(folder):
