@@ -23,9 +23,16 @@ uint64_t processor_time() {
 }
 
 void schedule_audit() {
-  auto& [spent, ceiling, next_audit, is_timed] = work_account;
-  const uint64_t due = std::max(spent, last_audit.spent + kWorkBetweenAudits - 1);
-  next_audit = is_timed ? std::min(due, ceiling) : ceiling;
+  detail::WorkAccount& account = work_account;
+  const uint64_t due = std::max(account.spent, last_audit.spent + kWorkBetweenAudits - 1);
+  account.next_audit = account.is_timed ? std::min(due, account.ceiling) : account.ceiling;
+}
+
+uint64_t allowance(size_t bytes, size_t pixels) {
+  constexpr uint64_t kBase = 30'000'000'000;
+  constexpr uint64_t kPerByte = 2000;
+  constexpr uint64_t kPerPixel = 100;
+  return kBase + kPerByte * bytes + kPerPixel * pixels;
 }
 
 }  // namespace
@@ -47,25 +54,31 @@ const char* WorkLimitExceeded::what() const noexcept {
   return "the file asks for far more work than its size warrants";
 }
 
-WorkLimit::WorkLimit(uint64_t units, bool is_timed)
-    : outer_ceiling_(work_account.ceiling), outer_is_timed_(work_account.is_timed) {
-  if (is_timed && !outer_is_timed_) last_audit = {work_account.spent, processor_time()};
-  work_account.ceiling = work_account.spent + std::min(units, work_left());
+WorkLimit::WorkLimit(uint64_t units, bool is_timed) : WorkLimit(units, is_timed, Role::Part) {}
+
+WorkLimit::WorkLimit(uint64_t units, bool is_timed, Role role)
+    : outer_(work_account), replaces_outer_(role == Role::File && outer_.gives_way) {
+  if (is_timed && !outer_.is_timed) last_audit = {outer_.spent, processor_time()};
+  work_account.ceiling = outer_.spent + (replaces_outer_ ? units : std::min(units, work_left()));
   work_account.is_timed |= is_timed;
+  work_account.gives_way = role == Role::Call;
   schedule_audit();
 }
 
 WorkLimit::~WorkLimit() {
-  work_account.ceiling = outer_ceiling_;
-  work_account.is_timed = outer_is_timed_;
+  const uint64_t spent_elsewhere = replaces_outer_ ? work_account.spent - outer_.spent : 0;
+  work_account.ceiling = outer_.ceiling + spent_elsewhere;
+  work_account.is_timed = outer_.is_timed;
+  work_account.gives_way = outer_.gives_way;
   schedule_audit();
 }
 
 WorkLimit WorkLimit::for_file(size_t bytes, size_t pixels) {
-  constexpr uint64_t kBase = 30'000'000'000;
-  constexpr uint64_t kPerByte = 2000;
-  constexpr uint64_t kPerPixel = 100;
-  return WorkLimit(kBase + kPerByte * bytes + kPerPixel * pixels, /*is_timed=*/true);
+  return {allowance(bytes, pixels), /*is_timed=*/true, Role::File};
+}
+
+WorkLimit WorkLimit::for_call(size_t bytes) {
+  return {allowance(bytes, 0), /*is_timed=*/true, Role::Call};
 }
 
 }  // namespace support

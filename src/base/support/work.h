@@ -20,6 +20,22 @@ class WorkLimitExceeded : public std::exception {
   const char* what() const noexcept override;
 };
 
+namespace detail {
+
+// Of one thread. The first three count units since it began.
+struct WorkAccount {
+  uint64_t spent = 0;
+  uint64_t ceiling = UINT64_MAX;
+  uint64_t next_audit = UINT64_MAX;  // never above the ceiling
+  bool is_timed = false;
+  bool gives_way = false;  // to a limit made for a file
+};
+
+extern constinit thread_local WorkAccount work_account;
+[[gnu::cold]] void audit_and_spend(uint64_t units);
+
+}  // namespace detail
+
 // Holds this thread to so many units for its lifetime, and within any limit around it. A unit is
 // about a nanosecond. Without a limit nothing is refused.
 class [[nodiscard]] WorkLimit {
@@ -30,28 +46,19 @@ class [[nodiscard]] WorkLimit {
   WorkLimit& operator=(const WorkLimit&) = delete;
   ~WorkLimit();
 
-  // For one call on a file of that size, which draws so many pixels. It is timed.
+  // For one task on a file of that size, which draws so many pixels. It is timed.
   static WorkLimit for_file(size_t bytes, size_t pixels = 0);
+  // The same for a whole call from outside, before anything is known of what it will do. A limit
+  // for_file inside it takes its place, and what is spent there does not count here.
+  static WorkLimit for_call(size_t bytes = 0);
 
  private:
-  uint64_t outer_ceiling_;
-  bool outer_is_timed_;
+  enum class Role { Part, File, Call };
+  WorkLimit(uint64_t units, bool is_timed, Role role);
+
+  const detail::WorkAccount outer_;
+  const bool replaces_outer_;
 };
-
-namespace detail {
-
-// Of one thread. The first three count units since it began.
-struct WorkAccount {
-  uint64_t spent = 0;
-  uint64_t ceiling = UINT64_MAX;
-  uint64_t next_audit = UINT64_MAX;  // never above the ceiling
-  bool is_timed = false;
-};
-
-extern constinit thread_local WorkAccount work_account;
-[[gnu::cold]] void audit_and_spend(uint64_t units);
-
-}  // namespace detail
 
 inline uint64_t work_left() { return detail::work_account.ceiling - detail::work_account.spent; }
 inline bool work_is_timed() { return detail::work_account.is_timed; }

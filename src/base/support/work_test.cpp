@@ -21,6 +21,20 @@ TEST(WorkLimit, AnInnerLimitTakesFromTheOuter) {
   EXPECT_THROW(spend_work(1), WorkLimitExceeded);
 }
 
+TEST(WorkLimit, OneForAFileTakesThePlaceOfThatOfTheCall) {
+  const WorkLimit call = WorkLimit::for_call();
+  const uint64_t allowed = work_left();
+  {
+    const WorkLimit file = WorkLimit::for_file(1'000'000);
+    EXPECT_GT(work_left(), allowed);
+    spend_work(allowed);
+    const WorkLimit part_of_it = WorkLimit::for_file(1'000'000);
+    EXPECT_LT(work_left(), allowed);
+  }
+  EXPECT_EQ(work_left(), allowed);
+  EXPECT_THROW(spend_work(allowed + 1), WorkLimitExceeded);
+}
+
 TEST(WorkLimit, OnlyATimedLimitSeesWorkThatNobodyCounts) {
   const auto work = [] {
     run_with_stack(1 << 20, [] {

@@ -11,15 +11,20 @@
 //
 // `to_python` then moves such a value into a new instance. A member is anything that std::invoke
 // can call with the value. The classes are immutable and cannot be subclassed.
+//
+// A type that reads an open file has a `size_t file_size() const`, which limits the work of every
+// call on it.
 #pragma once
 
 #include "api/tavorine/binding/object.h"
 
 #include <memory>
 #include <string>
+#include <variant>
 #include <vector>
 
 #include "api/tavorine/binding/function.h"
+#include "base/support/work.h"
 
 namespace tavorine::py {
 
@@ -64,6 +69,15 @@ class ClassDefinition {
   std::vector<PyMethodDef> methods_;
   std::vector<PyType_Slot> slots_;
 };
+
+template <typename T>
+auto limit_work_on(const T& self) {
+  if constexpr (requires { self.file_size(); }) {
+    return support::WorkLimit::for_call(self.file_size());
+  } else {
+    return std::monostate();
+  }
+}
 
 Object allocate_instance(PyObject* type);
 void free_instance(PyObject* instance);
@@ -133,15 +147,14 @@ class Class : public detail::ClassDefinition {
   template <auto kLength, auto kItem>
   void indexing() {
     const auto length = +[](PyObject* self) {
-      return guarded(
-          [&] { return static_cast<Py_ssize_t>(std::invoke(kLength, detail::value_of<T>(self))); });
+      return call(self, [](T& value) { return Py_ssize_t(std::invoke(kLength, value)); });
     };
     slot(Py_mp_length, length);
     slot(Py_sq_length, length);
     slot(
         Py_mp_subscript, +[](PyObject* self, PyObject* index) {
-          return guarded([&] {
-            return detail::invoke_for_python(kItem, detail::value_of<T>(self),
+          return call(self, [&](T& value) {
+            return detail::invoke_for_python(kItem, value,
                                              detail::convert_argument<int64_t>(index, "index"));
           });
         });
@@ -158,36 +171,39 @@ class Class : public detail::ClassDefinition {
     slot(Py_tp_iter, PyObject_SelfIter);
     slot(
         Py_tp_iternext, +[](PyObject* self) {
-          return guarded([&] {
-            auto item = std::invoke(kNext, detail::value_of<T>(self));
+          return call(self, [](T& value) {
+            auto item = std::invoke(kNext, value);
             return item ? to_python(*std::move(item)).release() : nullptr;
           });
         });
   }
 
  private:
-  static auto guarded(auto&& body) { return guard(body, fault_type_); }
+  static auto call(PyObject* self, auto&& body) {
+    const auto limited = [&] {
+      T& value = detail::value_of<T>(self);
+      [[maybe_unused]] const auto limit = detail::limit_work_on(value);
+      return body(value);
+    };
+    return guard(limited, fault_type_);
+  }
 
   template <auto kMember>
   static PyObject* call_plain(PyObject* self) {
-    return guarded([&] { return detail::invoke_for_python(kMember, detail::value_of<T>(self)); });
+    return call(self, [](T& value) { return detail::invoke_for_python(kMember, value); });
   }
 
   template <SignatureText kText, auto kMember>
   static PyObject* call_member(PyObject* self, PyObject* positional, PyObject* keywords) {
     using Parameters = decltype(detail::parameters_after_self(kMember));
-    return guarded([&] {
-      return detail::bind_and_invoke<kText, Parameters>(kMember, positional, keywords,
-                                                        detail::value_of<T>(self));
+    return call(self, [&](T& value) {
+      return detail::bind_and_invoke<kText, Parameters>(kMember, positional, keywords, value);
     });
   }
 
   template <SignatureText kText, auto kFunction>
   static PyObject* call_static(PyObject*, PyObject* positional, PyObject* keywords) {
-    using Parameters = decltype(detail::parameters(kFunction));
-    return guarded([&] {
-      return detail::bind_and_invoke<kText, Parameters>(kFunction, positional, keywords);
-    });
+    return detail::call_function<kText, kFunction>(positional, keywords, fault_type_);
   }
 
   static inline PyObject* fault_type_ = nullptr;

@@ -12,6 +12,7 @@
 #include "api/tavorine/binding/convert.h"
 #include "api/tavorine/binding/exceptions.h"
 #include "api/tavorine/binding/signature.h"
+#include "base/support/work.h"
 
 namespace tavorine::py {
 
@@ -69,6 +70,17 @@ PyObject* bind_and_invoke(Callable callable, PyObject* positional, PyObject* key
   }(std::make_index_sequence<std::tuple_size_v<Parameters>>());
 }
 
+// Of a function that no object limits. It may bring in a file, whose size then sets the limit.
+template <SignatureText kText, auto kFunction>
+PyObject* call_function(PyObject* positional, PyObject* keywords, PyObject* fault_type = nullptr) {
+  using Parameters = decltype(parameters(kFunction));
+  const auto limited = [&] {
+    const auto limit = support::WorkLimit::for_call();
+    return bind_and_invoke<kText, Parameters>(kFunction, positional, keywords);
+  };
+  return guard(limited, fault_type);
+}
+
 // The signature, the separator by which the interpreter knows it, and the documentation.
 std::string docstring(std::string_view signature, std::string_view doc);
 
@@ -83,10 +95,7 @@ void add_function(const Object& module, const PyMethodDef& definition);
 template <SignatureText kText, auto kFunction>
 void add_function(const Object& module, std::string_view doc) {
   const auto call = [](PyObject*, PyObject* positional, PyObject* keywords) {
-    using Parameters = decltype(detail::parameters(kFunction));
-    return guard([&] {
-      return detail::bind_and_invoke<kText, Parameters>(kFunction, positional, keywords);
-    });
+    return detail::call_function<kText, kFunction>(positional, keywords);
   };
   detail::add_function(module, detail::method_definition(kText.view(), doc, call));
 }

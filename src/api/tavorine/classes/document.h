@@ -11,6 +11,7 @@ namespace tavorine {
 // Python's `Document`.
 struct PyDocument {
   static void describe(py::Class<PyDocument>& c);
+  size_t file_size() const { return engine->data().bytes().size(); }
 
   // The document as it was opened, which every reading method sees. Its pages share it.
   std::shared_ptr<const pdf_engine::PdfDocument> engine;

@@ -10,6 +10,7 @@ namespace tavorine {
 // Python's `Page`. It keeps its document open.
 struct PyPage {
   static void describe(py::Class<PyPage>& c);
+  size_t file_size() const { return engine->data().bytes().size(); }
 
   std::shared_ptr<const pdf_engine::PdfDocument> engine;
   size_t index;
