@@ -57,7 +57,7 @@ function(tavorine_component name)
   file(GLOB benchmarks CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/bench/${name}/*.cpp)
   if(TAVORINE_TESTS AND benchmarks)
     _tavorine_program(${name}_bench benchmarks ${benchmarks})
-    target_link_libraries(${name}_bench PRIVATE ${name}_testing benchmark::benchmark_main)
+    target_link_libraries(${name}_bench PRIVATE ${name}_testing bench-driver)
   endif()
 
   if(TAVORINE_FUZZERS)
@@ -80,6 +80,11 @@ endfunction()
 add_custom_target(all_tests)
 add_custom_target(all_benchmarks)
 add_custom_target(all_fuzzers)
+
+if(TAVORINE_TESTS)
+  add_library(bench-driver OBJECT EXCLUDE_FROM_ALL ${PROJECT_SOURCE_DIR}/bench/main.cpp)
+  target_link_libraries(bench-driver PUBLIC support benchmark::benchmark)
+endif()
 
 if(TAVORINE_FUZZERS)
   add_library(fuzz-driver OBJECT EXCLUDE_FROM_ALL
