@@ -34,8 +34,9 @@ ByteVector digest(DigestAlgorithm algorithm, std::initializer_list<Bytes> pieces
   const Handle<EVP_MD_CTX, EVP_MD_CTX_free> context(EVP_MD_CTX_new());
   require(method && context && EVP_DigestInit_ex2(context.get(), method, nullptr) == 1,
           "digest algorithm unavailable");
+  constexpr uint64_t kWorkPerByte = 3;
   for (const Bytes piece : pieces) {
-    spend_work(3 * piece.size());
+    spend_work(kWorkPerByte * piece.size());
     require(EVP_DigestUpdate(context.get(), piece.data(), piece.size()) == 1, "digest failed");
   }
   ByteVector result(EVP_MD_get_size(method));

@@ -86,7 +86,8 @@ class DecoderContext {
   }
 
   Result<> deliver(const Result<>& decoded) {
-    support::spend_work(20 + settings_.columns / 8);
+    constexpr uint64_t kWorkPerRow = 20;
+    support::spend_work(kWorkPerRow + settings_.columns / 8);
     if (!decoder_.push_pixels(row_.pixels(settings_.black_is_1))) {
       return fail(DecodeError::Overflow);
     }

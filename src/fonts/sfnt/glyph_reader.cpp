@@ -128,7 +128,8 @@ GlyphReader::GlyphReader(const Face& face) : face_(std::make_unique<FreeTypeFace
   face_->library.reset(library);
   FT_Add_Default_Modules(library);
 
-  support::spend_work(100'000);
+  constexpr uint64_t kWorkPerFace = 100'000;
+  support::spend_work(kWorkPerFace);
   FT_Face opened = nullptr;
   const auto size = static_cast<FT_Long>(face.data().size());
   if (FT_New_Memory_Face(library, face.data().data(), size, face.index(), &opened) != 0) return;
@@ -148,8 +149,9 @@ geometry::Path GlyphReader::outline(uint32_t glyph) const {
   const double scale = face_->is_hinted ? 1.0 / 64 : double{kEm} / face->units_per_EM;
 
   const std::scoped_lock lock(face_->mutex);
-  // Instructions may run for any time.
-  support::spend_work(face_->is_hinted ? support::kWorkBetweenAudits : 20'000);
+  // Instructions may run for any time. Spending this much has the clock read for each glyph.
+  constexpr uint64_t kWorkPerOutline = 20'000;
+  support::spend_work(face_->is_hinted ? support::kWorkBetweenAudits : kWorkPerOutline);
   if (!load_outline(face, glyph, face_->is_hinted ? kHinted : kUnscaled)) return {};
   return to_path(face->glyph->outline, scale);
 }

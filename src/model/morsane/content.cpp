@@ -73,7 +73,9 @@ bool ContentReader::next(Operation& operation) {
   const size_t start = input.position();
   failed_ = !read_operation(input, operation);
   if (failed_) return false;
-  support::spend_work(150 + 10 * (input.position() - start));
+  constexpr uint64_t kWorkPerOperation = 150;
+  constexpr uint64_t kWorkPerByte = 10;
+  support::spend_work(kWorkPerOperation + kWorkPerByte * (input.position() - start));
   start_ = start;
   end_ = input.position();
   return true;

@@ -35,8 +35,10 @@ Dictionary::Dictionary(std::initializer_list<Entry> entries) {
 
 Dictionary::Dictionary(const Dictionary& other)
     : entries_(other.entries_), index_(other.index_ ? new Index(*other.index_) : nullptr) {
-  for (const Entry& entry : entries_)
-    support::spend_memory((index_ ? 4 : 1) * (sizeof entry.key + entry.key.size()));
+  const size_t copies_per_key = index_ ? 4 : 1;  // the index has another, with a node of the tree
+  for (const Entry& entry : entries_) {
+    support::spend_memory(copies_per_key * (sizeof entry.key + entry.key.size()));
+  }
 }
 
 Dictionary& Dictionary::operator=(const Dictionary& other) { return *this = Dictionary(other); }

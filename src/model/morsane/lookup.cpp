@@ -27,7 +27,8 @@ std::optional<std::array<double, Count>> leading_numbers(const Lookup& array) {
 
 Lookup::Lookup(const Document& document, const Object* object) {
   if (!object) return;
-  support::spend_work(20);
+  constexpr uint64_t kWorkPerLookup = 20;
+  support::spend_work(kWorkPerLookup);
   const auto found = document.dereference(*object);
   if (!found || found->object->is<Null>()) return;
   document_ = &document;

@@ -62,7 +62,8 @@ class Reader {
   // Charges the call's limit for going over those bytes, as any number of references can ask.
   void pay_since(size_t start) const {
     constexpr size_t kNegligible = 64;
-    if (position_ > start + kNegligible) support::spend_work(6 * (position_ - start));
+    constexpr uint64_t kWorkPerByte = 6;
+    if (position_ > start + kNegligible) support::spend_work(kWorkPerByte * (position_ - start));
   }
 
   // Both stop at the end of the data.

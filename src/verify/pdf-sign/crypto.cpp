@@ -87,8 +87,9 @@ Result<bool> verify_cms_signature(const CmsSignedData& cms, Bytes public_key) {
   }
 
   const ByteVector& message = *cms.signed_attributes;
-  // As for the largest keys.
-  support::spend_work(5'000'000 + 3 * message.size());
+  constexpr uint64_t kWorkForLargestKey = 5'000'000;
+  constexpr uint64_t kWorkPerByte = 3;
+  support::spend_work(kWorkForLargestKey + kWorkPerByte * message.size());
   const support::Handle<EVP_MD_CTX, EVP_MD_CTX_free> context(EVP_MD_CTX_new());
   if (!context) throw std::bad_alloc();
   EVP_PKEY_CTX* key_context = nullptr;

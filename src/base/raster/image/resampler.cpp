@@ -105,7 +105,9 @@ class Resampler final : public Shader {
     for (int row = *rows_.first_sample(y), total = 0; total < 256; ++row, ++weight) {
       if (*weight == 0) continue;
       const RowTerm term{*weight, total == 0, total + *weight == 256};
-      support::spend_work(20 + means.size() / 4);
+      constexpr uint64_t kWorkPerRow = 20;
+      constexpr size_t kMeansPerUnit = 4;
+      support::spend_work(kWorkPerRow + means.size() / kMeansPerUnit);
       accumulate_row(means, samples_of(row, from, to, scratch), term);
       total += *weight;
     }

@@ -27,7 +27,9 @@ Taps::Taps(int samples, double scale, double offset, int from, int to, int multi
   }
   count_ = support::ceil_div(count_, multiple) * multiple;
 
-  support::spend_work(first_.size() * (20 + 4 * count_));
+  constexpr uint64_t kWorkPerPixel = 20;
+  constexpr uint64_t kWorkPerWeight = 4;
+  support::spend_work(first_.size() * (kWorkPerPixel + kWorkPerWeight * count_));
   weights_.resize(first_.size() * count_);
   uint16_t* weight = weights_.data();
   for (int pixel = from; pixel < to; ++pixel) {

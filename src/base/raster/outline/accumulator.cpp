@@ -12,6 +12,13 @@ constexpr int kMarksPerWord = 64;
 // Areas count half subpixels across and whole ones down. They wrap around under deep winding.
 constexpr int kFullWidth = 2 * kSubpixels;
 
+constexpr uint64_t kWorkPerEdge = 2;
+constexpr uint64_t kWorkPerRow = 5;
+// For an edge that reaches into the window.
+constexpr uint64_t kWorkToAddEdge = 10;
+constexpr uint64_t kWorkPerRowCrossed = 15;
+constexpr uint64_t kWorkPerPixelCrossed = 2;
+
 template <FillRule kRule>
 uint8_t level_of(uint32_t area) {
   const int64_t signed_area = static_cast<int32_t>(area);
@@ -24,7 +31,7 @@ uint8_t level_of(uint32_t area) {
 
 void Accumulator::scan(const Polygon& polygon, const Area& window, SpanSink sink) {
   prepare(window);
-  work_.add(2 * polygon.outline.size() + window.height() * (5 + row_marks_));
+  work_.add(kWorkPerEdge * polygon.outline.size() + window.height() * (kWorkPerRow + row_marks_));
   const int top = window.y0 * kSubpixels;
   const int bottom = window.y1 * kSubpixels;
   const int left = window.x0 * kSubpixels;
@@ -39,14 +46,15 @@ void Accumulator::scan(const Polygon& polygon, const Area& window, SpanSink sink
       sweep_row<FillRule::EvenOdd>(row, polygon.edges, sink);
     }
   }
-  was_interrupted_ = false;
+  is_scanning_ = false;
 }
 
 void Accumulator::prepare(const Area& window) {
-  if (std::exchange(was_interrupted_, true)) {
+  if (is_scanning_) {
     changes_.clear();
     marks_.clear();
   }
+  is_scanning_ = true;
   window_ = window;
   // An edge on the right side leaves changes in the two pixels after it.
   const size_t blocks = support::ceil_div(window.width() + 2, kBlock);
@@ -75,7 +83,9 @@ inline void Accumulator::add_in_row(int row, int from_x, int to_x, int height) {
     const float rise = static_cast<float>(height) / static_cast<float>(high - low);
     for (int pixel = first; pixel < last; ++pixel) {
       const int total = static_cast<int>(static_cast<float>((pixel + 1) * kSubpixels - low) * rise);
-      add(pixel, total - std::exchange(done, total), std::exchange(entry, 0) + kSubpixels);
+      add(pixel, total - done, entry + kSubpixels);
+      done = total;
+      entry = 0;
     }
   }
   add(last, height - done, entry + high - last * kSubpixels);
@@ -96,7 +106,9 @@ void Accumulator::add_edge(Edge edge) {
   const int end = std::min(edge.y1, window_.height() * kSubpixels);
   int y = std::max(edge.y0, 0);
   int x = x_at(y);
-  work_.add(10 + (15 * (end - y) + 2 * std::abs(x_at(end) - x)) / kSubpixels);
+  const uint64_t crossed =
+      kWorkPerRowCrossed * (end - y) + kWorkPerPixelCrossed * std::abs(x_at(end) - x);
+  work_.add(kWorkToAddEdge + crossed / kSubpixels);
   for (int row = y >> kSubpixelShift; y < end; ++row) {
     const int next_y = std::min(end, (row + 1) * kSubpixels);
     const int next_x = x_at(next_y);
@@ -119,17 +131,22 @@ void Accumulator::sweep_row(int row, Edges edges, SpanSink sink) {
   uint32_t area = 0;
   int done = 0;
   for (size_t word = 0; word < row_marks_; ++word) {
-    for (uint64_t marks = std::exchange(marks_[row * row_marks_ + word], 0); marks != 0;) {
+    uint64_t marks = marks_[row * row_marks_ + word];
+    marks_[row * row_marks_ + word] = 0;
+    while (marks != 0) {
       // The next run of marked blocks. The level is constant up to it.
       const int skipped = std::countr_zero(marks);
       const int from = static_cast<int>(word * kMarksPerWord + skipped) * kBlock;
       const int to = from + std::countr_one(marks >> skipped) * kBlock;
+      // Adding the lowest mark carries through its run and clears it.
       marks &= marks + (uint64_t{1} << skipped);
       if (const uint8_t level = level_of<kRule>(area); level != 0) {
         emit(done, from, nullptr, edges == Edges::Hard ? 255 : level);
       }
       for (int x = from; x < to; ++x) {
-        covers[x] = level_of<kRule>(area += std::exchange(changes[x], 0));
+        area += changes[x];
+        changes[x] = 0;
+        covers[x] = level_of<kRule>(area);
       }
       if (edges == Edges::Hard) std::transform(covers + from, covers + to, covers + from, harden);
       emit(from, to, covers + from, 0);

@@ -31,7 +31,7 @@ class Accumulator {
   // Both are all zero between scans. A mark is one bit, for a block of pixels with a change in it.
   std::vector<uint32_t> changes_;
   std::vector<uint64_t> marks_;
-  bool was_interrupted_ = false;
+  bool is_scanning_ = false;  // still true if the last scan threw
   std::vector<uint8_t> covers_;
   support::WorkTally work_;
 };

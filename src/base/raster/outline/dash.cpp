@@ -32,7 +32,8 @@ struct Portion {
 
 std::optional<Dasher> Dasher::create(std::span<const float> lengths, double phase, double scale,
                                      const geometry::Rect& window) {
-  support::spend_work(10 * lengths.size());
+  constexpr uint64_t kWorkPerLength = 10;
+  support::spend_work(kWorkPerLength * lengths.size());
   Dasher dasher;
   double period = 0;
   // With an odd number of lengths, dashes and gaps swap places every other round.

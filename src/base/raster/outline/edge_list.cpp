@@ -13,7 +13,8 @@ void EdgeList::reset(const Area& window) {
 }
 
 void EdgeList::add(Point corner) {
-  work_.add(20);
+  constexpr uint64_t kWorkPerCorner = 20;
+  work_.add(kWorkPerCorner);
   if (!corner.is_finite()) return;
   if (is_open_) {
     add_line(last_, corner);

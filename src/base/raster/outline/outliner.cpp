@@ -16,6 +16,7 @@ using geometry::Point;
 constexpr double kWideStroke = 3;
 // The round caps of one wide dash take hundreds of edges. Beyond this many, the line is solid.
 constexpr size_t kMaxDashedEdges = size_t{1} << 22;
+constexpr uint64_t kWorkPerPoint = 10;
 
 // Draws the outline of a stroke around polylines. It works in pen space: the path's own space,
 // scaled so that no unit grows longer than a pixel on the device.
@@ -104,7 +105,7 @@ class Pen {
 const EdgeList& Outliner::fill(const geometry::Path& path, const Affine& transform,
                                const Area& window) {
   edges_.reset(window);
-  support::spend_work(10 * path.points().size());
+  support::spend_work(kWorkPerPoint * path.points().size());
   if (window.touched_by(path.control_bounds(transform)).is_empty()) return edges_;
   flatten(path, transform, CurveEnds::Chords, points_, [&](const Polyline& line) {
     for (const Point p : line.points) edges_.add(p);
@@ -116,7 +117,7 @@ const EdgeList& Outliner::fill(const geometry::Path& path, const Affine& transfo
 const EdgeList& Outliner::stroke(const geometry::Path& path, const Affine& transform,
                                  const Stroke& style, const Area& window) {
   edges_.reset(window);
-  support::spend_work(10 * path.points().size());
+  support::spend_work(kWorkPerPoint * path.points().size());
   const double scale = transform.max_scale();
   const double width = style.line_width * scale;
   const Affine to_device = transform * Affine::scale(1 / scale);

@@ -26,6 +26,7 @@ constexpr Allowance kSteps{uint64_t{1} << 26, 256, uint64_t{1} << 30, 2};
 // In the units of BlockDecoder::work. A lossless photograph takes about 16 for each byte.
 constexpr Allowance kBlockWork{uint64_t{1} << 30, 64, uint64_t{1} << 31, 8};
 constexpr uint64_t kStepsPerPlane = 32;
+constexpr uint64_t kWorkPerSample = 15;
 
 // The sub-bands, the samples, and the quarter of them that the level before has.
 constexpr size_t kBytesPerTileSample = 2 * sizeof(float) + 1;
@@ -86,7 +87,7 @@ class TileDecoder {
     for (size_t i = 0; i < planes_.size(); ++i) {
       planes_[i].bit_depth = header_.components[i].precision;
     }
-    support::spend_work(15 * area.area() * (planes_.size() + sink_planes_));
+    support::spend_work(kWorkPerSample * area.area() * (planes_.size() + sink_planes_));
     return steps_.spend(sink_planes_, kStepsPerPlane);
   }
 

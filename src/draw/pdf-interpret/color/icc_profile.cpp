@@ -164,6 +164,7 @@ bool ICCProfile::is_lab() const { return transform_->is_lab; }
 
 void ICCProfile::convert_f32(std::span<const float> components, support::MutableBytes rgb) const {
   constexpr size_t kBatch = 64;
+  constexpr uint64_t kWorkPerColor = 1000;
   std::array<float, 4 * kBatch> source;
   std::array<Triple, kBatch> xyz;
   const SrgbEncoder& encoder = SrgbEncoder::instance();
@@ -176,7 +177,7 @@ void ICCProfile::convert_f32(std::span<const float> components, support::Mutable
       if (is_lab()) value = (i % 3 == 0 ? kLightnessRange : kChromaRange).fraction_of(value);
       source[i] = Interval{}.clamp(value);
     }
-    support::spend_work(1000 * count);
+    support::spend_work(kWorkPerColor * count);
     cmsDoTransform(transform_->to_xyz.get(), source.data(), xyz.data(), count);
     for (size_t i = 0; i < count; ++i) {
       encoder.encode(kD50XyzToSrgb * xyz[i], &rgb[3 * (first + i)]);

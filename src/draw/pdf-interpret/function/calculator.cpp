@@ -210,7 +210,8 @@ bool step(const CalculatorInstruction*& next, ArgumentsStack& stack) {
 
 std::optional<Components> Type4::eval(std::span<const float> inputs) const {
   clamper.check_input_count(inputs.size());
-  support::spend_work(4 * program.size());
+  constexpr uint64_t kWorkPerInstruction = 4;
+  support::spend_work(kWorkPerInstruction * program.size());
   ArgumentsStack stack;
   for (size_t i = 0; i < inputs.size(); ++i) {
     if (!stack.push(make_value(clamper.clamp_input(i, inputs[i])))) return std::nullopt;

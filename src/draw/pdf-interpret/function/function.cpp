@@ -176,7 +176,8 @@ std::optional<Function> Function::create(const Object& object, const WarningSink
 }
 
 std::optional<Components> Function::eval(std::span<const float> inputs) const {
-  support::spend_work(50);
+  constexpr uint64_t kWorkPerCall = 50;
+  support::spend_work(kWorkPerCall);
   return std::visit([&](const auto& kind) { return kind.eval(inputs); }, type_->kind);
 }
 

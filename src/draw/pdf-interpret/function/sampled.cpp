@@ -115,7 +115,9 @@ std::optional<Components> Type0::eval(std::span<const float> inputs) const {
   }
   if (first + extent >= point_samples_) return std::nullopt;
 
-  support::spend_work((5 * decode_.size()) << gap_count);
+  constexpr uint64_t kWorkPerSample = 5;
+  const uint64_t samples_per_output = uint64_t{1} << gap_count;
+  support::spend_work(kWorkPerSample * samples_per_output * decode_.size());
   const auto largest = static_cast<float>((uint64_t{1} << bits_per_sample_) - 1);
   Components outputs;
   for (size_t i = 0; i < decode_.size(); ++i) {

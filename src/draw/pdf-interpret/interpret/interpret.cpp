@@ -92,7 +92,9 @@ class Executor {
     const size_t depth = context_.state_depth();
     if (refused_saves_ == 0 && depth < kMaxStateDepth &&
         depth * text().clip_path.points().size() <= kMaxSavedClipPoints) {
-      support::spend_work(200 + 4 * text().clip_path.points().size());
+      constexpr uint64_t kWorkPerSave = 200;
+      constexpr uint64_t kWorkPerPoint = 4;
+      support::spend_work(kWorkPerSave + kWorkPerPoint * text().clip_path.points().size());
       context_.save_state();
     } else {
       ++refused_saves_;
@@ -338,9 +340,12 @@ class Executor {
 void interpret(support::Bytes content, const Resources& resources, Context& context,
                Device& device) {
   context.run().charge(content.size());
-  support::spend_work(2000 + content.size());
+  constexpr uint64_t kWorkPerStream = 2000;
+  constexpr uint64_t kWorkPerByte = 10;
+  constexpr uint64_t kWorkPerOperator = 60;
+  support::spend_work(kWorkPerStream + content.size());
   if (!device.draws_graphics() && !may_show_text(content)) return;
-  support::spend_work(10 * content.size());
+  support::spend_work(kWorkPerByte * content.size());
   support::WorkTally work;
 
   const size_t limit = context.settings().max_operator_count.value_or(SIZE_MAX);
@@ -351,7 +356,7 @@ void interpret(support::Bytes content, const Resources& resources, Context& cont
       LOG_WARN("content stream operator count exceeds {}, stopping interpretation", limit);
       break;
     }
-    work.add(60);
+    work.add(kWorkPerOperator);
     std::visit(executor, instruction);
   }
   executor.finish();

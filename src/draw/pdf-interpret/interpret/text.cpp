@@ -41,7 +41,9 @@ class TextPainter {
       LOG_WARN("tried to show text without active font");
       return;
     }
-    support::spend_work(100 + 50 * string.size());
+    constexpr uint64_t kWorkPerString = 100;
+    constexpr uint64_t kWorkPerByte = 50;
+    support::spend_work(kWorkPerString + kWorkPerByte * string.size());
     const font::Font& font = *text_.font.font;
     // Helvetica in place of an unknown font is a fair guess only for ASCII.
     const bool is_hidden =

@@ -89,7 +89,9 @@ struct Side {
 MeshRaster::MeshRaster(const Mesh& mesh, const geometry::Affine& to_device, const Rect& area)
     : mesh_(mesh) {
   const Rect bounds = device_bounds(mesh, to_device);
-  support::spend_work(5 * mesh.vertices.size() + 150 * mesh.patches.size());
+  constexpr uint64_t kWorkPerVertex = 5;
+  constexpr uint64_t kWorkPerPatch = 150;
+  support::spend_work(kWorkPerVertex * mesh.vertices.size() + kWorkPerPatch * mesh.patches.size());
   if (bounds.is_empty() || area.is_empty()) return;
   const Rect visible = kDeviceLimits.intersect(area).intersect(bounds.inflated(1, 1));
   if (visible.is_empty()) return;
@@ -99,7 +101,8 @@ MeshRaster::MeshRaster(const Mesh& mesh, const geometry::Affine& to_device, cons
   width_ = static_cast<int>(box.width());
   height_ = static_cast<int>(box.height());
   const int64_t pixels = int64_t{width_} * height_;
-  support::spend_work(4 * pixels);
+  constexpr uint64_t kWorkPerPixel = 4;
+  support::spend_work(kWorkPerPixel * pixels);
   values_.resize(pixels);
   covered_.resize(pixels);
   work_left_ = kMinWork + kMaxOverdraw * pixels;
@@ -141,7 +144,10 @@ void MeshRaster::paint_triangle(const Triangle& triangle, double margin) {
   const PixelRange rows = pixels_between(box.y0, box.y1, height_);
   const PixelRange columns = pixels_between(box.x0, box.x1, width_);
   --work_left_;
-  work_.add(50);
+  constexpr uint64_t kWorkPerTriangle = 50;
+  constexpr uint64_t kWorkPerRow = 10;
+  constexpr uint64_t kWorkPerPixel = 5;
+  work_.add(kWorkPerTriangle);
   if (rows.first >= rows.end || columns.first >= columns.end) return;
   const Point ab = b.point - a.point;
   const Point ac = c.point - a.point;
@@ -170,7 +176,7 @@ void MeshRaster::paint_triangle(const Triangle& triangle, double margin) {
     for (const Side& side : sides) side.narrow(y, left, right);
     const auto [first, end] = pixels_between(left, right, width_);
     work_left_ -= 1 + end - first;
-    work_.add(10 + 5 * (end - first));
+    work_.add(kWorkPerRow + kWorkPerPixel * (end - first));
     if (first >= end) continue;
     MeshColor color;
     for (size_t i = 0; i < 4; ++i) {

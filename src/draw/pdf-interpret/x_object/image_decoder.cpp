@@ -214,7 +214,8 @@ std::shared_ptr<const ImagePlane> ImageDecoder::read_alpha(const Samples& sample
 }
 
 std::shared_ptr<const ImagePlane> ImageDecoder::finish(ImagePlane plane) const {
-  support::spend_work(5 * plane.data.size());
+  constexpr uint64_t kWorkPerSample = 5;
+  support::spend_work(kWorkPerSample * plane.data.size());
   if (from_filter_) {
     plane.scale_x = static_cast<float>(image_.width_) / static_cast<float>(from_filter_->width);
     plane.scale_y = static_cast<float>(image_.height_) / static_cast<float>(from_filter_->height);

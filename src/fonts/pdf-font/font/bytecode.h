@@ -18,12 +18,13 @@ class StepCounter {
  public:
   // False once there are too many.
   bool count() {
-    work_.add(20);
+    work_.add(kWorkPerStep);
     return ++steps_ <= kMaxSteps;
   }
 
  private:
   static constexpr int kMaxSteps = 200'000;
+  static constexpr uint64_t kWorkPerStep = 20;
 
   int steps_ = 0;
   support::WorkTally work_;

@@ -45,7 +45,8 @@ class BoundedOutput {
   }
 
   Decoded finish(DecodeStatus status) {
-    support::spend_work(10 * size_);
+    constexpr uint64_t kWorkPerByte = 10;
+    support::spend_work(kWorkPerByte * size_);
     if (status == DecodeStatus::TooLarge) return {{}, status};
     buffer_.resize(size_);
     return {std::move(buffer_), status};

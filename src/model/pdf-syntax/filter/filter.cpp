@@ -109,9 +109,11 @@ std::optional<Filter> from_name(std::string_view name) {
 
 DecodeResult<FilterResult> apply(Filter filter, Bytes input, const Dict& params,
                                  const ImageDecodeParams& image, const DecodeLimits& limits) {
-  support::spend_work(4 * input.size());
+  constexpr uint64_t kWorkPerByteRead = 4;
+  constexpr uint64_t kWorkPerByteWritten = 2;
+  support::spend_work(kWorkPerByteRead * input.size());
   auto result = apply_unlogged(filter, input, params, image, limits);
-  if (result) support::spend_work(2 * result->data.size());
+  if (result) support::spend_work(kWorkPerByteWritten * result->data.size());
   if (!result && filter != Filter::Jbig2) {
     LOG_WARN("failed to apply filter {}", kNames[static_cast<size_t>(filter)].in_warnings);
   }

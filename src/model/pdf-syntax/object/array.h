@@ -47,7 +47,8 @@ class FlexArrayIter {
  private:
   template <typename T>
   std::optional<T> finish_step(std::optional<T>&& value) {
-    support::spend_work(40);
+    constexpr uint64_t kWorkPerElement = 40;
+    support::spend_work(kWorkPerElement);
     reader_.skip_white_spaces_and_comments();
     return std::move(value);
   }
@@ -98,7 +99,8 @@ class ArrayWalker {
     List values;
     while (auto value = next()) {
       // What is no number comes with a context and a record of its own.
-      support::spend_memory(std::is_arithmetic_v<T> ? sizeof(T) : 512);
+      constexpr size_t kBytesPerValue = std::is_arithmetic_v<T> ? sizeof(T) : 512;
+      support::spend_memory(kBytesPerValue);
       values.push_back(*std::move(value));
     }
     return values;

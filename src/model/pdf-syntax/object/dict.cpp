@@ -177,7 +177,9 @@ std::optional<Dict> Dict::read_inner(Reader& reader, const ReaderContext& contex
       opening.empty() ? StrayKeys::Refuse : StrayKeys::Skip,
       [&](Bytes key, size_t value_position) { repr->add(key, value_position - start); });
   const size_t size = reader.position() - start;
-  support::spend_work(100 + 10 * size);
+  constexpr uint64_t kWorkPerDict = 100;
+  constexpr uint64_t kWorkPerByte = 10;
+  support::spend_work(kWorkPerDict + kWorkPerByte * size);
   if (!closed || size > Repr::kMaxTextSize) return std::nullopt;
   repr->finish(size);
   Dict dict;
@@ -191,7 +193,8 @@ bool Dict::skip(Reader& reader, bool in_content_stream) {
 }
 
 Dict::Value Dict::find(std::string_view key) const {
-  support::spend_work(30);
+  constexpr uint64_t kWorkPerLookup = 30;
+  support::spend_work(kWorkPerLookup);
   const Repr::Entry* entry = repr_ ? repr_->find(key) : nullptr;
   return entry ? repr_->value(*entry) : Value{};
 }
@@ -212,7 +215,8 @@ std::vector<Name> Dict::keys() const {
 
 std::vector<std::pair<Name, MaybeRef<Object>>> Dict::entries() const {
   if (!repr_) return {};
-  support::spend_work(200 * size() + raw_text().size());
+  constexpr uint64_t kWorkPerEntry = 200;
+  support::spend_work(kWorkPerEntry * size() + raw_text().size());
   support::SmallVector<Repr::Entry, 16> sorted(repr_->entries());
   std::ranges::sort(sorted, {}, [&](const Repr::Entry& entry) { return repr_->key(entry); });
   std::vector<std::pair<Name, MaybeRef<Object>>> entries;

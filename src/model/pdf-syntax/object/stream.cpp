@@ -224,7 +224,8 @@ RawData Stream::raw_data() const {
   if (type == "XRef" || (type == "Metadata" && !decryptor->encrypts_metadata())) {
     return RawData(data_);
   }
-  support::spend_work(4 * data_.size());
+  constexpr uint64_t kWorkPerByte = 4;
+  support::spend_work(kWorkPerByte * data_.size());
   const ObjectIdentifier id = *obj_id();
   return RawData(decryptor->decrypt(id.obj_number, id.gen_number, data_, /*is_stream=*/true)
                      .value_or(ByteVector()));

@@ -36,7 +36,8 @@ std::pair<uint64_t, uint64_t> place_in_file(const IdMap& map, const XRefEntry& e
 // Reads the value of object `id`, which starts at the reader after any white space.
 bool read_value(Reader reader, ObjectIdentifier id, bool in_object_stream,
                 const ReaderContext& caller, ValueReader read) {
-  support::spend_work(100);
+  constexpr uint64_t kWorkPerLookup = 100;
+  support::spend_work(kWorkPerLookup);
   const size_t start = reader.position();
   reader.skip_white_spaces_and_comments();
   auto context = caller.enter(id, reader.tail().data());

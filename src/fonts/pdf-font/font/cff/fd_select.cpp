@@ -46,7 +46,8 @@ std::optional<uint8_t> FdSelect::font_dict_index(uint16_t glyph) const {
     const size_t middle = (low + high) / 2;
     (glyph < range_start(middle) ? high : low) = middle;
   }
-  support::spend_work(2 * (high - low));
+  constexpr uint64_t kWorkPerRange = 2;
+  support::spend_work(kWorkPerRange * (high - low));
   for (size_t range = low; range < high; ++range) {
     if (glyph >= range_start(range) && glyph < range_start(range + 1)) return range_value(range);
   }

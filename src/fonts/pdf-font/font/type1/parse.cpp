@@ -112,7 +112,8 @@ bool read_key(std::string_view key, Stream& stream, Parameters& parameters) {
 
 // Nothing tells where ciphertext ends, so the scan goes on through it as if it were text.
 std::shared_ptr<const Parameters> parse_text(std::string_view text) {
-  support::spend_work(10 * text.size());
+  constexpr uint64_t kWorkPerByte = 10;
+  support::spend_work(kWorkPerByte * text.size());
   auto parameters = std::make_shared<Parameters>();
   int sections = 0;
   Stream stream(text);
