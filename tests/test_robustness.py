@@ -67,6 +67,15 @@ def test_threads_share_a_document():
     assert all(result == expected for result in results)
 
 
+@contextlib.contextmanager
+def refusal_allowed():
+    """A call may refuse a file, but not trip over it."""
+    try:
+        yield
+    except (tavorine.TavorineError, RuntimeError) as error:
+        assert "internal fault" not in str(error)
+
+
 def entry_points(path, out):
     def fill(document):
         for field in document.get_form_fields():
@@ -107,7 +116,7 @@ def test_nesting_fits_a_small_stack(name, write, out):
         threading.stack_size(SMALL_STACK)
         with ThreadPoolExecutor(1) as thread:
             for call in entry_points(path, out):
-                with contextlib.suppress(tavorine.TavorineError, RuntimeError):
+                with refusal_allowed():
                     thread.submit(call).result()
 
     in_child(call_all)

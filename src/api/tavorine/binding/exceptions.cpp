@@ -64,9 +64,10 @@ void raise(PyObject* type, std::string_view message) {
 }
 
 void set_error_from_current_exception(PyObject* fault_type) noexcept {
-  const auto report = [fault_type](std::string_view fault, Exception kind = Exception::Base) {
+  const auto report = [fault_type](Exception kind, std::string_view prefix, std::string_view text) {
     try {
-      set_error(fault_type != nullptr ? fault_type : exception_type(kind), fault);
+      set_error(fault_type != nullptr ? fault_type : exception_type(kind),
+                std::string(prefix).append(text));
     } catch (...) {
       PyErr_NoMemory();
     }
@@ -78,11 +79,11 @@ void set_error_from_current_exception(PyObject* fault_type) noexcept {
   } catch (const std::bad_alloc&) {
     PyErr_NoMemory();
   } catch (const support::WorkLimitExceeded& excess) {
-    report(excess.what(), Exception::Limit);
+    report(Exception::Limit, "", excess.what());
   } catch (const std::exception& fault) {
-    report(fault.what());
+    report(Exception::Base, "internal fault: ", fault.what());
   } catch (...) {
-    report("internal fault");
+    report(Exception::Base, "internal fault", "");
   }
 }
 

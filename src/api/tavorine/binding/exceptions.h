@@ -21,7 +21,7 @@ void add_exceptions(const Object& module);
 
 // Sets the error indicator from the C++ exception being handled: MemoryError for a failed
 // allocation, and else `fault_type`. If that is null, too much work is TavorineLimitError and an
-// internal fault TavorineError.
+// internal fault TavorineError. The message of such a fault says so.
 void set_error_from_current_exception(PyObject* fault_type) noexcept;
 
 // Runs the body of a function that the interpreter calls. If it throws, the result is null or -1,
