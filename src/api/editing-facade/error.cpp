@@ -2,7 +2,7 @@
 
 #include <fmt/core.h>
 
-#include "base/support/functional.h"
+#include "base/support/enum_table.h"
 
 namespace tavorine::error {
 namespace {
@@ -11,10 +11,23 @@ std::string docs(std::string_view code) {
   return fmt::format("\n  Docs: https://tavorine.invalid/errors/{}", code);
 }
 
-template <typename Enum>
-std::string_view text_of(Enum value, std::initializer_list<std::string_view> texts) {
-  return std::data(texts)[static_cast<size_t>(value)];
-}
+using Profile = PdfAValidationFailed::Profile;
+constexpr support::EnumTable<Profile, std::string_view> kProfiles = {
+    {{Profile::A1b, "A1b"}, {Profile::A2b, "A2b"}, {Profile::A3b, "A3b"}}};
+
+constexpr support::EnumTable<Decryption, std::string_view> kDecryptionFailures = {
+    {{Decryption::WrongPassword, "wrong password"},
+     {Decryption::UnsupportedAlgorithm, "unsupported encryption algorithm"},
+     {Decryption::MalformedDictionary, "malformed encryption dictionary"}}};
+
+constexpr support::EnumTable<ResourceLimitKind, std::string_view> kExceededLimits = {
+    {{ResourceLimitKind::FileTooLarge, "file too large"},
+     {ResourceLimitKind::StreamTooLarge, "decompressed stream too large"},
+     {ResourceLimitKind::ImageTooLarge, "image too large (pixel count)"},
+     {ResourceLimitKind::ObjectDepthExceeded, "object reference depth exceeded"},
+     {ResourceLimitKind::TooManyOperators, "content stream operator count exceeded"},
+     {ResourceLimitKind::XfaNestingTooDeep, "XFA template nesting too deep"},
+     {ResourceLimitKind::FormCalcRecursionTooDeep, "FormCalc recursion too deep"}}};
 
 std::string describe(const Io& e) {
   return e.path ? fmt::format("I/O error on {}: {}", *e.path, e.reason) : "I/O error: " + e.reason;
@@ -30,12 +43,10 @@ std::string describe(const UnsupportedVersion& e) {
 }
 std::string describe(const PdfAValidationFailed& e) {
   return fmt::format("PDF/A validation failed for profile {} with {} violation(s)",
-                     text_of(e.profile, {"A1b", "A2b", "A3b"}), e.violations.size());
+                     kProfiles[e.profile], e.violations.size());
 }
 std::string describe(Decryption reason) {
-  return fmt::format("Decryption failed: {}",
-                     text_of(reason, {"wrong password", "unsupported encryption algorithm",
-                                      "malformed encryption dictionary"}));
+  return fmt::format("Decryption failed: {}", kDecryptionFailures[reason]);
 }
 std::string describe(const InvalidSignature& e) {
   return fmt::format("Signature '{}' is invalid: {}", e.name, e.reason);
@@ -54,12 +65,8 @@ std::string describe(const MemoryBudgetExceeded& e) {
                      e.limit);
 }
 std::string describe(const ResourceLimitExceeded& e) {
-  const std::string_view kind = text_of(
-      e.kind, {"file too large", "decompressed stream too large", "image too large (pixel count)",
-               "object reference depth exceeded", "content stream operator count exceeded",
-               "XFA template nesting too deep", "FormCalc recursion too deep"});
-  return fmt::format("Resource limit exceeded: {} (observed {}, limit {}).{}", kind, e.observed,
-                     e.limit, docs("E-BUDGET-RESOURCE-LIMIT"));
+  return fmt::format("Resource limit exceeded: {} (observed {}, limit {}).{}",
+                     kExceededLimits[e.kind], e.observed, e.limit, docs("E-BUDGET-RESOURCE-LIMIT"));
 }
 std::string describe(const Unsupported& e) { return "Unsupported operation: " + e.message; }
 std::string describe(const Internal& e) {
@@ -67,17 +74,28 @@ std::string describe(const Internal& e) {
                      TAVORINE_VERSION);
 }
 
-Error from_limit(const pdf_engine::limits::LimitError& error) {
-  const auto kind = static_cast<ResourceLimitKind>(error.index());
-  return std::visit(
-      support::Overloaded{[&](const pdf_engine::limits::ImageTooLarge& e) {
-                            return ResourceLimitExceeded{kind, e.pixels, e.limit_pixels};
-                          },
-                          [&](const auto& e) {
-                            const auto& [observed, limit] = e;
-                            return ResourceLimitExceeded{kind, observed, limit};
-                          }},
-      error);
+namespace limits = pdf_engine::limits;
+
+ResourceLimitExceeded exceeded(const limits::FileTooLarge& e) {
+  return {ResourceLimitKind::FileTooLarge, e.actual_bytes, e.limit_bytes};
+}
+ResourceLimitExceeded exceeded(const limits::StreamTooLarge& e) {
+  return {ResourceLimitKind::StreamTooLarge, e.actual_bytes, e.limit_bytes};
+}
+ResourceLimitExceeded exceeded(const limits::ImageTooLarge& e) {
+  return {ResourceLimitKind::ImageTooLarge, e.pixels, e.limit_pixels};
+}
+ResourceLimitExceeded exceeded(const limits::ObjectDepthExceeded& e) {
+  return {ResourceLimitKind::ObjectDepthExceeded, e.depth, e.limit};
+}
+ResourceLimitExceeded exceeded(const limits::TooManyOperators& e) {
+  return {ResourceLimitKind::TooManyOperators, e.count, e.limit};
+}
+ResourceLimitExceeded exceeded(const limits::XfaNestingTooDeep& e) {
+  return {ResourceLimitKind::XfaNestingTooDeep, e.depth, e.limit};
+}
+ResourceLimitExceeded exceeded(const limits::FormCalcRecursionTooDeep& e) {
+  return {ResourceLimitKind::FormCalcRecursionTooDeep, e.depth, e.limit};
 }
 
 }  // namespace
@@ -88,7 +106,9 @@ std::string message(const Error& error) {
 
 Error from_engine(const pdf_engine::EngineError& error) {
   if (const auto* e = std::get_if<pdf_engine::InvalidPdf>(&error)) return InvalidPdf{e->text};
-  if (const auto* e = std::get_if<pdf_engine::LimitExceeded>(&error)) return from_limit(e->limit);
+  if (const auto* e = std::get_if<pdf_engine::LimitExceeded>(&error)) {
+    return std::visit([](const auto& limit) -> Error { return exceeded(limit); }, e->limit);
+  }
   if (std::holds_alternative<pdf_engine::Encrypted>(error)) return Decryption::WrongPassword;
   return InvalidPdf{pdf_engine::debug_text(error)};
 }

@@ -51,8 +51,7 @@ struct MemoryBudgetExceeded {
   uint64_t limit;
 };
 
-// In the order of the engine's LimitError.
-enum class ResourceLimitKind {
+enum class ResourceLimitKind : uint8_t {
   FileTooLarge,
   StreamTooLarge,
   ImageTooLarge,

@@ -4,6 +4,7 @@
 
 #include <new>
 
+#include "base/support/enum_table.h"
 #include "base/support/handle.h"
 
 namespace raster {
@@ -11,13 +12,23 @@ namespace {
 
 using LibraryImage = support::Handle<pixman_image_t, pixman_image_unref>;
 
-// In the order of BlendMode.
-constexpr pixman_op_t kOperators[] = {
-    PIXMAN_OP_OVER,       PIXMAN_OP_MULTIPLY,       PIXMAN_OP_SCREEN,      PIXMAN_OP_OVERLAY,
-    PIXMAN_OP_DARKEN,     PIXMAN_OP_LIGHTEN,        PIXMAN_OP_COLOR_DODGE, PIXMAN_OP_COLOR_BURN,
-    PIXMAN_OP_HARD_LIGHT, PIXMAN_OP_SOFT_LIGHT,     PIXMAN_OP_DIFFERENCE,  PIXMAN_OP_EXCLUSION,
-    PIXMAN_OP_HSL_HUE,    PIXMAN_OP_HSL_SATURATION, PIXMAN_OP_HSL_COLOR,   PIXMAN_OP_HSL_LUMINOSITY,
-};
+constexpr support::EnumTable<BlendMode, pixman_op_t> kOperators = {
+    {{BlendMode::Normal, PIXMAN_OP_OVER},
+     {BlendMode::Multiply, PIXMAN_OP_MULTIPLY},
+     {BlendMode::Screen, PIXMAN_OP_SCREEN},
+     {BlendMode::Overlay, PIXMAN_OP_OVERLAY},
+     {BlendMode::Darken, PIXMAN_OP_DARKEN},
+     {BlendMode::Lighten, PIXMAN_OP_LIGHTEN},
+     {BlendMode::ColorDodge, PIXMAN_OP_COLOR_DODGE},
+     {BlendMode::ColorBurn, PIXMAN_OP_COLOR_BURN},
+     {BlendMode::HardLight, PIXMAN_OP_HARD_LIGHT},
+     {BlendMode::SoftLight, PIXMAN_OP_SOFT_LIGHT},
+     {BlendMode::Difference, PIXMAN_OP_DIFFERENCE},
+     {BlendMode::Exclusion, PIXMAN_OP_EXCLUSION},
+     {BlendMode::Hue, PIXMAN_OP_HSL_HUE},
+     {BlendMode::Saturation, PIXMAN_OP_HSL_SATURATION},
+     {BlendMode::Color, PIXMAN_OP_HSL_COLOR},
+     {BlendMode::Luminosity, PIXMAN_OP_HSL_LUMINOSITY}}};
 
 // The library's coordinates have 16 bits.
 constexpr int kWidestImage = 16384;
@@ -47,9 +58,9 @@ void blend(const Pixmap& source, const Pixmap& backdrop, BlendMode mode) {
   const Area& area = source.area();
   for (int x = area.x0; x < area.x1; x += kWidestImage) {
     const Area part{x, area.y0, std::min(x + kWidestImage, area.x1), area.y1};
-    pixman_image_composite32(kOperators[static_cast<size_t>(mode)], wrap(source, part, mode).get(),
-                             nullptr, wrap(backdrop, part, mode).get(), 0, 0, 0, 0, 0, 0,
-                             part.width(), part.height());
+    pixman_image_composite32(kOperators[mode], wrap(source, part, mode).get(), nullptr,
+                             wrap(backdrop, part, mode).get(), 0, 0, 0, 0, 0, 0, part.width(),
+                             part.height());
   }
   for (int y = area.y0; y < area.y1; ++y) keep_premultiplied(backdrop.row(y, area.x0, area.x1));
 }

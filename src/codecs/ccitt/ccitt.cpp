@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "base/support/checked.h"
+#include "base/support/enum_table.h"
 #include "base/support/work.h"
 #include "codecs/ccitt/row_decoder.h"
 
@@ -107,9 +108,13 @@ class DecoderContext {
 }  // namespace
 
 std::string_view message(DecodeError error) {
-  constexpr std::string_view kNames[] = {"UnexpectedEof", "InvalidCode", "LineLengthMismatch",
-                                         "Overflow"};
-  return kNames[static_cast<size_t>(error)];
+  using enum DecodeError;
+  static constexpr support::EnumTable<DecodeError, std::string_view> kNames = {
+      {{UnexpectedEof, "UnexpectedEof"},
+       {InvalidCode, "InvalidCode"},
+       {LineLengthMismatch, "LineLengthMismatch"},
+       {Overflow, "Overflow"}}};
+  return kNames[error];
 }
 
 bool ByteDecoder::push_pixels(support::Bytes pixels) {

@@ -2,6 +2,8 @@
 
 #include <string_view>
 
+#include "base/support/enum_table.h"
+
 namespace tavorine_ccitt {
 namespace {
 
@@ -52,8 +54,15 @@ constexpr std::string_view kExtendedMakeUp =
     "000000010101 000000010110 000000010111 000000011100 000000011101 000000011110 "
     "000000011111 ";
 
-// In the order of Mode.
-constexpr std::string_view kModeCodes = "0000010 000010 010 1 011 000011 0000011 0001 001 ";
+constexpr support::EnumTable<Mode, std::string_view> kModeCodes = {{{Mode::VL3, "0000010 "},
+                                                                    {Mode::VL2, "000010 "},
+                                                                    {Mode::VL1, "010 "},
+                                                                    {Mode::V0, "1 "},
+                                                                    {Mode::VR1, "011 "},
+                                                                    {Mode::VR2, "000011 "},
+                                                                    {Mode::VR3, "0000011 "},
+                                                                    {Mode::Pass, "0001 "},
+                                                                    {Mode::Horizontal, "001 "}}};
 
 // Gives the code words, each followed by a space, the values from `value` on.
 template <unsigned Bits, unsigned Zeros>
@@ -97,7 +106,9 @@ constexpr RunTable kWhiteRuns = make_run_table(kWhiteTerminating, kWhiteMakeUp);
 constexpr RunTable kBlackRuns = make_run_table(kBlackTerminating, kBlackMakeUp);
 constexpr ModeTable kModes = [] {
   ModeTable table;
-  add_codes(table, kModeCodes, 0, 1);
+  for (unsigned mode = 0; mode < kModeCodes.kSize; ++mode) {
+    add_codes(table, kModeCodes[static_cast<Mode>(mode)], mode, 1);
+  }
   return table;
 }();
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "base/support/enum_table.h"
 #include "base/support/number_text.h"
 #include "edit/pdf-annot/drawing.h"
 #include "model/morsane/helvetica.h"
@@ -22,17 +23,39 @@ using tavorine_morsane::String;
 constexpr double kEpsilon = std::numeric_limits<double>::epsilon();
 
 Name name_of(AnnotationKind kind) {
-  constexpr std::string_view kNames[] = {
-      "Square",   "Circle", "Line",  "Highlight", "Underline", "StrikeOut", "Squiggly",
-      "FreeText", "Text",   "Stamp", "Ink",       "Polygon",   "PolyLine",  "Link"};
-  return Name(kNames[static_cast<size_t>(kind)]);
+  using enum AnnotationKind;
+  static constexpr support::EnumTable<AnnotationKind, std::string_view> kNames = {
+      {{Square, "Square"},
+       {Circle, "Circle"},
+       {Line, "Line"},
+       {Highlight, "Highlight"},
+       {Underline, "Underline"},
+       {StrikeOut, "StrikeOut"},
+       {Squiggly, "Squiggly"},
+       {FreeText, "FreeText"},
+       {Text, "Text"},
+       {Stamp, "Stamp"},
+       {Ink, "Ink"},
+       {Polygon, "Polygon"},
+       {PolyLine, "PolyLine"},
+       {Link, "Link"}}};
+  return Name(kNames[kind]);
 }
 
 Name name_of(LineEnding ending) {
-  constexpr std::string_view kNames[] = {"None",         "Square",      "Circle", "Diamond",
-                                         "OpenArrow",    "ClosedArrow", "Butt",   "ROpenArrow",
-                                         "RClosedArrow", "Slash"};
-  return Name(kNames[static_cast<size_t>(ending)]);
+  using enum LineEnding;
+  static constexpr support::EnumTable<LineEnding, std::string_view> kNames = {
+      {{None, "None"},
+       {Square, "Square"},
+       {Circle, "Circle"},
+       {Diamond, "Diamond"},
+       {OpenArrow, "OpenArrow"},
+       {ClosedArrow, "ClosedArrow"},
+       {Butt, "Butt"},
+       {ROpenArrow, "ROpenArrow"},
+       {RClosedArrow, "RClosedArrow"},
+       {Slash, "Slash"}}};
+  return Name(kNames[ending]);
 }
 
 Array reals(std::span<const double> values) { return Array(values.begin(), values.end()); }

@@ -1,26 +1,42 @@
 #include "edit/pdf-annot/types.h"
 
-#include <algorithm>
-#include <iterator>
+#include "base/support/enum_table.h"
 
 namespace pdf_annot {
 namespace {
 
-constexpr std::string_view kNames[] = {
-    "Text",    "Link",      "FreeText",  "Line",      "Square",         "Circle",
-    "Polygon", "PolyLine",  "Highlight", "Underline", "Squiggly",       "StrikeOut",
-    "Stamp",   "Caret",     "Ink",       "Popup",     "FileAttachment", "Sound",
-    "Widget",  "Watermark", "Redact",    "Movie",     "Unknown"};
-static_assert(std::size(kNames) == static_cast<size_t>(AnnotationType::Unknown) + 1);
+using enum AnnotationType;
+constexpr support::EnumTable<AnnotationType, std::string_view> kNames = {
+    {{Text, "Text"},
+     {Link, "Link"},
+     {FreeText, "FreeText"},
+     {Line, "Line"},
+     {Square, "Square"},
+     {Circle, "Circle"},
+     {Polygon, "Polygon"},
+     {PolyLine, "PolyLine"},
+     {Highlight, "Highlight"},
+     {Underline, "Underline"},
+     {Squiggly, "Squiggly"},
+     {StrikeOut, "StrikeOut"},
+     {Stamp, "Stamp"},
+     {Caret, "Caret"},
+     {Ink, "Ink"},
+     {Popup, "Popup"},
+     {FileAttachment, "FileAttachment"},
+     {Sound, "Sound"},
+     {Widget, "Widget"},
+     {Watermark, "Watermark"},
+     {Redact, "Redact"},
+     {Movie, "Movie"},
+     {Unknown, "Unknown"}}};
 
 }  // namespace
 
 AnnotationType annotation_type_from_name(std::string_view name) {
-  const auto* found = std::ranges::find(kNames, name);
-  if (found == std::end(kNames)) return AnnotationType::Unknown;
-  return static_cast<AnnotationType>(found - kNames);
+  return kNames.find(name).value_or(AnnotationType::Unknown);
 }
 
-std::string_view type_name(AnnotationType type) { return kNames[static_cast<size_t>(type)]; }
+std::string_view type_name(AnnotationType type) { return kNames[type]; }
 
 }  // namespace pdf_annot

@@ -2,20 +2,29 @@
 
 #include <algorithm>
 
+#include "base/support/enum_table.h"
 #include "base/support/work.h"
 
 namespace tavorine_morsane {
 namespace {
 
-constexpr std::string_view kKindNames[] = {"Null",   "Boolean",  "Integer", "Real",
-                                           "Name",   "String",   "Array",   "Dictionary",
-                                           "Stream", "Reference"};
+constexpr support::EnumTable<ObjectKind, std::string_view> kKindNames = {
+    {{ObjectKind::Null, "Null"},
+     {ObjectKind::Boolean, "Boolean"},
+     {ObjectKind::Integer, "Integer"},
+     {ObjectKind::Real, "Real"},
+     {ObjectKind::Name, "Name"},
+     {ObjectKind::String, "String"},
+     {ObjectKind::Array, "Array"},
+     {ObjectKind::Dictionary, "Dictionary"},
+     {ObjectKind::Stream, "Stream"},
+     {ObjectKind::Reference, "Reference"}}};
 
 // A pointer to the T in `object`, as constant as that is.
 template <typename T, typename AnyObject>
 auto require(AnyObject& object, ObjectKind kind) -> Result<decltype(object.template get_if<T>())> {
   if (auto* value = object.template get_if<T>()) return value;
-  return fail(Error(Error::ObjectType, kKindNames[static_cast<size_t>(kind)], object.kind_name()));
+  return fail(Error(Error::ObjectType, kKindNames[kind], object.kind_name()));
 }
 
 template <typename T>
@@ -50,7 +59,10 @@ Object& Object::operator=(Object other) noexcept {
   return *this;
 }
 
-std::string_view Object::kind_name() const { return kKindNames[value_.index()]; }
+std::string_view Object::kind_name() const {
+  static_assert(std::variant_size_v<decltype(value_)> == kKindNames.kSize);
+  return kKindNames[static_cast<ObjectKind>(value_.index())];
+}
 
 const Dictionary* Object::dict_or_stream_dict() const {
   const Stream* stream = get_if<Stream>();

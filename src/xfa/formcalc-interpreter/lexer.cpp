@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/support/ascii.h"
+#include "base/support/enum_table.h"
 #include "base/support/number_text.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
@@ -15,16 +16,21 @@ namespace {
 using enum TokenKind;
 using support::is_ascii_digit;
 
-// In the order of TokenKind. A keyword is spelt like its name, in any case.
-constexpr std::string_view kNames[] = {
-    "NumberLit", "StringLit", "Ident",  "Break",   "Continue", "Do",       "Downto", "Else",
-    "ElseIf",    "End",       "EndFor", "EndFunc", "EndIf",    "EndWhile", "For",    "Foreach",
-    "Func",      "If",        "In",     "Null",    "Return",   "Step",     "Then",   "Throw",
-    "Upto",      "Var",       "While",  "Plus",    "Minus",    "Star",     "Slash",  "Eq",
-    "Ne",        "Lt",        "Le",     "Gt",      "Ge",       "And",      "Or",     "Not",
-    "Amp",       "Assign",    "Dot",    "DotDot",  "Hash",     "LParen",   "RParen", "LBracket",
-    "RBracket",  "Comma",     "Eof",    "Newline"};
-static_assert(std::size(kNames) == static_cast<size_t>(Newline) + 1);
+// A keyword is spelt like its name, in any case.
+// clang-format off
+constexpr support::EnumTable<TokenKind, std::string_view> kNames = {
+    {{NumberLit, "NumberLit"}, {StringLit, "StringLit"}, {Ident, "Ident"}, {Break, "Break"},
+     {Continue, "Continue"}, {Do, "Do"}, {Downto, "Downto"}, {Else, "Else"}, {ElseIf, "ElseIf"},
+     {End, "End"}, {EndFor, "EndFor"}, {EndFunc, "EndFunc"}, {EndIf, "EndIf"},
+     {EndWhile, "EndWhile"}, {For, "For"}, {Foreach, "Foreach"}, {Func, "Func"}, {If, "If"},
+     {In, "In"}, {Null, "Null"}, {Return, "Return"}, {Step, "Step"}, {Then, "Then"},
+     {Throw, "Throw"}, {Upto, "Upto"}, {Var, "Var"}, {While, "While"}, {Plus, "Plus"},
+     {Minus, "Minus"}, {Star, "Star"}, {Slash, "Slash"}, {Eq, "Eq"}, {Ne, "Ne"}, {Lt, "Lt"},
+     {Le, "Le"}, {Gt, "Gt"}, {Ge, "Ge"}, {And, "And"}, {Or, "Or"}, {Not, "Not"}, {Amp, "Amp"},
+     {Assign, "Assign"}, {Dot, "Dot"}, {DotDot, "DotDot"}, {Hash, "Hash"}, {LParen, "LParen"},
+     {RParen, "RParen"}, {LBracket, "LBracket"}, {RBracket, "RBracket"}, {Comma, "Comma"},
+     {Eof, "Eof"}, {Newline, "Newline"}}};
+// clang-format on
 
 // The longer ones first.
 constexpr std::pair<std::string_view, TokenKind> kSymbols[] = {
@@ -34,12 +40,10 @@ constexpr std::pair<std::string_view, TokenKind> kSymbols[] = {
     {")", RParen}, {"[", LBracket}, {"]", RBracket}};
 
 TokenKind kind_of_word(std::string_view word) {
-  for (size_t i = 0; i < std::size(kNames); ++i) {
-    const auto kind = static_cast<TokenKind>(i);
-    const bool is_word = (kind >= Break && kind <= While) || (kind >= Eq && kind <= Not);
-    if (is_word && support::equals_ignoring_ascii_case(word, kNames[i])) return kind;
-  }
-  return Ident;
+  const auto kind = kNames.find_if(
+      [&](std::string_view name) { return support::equals_ignoring_ascii_case(word, name); });
+  const bool is_word = kind && ((kind >= Break && kind <= While) || (kind >= Eq && kind <= Not));
+  return is_word ? *kind : Ident;
 }
 
 class Lexer {
@@ -169,7 +173,7 @@ class Lexer {
 
 }  // namespace
 
-std::string_view debug_text(TokenKind kind) { return kNames[static_cast<size_t>(kind)]; }
+std::string_view debug_text(TokenKind kind) { return kNames[kind]; }
 
 std::string debug_text(const Token& token) {
   const std::string_view name = debug_text(token.kind);

@@ -4,6 +4,7 @@
 
 #include <utility>
 
+#include "base/support/enum_table.h"
 #include "base/support/number_text.h"
 #include "base/support/unicode.h"
 
@@ -71,9 +72,16 @@ Result<SomIndex> take_index(std::string_view& text) {
 }
 
 std::string_view root_name(SomRoot root) {
-  static constexpr std::string_view kNames[] = {
-      "Xfa", "Data", "Template", "Form", "Record", "CurrentContainer", "Unqualified"};
-  return kNames[static_cast<size_t>(root)];
+  using enum SomRoot;
+  static constexpr support::EnumTable<SomRoot, std::string_view> kNames = {
+      {{Xfa, "Xfa"},
+       {Data, "Data"},
+       {Template, "Template"},
+       {Form, "Form"},
+       {Record, "Record"},
+       {CurrentContainer, "CurrentContainer"},
+       {Unqualified, "Unqualified"}}};
+  return kNames[root];
 }
 
 std::string describe(const SomSelector& selector) {

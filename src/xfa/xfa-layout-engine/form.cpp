@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/support/ascii.h"
+#include "base/support/enum_table.h"
 #include "base/support/number_text.h"
 #include "base/support/unicode.h"
 
@@ -43,6 +44,12 @@ std::string displayed_number(std::string_view value) {
   return shown.append(value);
 }
 
+constexpr support::EnumTable<Presence, std::string_view> kPresenceNames = {
+    {{Presence::Visible, "visible"},
+     {Presence::Hidden, "hidden"},
+     {Presence::Invisible, "invisible"},
+     {Presence::Inactive, "inactive"}}};
+
 }  // namespace
 
 std::string_view type_name(const FormNodeType& type) {
@@ -57,18 +64,9 @@ Occur Occur::repeating(uint32_t min, std::optional<uint32_t> max, uint32_t initi
   return {min, max, std::min(initial, max.value_or(initial))};
 }
 
-std::string_view presence_name(Presence presence) {
-  static constexpr std::string_view kNames[] = {"visible", "hidden", "invisible", "inactive"};
-  return kNames[static_cast<size_t>(presence)];
-}
+std::string_view presence_name(Presence presence) { return kPresenceNames[presence]; }
 
-std::optional<Presence> parse_presence(std::string_view name) {
-  using enum Presence;
-  for (const Presence presence : {Visible, Hidden, Invisible, Inactive}) {
-    if (name == presence_name(presence)) return presence;
-  }
-  return std::nullopt;
-}
+std::optional<Presence> parse_presence(std::string_view name) { return kPresenceNames.find(name); }
 
 Access parse_access(std::string_view text) {
   text = support::trim(text);

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/support/enum_table.h"
 #include "base/support/number_text.h"
 #include "base/support/unicode.h"
 
@@ -59,9 +60,15 @@ Size BoxModel::outer_size(Size content) const {
 }
 
 std::string_view to_string(LayoutStrategy strategy) {
-  static constexpr std::string_view kNames[] = {"Positioned",    "TopToBottom", "LeftToRightTB",
-                                                "RightToLeftTB", "Table",       "Row"};
-  return kNames[static_cast<size_t>(strategy)];
+  using enum LayoutStrategy;
+  static constexpr support::EnumTable<LayoutStrategy, std::string_view> kNames = {
+      {{Positioned, "Positioned"},
+       {TopToBottom, "TopToBottom"},
+       {LeftToRightTB, "LeftToRightTB"},
+       {RightToLeftTB, "RightToLeftTB"},
+       {Table, "Table"},
+       {Row, "Row"}}};
+  return kNames[strategy];
 }
 
 }  // namespace xfa_layout_engine::types

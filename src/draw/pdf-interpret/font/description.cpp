@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/support/ascii.h"
+#include "base/support/enum_table.h"
 #include "draw/pdf-interpret/font/program.h"
 #include "fonts/font-data/glyph_names.h"
 
@@ -29,10 +30,16 @@ constexpr struct {
     {"dingbats", {StandardFont::ZapfDingbats, false}},
 };
 
-// In the order of FontStretch.
-constexpr char kStretchNames[][15] = {"Normal",    "UltraCondensed", "ExtraCondensed",
-                                      "Condensed", "SemiCondensed",  "SemiExpanded",
-                                      "Expanded",  "ExtraExpanded",  "UltraExpanded"};
+constexpr support::EnumTable<FontStretch, std::string_view> kStretchNames = {
+    {{FontStretch::Normal, "Normal"},
+     {FontStretch::UltraCondensed, "UltraCondensed"},
+     {FontStretch::ExtraCondensed, "ExtraCondensed"},
+     {FontStretch::Condensed, "Condensed"},
+     {FontStretch::SemiCondensed, "SemiCondensed"},
+     {FontStretch::SemiExpanded, "SemiExpanded"},
+     {FontStretch::Expanded, "Expanded"},
+     {FontStretch::ExtraExpanded, "ExtraExpanded"},
+     {FontStretch::UltraExpanded, "UltraExpanded"}}};
 
 bool contains_any(std::string_view text, std::initializer_list<std::string_view> keywords) {
   return std::ranges::any_of(
@@ -47,10 +54,7 @@ std::optional<std::string> read_font_name(const Dict& dict, std::string_view key
 
 FontStretch read_stretch(const Dict& descriptor) {
   const Name name = descriptor.get<Name>("FontStretch").value_or(Name());
-  for (size_t i = 0; i < std::size(kStretchNames); ++i) {
-    if (name.view() == kStretchNames[i]) return static_cast<FontStretch>(i);
-  }
-  return FontStretch::Normal;
+  return kStretchNames.find(name.view()).value_or(FontStretch::Normal);
 }
 
 }  // namespace

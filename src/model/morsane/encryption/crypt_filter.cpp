@@ -4,6 +4,7 @@
 #include <array>
 
 #include "base/support/digest.h"
+#include "base/support/enum_table.h"
 #include "model/pdf-syntax/crypto/password.h"
 #include "model/pdf-syntax/crypto/rc4.h"
 
@@ -14,8 +15,11 @@ using support::Bytes;
 using support::ByteVector;
 
 constexpr size_t kBlockSize = AesCbc::kBlockSize;
-// In the order of CryptFilter.
-constexpr std::array<std::string_view, 4> kMethods = {"Identity", "V2", "AESV2", "AESV3"};
+constexpr support::EnumTable<CryptFilter, std::string_view> kMethods = {
+    {{CryptFilter::Identity, "Identity"},
+     {CryptFilter::Rc4, "V2"},
+     {CryptFilter::Aes128, "AESV2"},
+     {CryptFilter::Aes256, "AESV3"}}};
 
 CryptResult<> check_key(CryptFilter filter, Bytes key) {
   const bool fits = filter == CryptFilter::Rc4
@@ -38,13 +42,11 @@ CryptResult<> remove_padding(ByteVector& plain) {
 
 }  // namespace
 
-std::string_view method(CryptFilter filter) { return kMethods[static_cast<size_t>(filter)]; }
+std::string_view method(CryptFilter filter) { return kMethods[filter]; }
 
 std::optional<CryptFilter> filter_for_method(std::string_view method) {
   if (method == "None") return CryptFilter::Identity;
-  const auto* found = std::ranges::find(kMethods, method);
-  if (found == kMethods.end()) return std::nullopt;
-  return static_cast<CryptFilter>(found - kMethods.begin());
+  return kMethods.find(method);
 }
 
 ByteVector compute_key(CryptFilter filter, Bytes file_key, ObjectId id) {

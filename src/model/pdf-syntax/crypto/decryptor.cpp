@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/support/enum_table.h"
 #include "model/pdf-syntax/crypto/aes.h"
 #include "model/pdf-syntax/crypto/password.h"
 #include "model/pdf-syntax/crypto/rc4.h"
@@ -153,9 +154,13 @@ Result<Decryptor> get(const Dict& encrypt, Bytes id, Bytes password) {
 }  // namespace crypto
 
 std::string_view message(DecryptionError error) {
-  constexpr std::string_view kNames[] = {"MissingIDEntry", "PasswordProtected", "InvalidEncryption",
-                                         "UnsupportedAlgorithm"};
-  return kNames[static_cast<size_t>(error)];
+  using enum DecryptionError;
+  static constexpr support::EnumTable<DecryptionError, std::string_view> kNames = {
+      {{MissingIDEntry, "MissingIDEntry"},
+       {PasswordProtected, "PasswordProtected"},
+       {InvalidEncryption, "InvalidEncryption"},
+       {UnsupportedAlgorithm, "UnsupportedAlgorithm"}}};
+  return kNames[error];
 }
 
 std::optional<ByteVector> Decryptor::decrypt(uint32_t number, uint32_t generation, Bytes data,

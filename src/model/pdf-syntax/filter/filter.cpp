@@ -1,6 +1,7 @@
 #include "model/pdf-syntax/filter/filter.h"
 
 #include "base/support/checked.h"
+#include "base/support/enum_table.h"
 #include "base/support/log.h"
 #include "base/support/work.h"
 #include "model/pdf-syntax/filter/ascii_85.h"
@@ -21,25 +22,22 @@ namespace {
 using support::fail;
 
 struct FilterNames {
-  Filter filter;
   std::string_view full;
   std::optional<std::string_view> abbreviation;
   std::string_view in_warnings;
 };
 
-// In the order of the enumerators.
-constexpr FilterNames kNames[] = {
-    {Filter::AsciiHex, "ASCIIHexDecode", "AHx", "ascii_hex"},
-    {Filter::Ascii85, "ASCII85Decode", "A85", "ascii_85"},
-    {Filter::Lzw, "LZWDecode", "LZW", "lzw"},
-    {Filter::Flate, "FlateDecode", "Fl", "flate"},
-    {Filter::RunLength, "RunLengthDecode", "RL", "run-length"},
-    {Filter::CcittFax, "CCITTFaxDecode", "CCF", "ccit_fax"},
-    {Filter::Jbig2, "JBIG2Decode", std::nullopt, "jbig2"},
-    {Filter::Dct, "DCTDecode", "DCT", "dct"},
-    {Filter::Jpx, "JPXDecode", std::nullopt, "jpx"},
-    {Filter::Crypt, "Crypt", std::nullopt, "crypt"},
-};
+constexpr support::EnumTable<Filter, FilterNames> kNames = {
+    {{Filter::AsciiHex, {"ASCIIHexDecode", "AHx", "ascii_hex"}},
+     {Filter::Ascii85, {"ASCII85Decode", "A85", "ascii_85"}},
+     {Filter::Lzw, {"LZWDecode", "LZW", "lzw"}},
+     {Filter::Flate, {"FlateDecode", "Fl", "flate"}},
+     {Filter::RunLength, {"RunLengthDecode", "RL", "run-length"}},
+     {Filter::CcittFax, {"CCITTFaxDecode", "CCF", "ccit_fax"}},
+     {Filter::Jbig2, {"JBIG2Decode", std::nullopt, "jbig2"}},
+     {Filter::Dct, {"DCTDecode", "DCT", "dct"}},
+     {Filter::Jpx, {"JPXDecode", std::nullopt, "jpx"}},
+     {Filter::Crypt, {"Crypt", std::nullopt, "crypt"}}}};
 
 PredictorParams read_predictor(const Dict& params) {
   return {.columns = params.get<size_t>("Columns").value_or(1),
@@ -100,11 +98,10 @@ DecodeResult<FilterResult> apply_unlogged(Filter filter, Bytes input, const Dict
 }  // namespace
 
 std::optional<Filter> from_name(std::string_view name) {
-  for (const FilterNames& names : kNames) {
-    if (name == names.full || name == names.abbreviation) return names.filter;
-  }
-  LOG_WARN("unknown filter: {}", Name(name).as_str());
-  return std::nullopt;
+  const auto filter = kNames.find_if(
+      [&](const FilterNames& names) { return name == names.full || name == names.abbreviation; });
+  if (!filter) LOG_WARN("unknown filter: {}", Name(name).as_str());
+  return filter;
 }
 
 DecodeResult<FilterResult> apply(Filter filter, Bytes input, const Dict& params,
@@ -115,7 +112,7 @@ DecodeResult<FilterResult> apply(Filter filter, Bytes input, const Dict& params,
   auto result = apply_unlogged(filter, input, params, image, limits);
   if (result) support::spend_work(kWorkPerByteWritten * result->data.size());
   if (!result && filter != Filter::Jbig2) {
-    LOG_WARN("failed to apply filter {}", kNames[static_cast<size_t>(filter)].in_warnings);
+    LOG_WARN("failed to apply filter {}", kNames[filter].in_warnings);
   }
   return result;
 }
