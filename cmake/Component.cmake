@@ -31,6 +31,9 @@ function(tavorine_component name)
   set_target_properties(${name} PROPERTIES
     TAVORINE_LAYER ${TAVORINE_CURRENT_LAYER} TAVORINE_USES "${arg_USES}")
   set_property(GLOBAL APPEND PROPERTY TAVORINE_COMPONENTS ${name})
+  string(JOIN " " uses ${name} ${arg_USES})
+  string(JOIN " " test_uses ${name}_testing ${name} fixtures ${arg_TEST_USES})
+  set_property(GLOBAL APPEND_STRING PROPERTY TAVORINE_USES "${uses}\n${test_uses}\n")
 
   if(NOT TAVORINE_TESTS AND NOT TAVORINE_FUZZERS)
     return()
@@ -117,4 +120,25 @@ function(tavorine_add_layers)
       endif()
     endforeach()
   endforeach()
+  _tavorine_check_includes()
+endfunction()
+
+# Fails the build where a component includes one that it does not use. All share one include root, so
+# the compiler would find it.
+function(_tavorine_check_includes)
+  set(script ${PROJECT_SOURCE_DIR}/tools/check_includes.py)
+  set(table ${PROJECT_BINARY_DIR}/uses.txt)
+  set(checked ${PROJECT_BINARY_DIR}/includes.checked)
+  get_property(uses GLOBAL PROPERTY TAVORINE_USES)
+  file(CONFIGURE OUTPUT ${table} CONTENT "${uses}")
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS
+       ${PROJECT_SOURCE_DIR}/src/*.cpp ${PROJECT_SOURCE_DIR}/src/*.h)
+  add_custom_command(
+    OUTPUT ${checked}
+    COMMAND Python::Interpreter -B ${script} ${PROJECT_SOURCE_DIR}/src ${table}
+    COMMAND ${CMAKE_COMMAND} -E touch ${checked}
+    DEPENDS ${script} ${table} ${sources}
+    VERBATIM)
+  add_custom_target(check_includes DEPENDS ${checked})
+  add_dependencies(support check_includes)
 endfunction()
