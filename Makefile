@@ -12,7 +12,8 @@ SOURCES = $(shell find src bench fuzz tools -name '*.h' -o -name '*.cpp' 2>/dev/
 compile = cmake --preset $(1) --log-level=WARNING -DPython_EXECUTABLE=$(PYTHON) $(3) >/dev/null && \
           cmake --build build/$(1) --target $(2)
 
-.PHONY: build demo test test-cpp bench fuzz wheel format check-format tidy clean
+.PHONY: build demo test test-cpp bench fuzz wheel format lint tidy clean \
+        check-compiles check-wheel
 
 build:
 	@tools/install-packages build
@@ -44,16 +45,28 @@ fuzz:
 	@$(call compile,fuzz,all_fuzzers)
 	PYTHON=$(PYTHON) fuzz/run build/fuzz $(FUZZ_SECONDS) $(SEEDS)
 
+# What no test runs.
+check-compiles:
+	@tools/install-packages build demo test
+	@$(call compile,release,all_benchmarks all_fuzzers,-DTAVORINE_TESTS=ON)
+
 wheel:
 	@tools/install-packages build wheel
 	$(PYTHON) -m build --wheel --no-isolation
 
+check-wheel: wheel
+	$(PYTHON) -m venv --clear build/venv
+	build/venv/bin/pip install --quiet --no-index --pre --find-links dist tavorine
+	build/venv/bin/python -I -c 'import tavorine; print("imported", tavorine.__file__)'
+
 format:
 	@clang-format-16 -i $(SOURCES)
 
-check-format:
+# Of the Python files it minds all but the spacing and the length of lines.
+lint:
 	@tools/install-packages test
 	@clang-format-16 --dry-run --Werror $(SOURCES)
+	@flake8 --extend-ignore E203,E501 setup.py bench examples fuzz python tests tools
 
 tidy:
 	@tools/install-packages build fuzz

@@ -1,5 +1,7 @@
 """The part of the wheel's recipe that pyproject.toml cannot hold: the CMake build."""
 
+import os
+
 from skbuild import setup
 
 setup(
@@ -7,6 +9,10 @@ setup(
     package_dir={"": "python"},
     package_data={"tavorine": ["_native.pyi", "py.typed"]},
     cmake_install_dir="python/tavorine",
-    cmake_args=["-DTAVORINE_TESTS=OFF"],
+    # As the presets have it, so that ccache knows the objects of a build in CI.
+    cmake_args=[
+        "-DTAVORINE_TESTS=OFF",
+        f"-DCMAKE_COMPILE_WARNING_AS_ERROR={os.environ.get('CI', '')}",
+    ],
     options={"bdist_wheel": {"py_limited_api": "cp310"}},
 )

@@ -63,13 +63,18 @@ function(tavorine_component name)
     target_link_libraries(${name}_bench PRIVATE ${name}_testing bench-driver)
   endif()
 
+  file(GLOB fuzzers CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/fuzz/${name}/*.cpp)
   if(TAVORINE_FUZZERS)
-    file(GLOB fuzzers CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/fuzz/${name}/*.cpp)
     foreach(source IN LISTS fuzzers)
       cmake_path(GET source STEM stem)
       _tavorine_program(fuzz_${name}_${stem} fuzzers ${source})
       target_link_libraries(fuzz_${name}_${stem} PRIVATE ${name}_testing fuzz-driver)
     endforeach()
+  elseif(fuzzers)
+    # Only clang links them, but any compiler can tell whether they still fit.
+    add_library(fuzz_${name} OBJECT EXCLUDE_FROM_ALL ${fuzzers})
+    target_link_libraries(fuzz_${name} PRIVATE ${name}_testing)
+    add_dependencies(all_fuzzers fuzz_${name})
   endif()
 endfunction()
 
@@ -89,13 +94,12 @@ if(TAVORINE_TESTS)
   target_link_libraries(bench-driver PUBLIC support benchmark::benchmark)
 endif()
 
-if(TAVORINE_FUZZERS)
-  add_library(fuzz-driver OBJECT EXCLUDE_FROM_ALL
-    ${PROJECT_SOURCE_DIR}/fuzz/entry.cpp ${PROJECT_SOURCE_DIR}/fuzz/mutator.cpp)
-  target_link_libraries(fuzz-driver PUBLIC support)
-  target_compile_options(fuzz-driver PRIVATE -O2 -fno-sanitize=all)
-  target_link_options(fuzz-driver INTERFACE -fsanitize=fuzzer)
-endif()
+add_library(fuzz-driver OBJECT EXCLUDE_FROM_ALL
+  ${PROJECT_SOURCE_DIR}/fuzz/entry.cpp ${PROJECT_SOURCE_DIR}/fuzz/mutator.cpp)
+target_link_libraries(fuzz-driver PUBLIC support)
+target_compile_options(fuzz-driver PRIVATE -O2 -fno-sanitize=all)
+target_link_options(fuzz-driver INTERFACE -fsanitize=fuzzer)
+add_dependencies(all_fuzzers fuzz-driver)
 
 # Adds every component of src/<layer>/, and refuses one that uses a layer named after its own.
 function(tavorine_add_layers)
