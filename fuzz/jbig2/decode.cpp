@@ -4,5 +4,5 @@
 
 void fuzz_one(const uint8_t* data, size_t size) {
   static const std::string page = tavorine_jbig2::page_segment(77, 40);
-  tavorine_jbig2::decode_embedded({data, size}, support::as_bytes(page), 1 << 20);
+  (void)tavorine_jbig2::decode_embedded({data, size}, support::as_bytes(page), 1 << 20);
 }

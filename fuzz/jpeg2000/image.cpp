@@ -11,6 +11,6 @@ void fuzz_one(const uint8_t* data, size_t size) {
   if ((choice & 4) != 0) settings.target_resolution = {4, 4};
   const auto image = Image::create({data, size}, settings);
   if (image && support::product_fits(1 << 22, image->width(), image->height(), image->channels())) {
-    image->decode();
+    (void)image->decode();
   }
 }

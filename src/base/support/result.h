@@ -9,6 +9,12 @@
 // An error passes upward unchanged, or through an implicit constructor of the caller's error type.
 #pragma once
 
+// Before the definition, which lacks the attribute: no component's Result may be dropped.
+namespace tl {
+template <class T, class E>
+class [[nodiscard]] expected;
+}  // namespace tl
+
 #include <tl/expected.hpp>
 #include <type_traits>
 #include <utility>

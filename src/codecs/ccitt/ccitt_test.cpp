@@ -61,7 +61,7 @@ TEST(Fax, DecodesWhatAnIndependentEncoderWrote) {
     EXPECT_TRUE(as_text(whole.output) == picture.pixels);
 
     ByteDecoder cut;
-    decode(as_bytes(data).first(data.size() / 2), cut, settings);
+    (void)decode(as_bytes(data).first(data.size() / 2), cut, settings);
     EXPECT_GT(cut.rows, 64U);
     EXPECT_LT(cut.rows, picture.height);
     EXPECT_TRUE(

@@ -194,7 +194,7 @@ TEST(Jpeg2000Codestream, SurvivesMutations) {
       mutant[random() % reach] = static_cast<char>(random());
     }
     const auto image = Image::create(support::as_bytes(mutant));
-    if (image && uint64_t{image->width()} * image->height() < 100'000) decode(mutant);
+    if (image && uint64_t{image->width()} * image->height() < 100'000) (void)decode(mutant);
   }
 }
 
