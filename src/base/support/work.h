@@ -5,10 +5,10 @@
 // here. The counts are estimates, and a library's work cannot be counted at all, so the processor's
 // clock is read now and then in case they are far too low.
 //
-// What a thing costs was found by timing the code on files made of almost nothing else, and rounding
-// up. To check it again, run the component's benchmark: beside each time it prints "work/ns", the
-// units counted for a nanosecond. Under 0.3, hostile files get too much for their limit; over 3, it
-// may refuse honest ones.
+// What a thing costs was found by timing the code on files made of almost nothing else, and
+// rounding up. To check it again, run the component's benchmark: beside each time it prints
+// "work/ns", the units counted for a nanosecond. Under 0.3, hostile files get too much for their
+// limit; over 3, it may refuse honest ones.
 #pragma once
 
 #include <cstddef>
