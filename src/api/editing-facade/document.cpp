@@ -6,6 +6,7 @@
 #include "api/editing-facade/load_for_editing.h"
 #include "edit/pdf-manip/text_edit/session.h"
 #include "model/morsane/incremental_document.h"
+#include "model/morsane/references.h"
 #include "model/pdf-syntax/pdf.h"
 
 namespace tavorine::document {
@@ -134,6 +135,10 @@ Result<text_edit::TextReplacementReport> PdfDocument::after_text_edit_commit(
   TRY_ASSIGN(PdfDocument fresh, from_bytes_with(std::move(bytes), {.limits = limits_}));
   fresh.source_ = source_;
   fresh.revision_ = report.next_revision;
+  // Objects of an earlier revision may hold the old text too.
+  const auto reachable = reachable_objects(fresh.model_);
+  std::erase_if(fresh.model_.objects,
+                [&](const auto& entry) { return !reachable.contains(entry.first); });
   change.commit();
   *this = std::move(fresh);
   return report;

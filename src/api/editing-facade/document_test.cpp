@@ -54,6 +54,18 @@ TEST(Facade, ReplacesAllOrNothing) {
   }
 }
 
+TEST(Facade, KeepsNoOldTextOfAnEarlierRevision) {
+  fixtures::PdfBuilder pdf;
+  pdf.add_stream("", "BT (due in March) Tj ET");
+  pdf.add_page("BT /F 12 Tf (due in March) Tj ET",
+               "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >>");
+  auto document = PdfDocument::from_bytes(support::as_bytes(pdf.build())).value();
+  const auto saved = [&] { return std::string(support::as_text(document.to_bytes().value())); };
+  EXPECT_THAT(saved(), HasSubstr("March"));
+  ASSERT_TRUE(document.replace_text({"March"}, "April", {}));
+  EXPECT_THAT(saved(), Not(HasSubstr("March")));
+}
+
 TEST(Facade, AppendsNothingToAnEncryptedFile) {
   const fixtures::Workspace folder;
   folder.write("plain.pdf", kFile);
