@@ -52,8 +52,8 @@ def test_the_code_of_a_page(page, folder):
         assert len(list(folder.glob("claim-*.png"))) == 3
 
 
-def test_the_readme_names_the_libraries_that_a_wheel_needs():
-    listed = re.search(r"apt-get install ([^`]*)", (ROOT / "README.md").read_text(encoding="utf-8"))[1]
+def test_the_guide_names_the_libraries_that_a_wheel_needs():
+    listed = re.search(r"apt-get install ([^`]*)", (ROOT / "docs/guide.md").read_text(encoding="utf-8"))[1]
     linked = re.findall(r"NEEDED +(\S+)", run("objdump", "-p", native.__file__))
     owners = run("dpkg", "-S", *(f"*/{sysconfig.get_config_var('MULTIARCH')}/{library}" for library in linked))
     needed = {line.split(":")[0] for line in owners.splitlines()}

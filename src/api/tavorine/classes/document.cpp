@@ -143,7 +143,11 @@ Returns a list of 0-based page indices containing the query.)");
 
 If the document has been mutated (form fill, annotations, redactions,
 …) the mutated state is written. Otherwise the original bytes are
-copied verbatim.)");
+copied verbatim.
+
+Any call that could change the document counts, also one that found
+nothing to change. The file is then written anew, which breaks its
+signatures, and without encryption if it had opened without a password.)");
   add_signature_methods(c);
   add_form_methods(c);
   add_annotation_methods(c);

@@ -81,7 +81,8 @@ TavorineIoError
   c.method<"decrypt($self, output_path, password)", decrypt>(
       R"(Save a decrypted copy of an encrypted document.
 
-The copy is the document as it was opened, without any changes made since.
+The copy is the document as it was opened, without any changes made since,
+redactions among them.
 
 Parameters
 ----------
