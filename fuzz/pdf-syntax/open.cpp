@@ -10,6 +10,6 @@ void fuzz_one(const uint8_t* data, size_t size) {
     page.render_dimensions();
     page.resources().get_font("F1");
     page.annots();
-    page.page_stream();
+    (void)page.page_stream();
   }
 }
