@@ -32,13 +32,13 @@ LATIN_FACES = [
     for style in ("regular", "bold", "italic", "bolditalic")
 ]
 
-# These lend the Latin faces, in the same order, the Cyrillic letters that they lack.
-CYRILLIC_FACES = [
+# These lend the Latin faces, in the same order, letters that they lack or have only for formulas.
+GREEK_AND_CYRILLIC_FACES = [
     f"Liberation{family}-{style}.ttf"
     for family in ("Sans", "Mono", "Serif")
     for style in ("Regular", "Bold", "Italic", "BoldItalic")
 ]
-CYRILLIC = [*map(chr, range(0x400, 0x460)), "Ґ", "ґ"]
+GREEK_AND_CYRILLIC = [*map(chr, [*range(0x386, 0x3CF), *range(0x400, 0x460)]), "Ґ", "ґ"]
 
 # The stems of these two are 41 units wide where Courier's are 51, and look faint on a screen.
 MARGINS = {"texgyrecursor-regular.otf": 5, "texgyrecursor-italic.otf": 5}
@@ -116,7 +116,7 @@ def charstring(width, outline=None, transform=None):
     return pen.getCharString()
 
 
-def latin_glyphs(face, cyrillic_face, metrics, characters):
+def latin_glyphs(face, lender, metrics, characters):
     # A composite font that gives no text is drawn by glyph number. The common TrueType faces start
     # in the Macintosh order, so the substitutes do too.
     yield from ((name, charstring(250)) for name in standardGlyphOrder[:3])
@@ -127,8 +127,9 @@ def latin_glyphs(face, cyrillic_face, metrics, characters):
         differs = face.glyphs[source].width != width
         yield name, charstring(width, outline, differs and fit(outline, box, keep_height=True))
     # The letters of further languages serve the fonts that the face stands in for.
-    further = sorted(face.names.keys() - {characters[name] for name in metrics})
-    for source, c in [*((face, c) for c in further), *((cyrillic_face, c) for c in CYRILLIC)]:
+    lent = [c for c in GREEK_AND_CYRILLIC if c in lender.names]
+    further = sorted(face.names.keys() - {characters[name] for name in metrics} - set(lent))
+    for source, c in [*((face, c) for c in further), *((lender, c) for c in lent)]:
         name = UV2AGL.get(ord(c))
         if name is None or characters[name] != c:
             name = f"uni{ord(c):04X}"
@@ -153,8 +154,8 @@ def substitute(folders, index):
     characters |= read_glyph_list(glyph_list_folder, "zapfdingbats.txt")
     if index < len(LATIN_FACES):
         face = Face(tex_gyre_folder, LATIN_FACES[index])
-        cyrillic_face = Face(liberation_folder, CYRILLIC_FACES[index])
-        glyphs = latin_glyphs(face, cyrillic_face, metrics, characters)
+        lender = Face(liberation_folder, GREEK_AND_CYRILLIC_FACES[index])
+        glyphs = latin_glyphs(face, lender, metrics, characters)
     else:
         styles = ("Serif", "Sans") if font == "Symbol" else ("Sans",)
         faces = [Face(dejavu_folder, f"DejaVu{style}.ttf") for style in styles]

@@ -49,9 +49,33 @@ TEST_F(Flattened, AnInvoiceHasEveryRowOnceAndItsTotal) {
   for (int row = 1; row <= 200; ++row) expected += fmt::format("item {0} {0} ", row);
   std::string shown = words();
   for (size_t at; (at = shown.find("  ")) != std::string::npos;) shown.erase(at, 1);
-  EXPECT_EQ(shown, expected + "Total 20100 Zoë Łukasiewicz ? Constanţa ******* ");
+  EXPECT_EQ(shown, expected + "Total 20100 Zoë Łukasiewicz ? Constanța ******* ");
   EXPECT_THAT(folder.run("pdfinfo out.pdf"), HasSubstr("400 x 300 pts"));
   EXPECT_EQ(flatten(file).value(), folder.read("out.pdf"));
+}
+
+TEST_F(Flattened, LettersOfEveryAlphabetStandSideBySide) {
+  // More letters than one font has codes.
+  const std::string alphabets = R"(
+ranges = [(0x100, 0x131), (0x388, 0x38B), (0x38E, 0x3A2), (0x3A3, 0x3CF), (0x400, 0x460),
+          (0x1EA0, 0x1EFA)]
+alphabets = ["".join(map(chr, range(*ends))) for ends in ranges]
+)";
+  open(form_file(invoice_xdp(1, folder.run_python(alphabets + R"(
+for i, face in enumerate(["Arial", "Times New Roman", "Courier New"]):
+    for j, text in enumerate(alphabets):
+        print(f"<draw y='{90 + 60 * i + 10 * j}pt' w='360pt' h='8pt'>"
+              f"<font typeface='{face}' size='4pt'/><value><text>{text}</text></value></draw>"))"))));
+  EXPECT_EQ(folder.run_python(alphabets + R"(
+import fitz
+document = fitz.open("out.pdf")
+blocks = document[0].get_text("rawdict")["blocks"]
+spans = [span for block in blocks for line in block["lines"] for span in line["spans"]]
+letters = [letter for span in spans for letter in span["chars"] if letter["c"] != " "]
+shown = "".join(letter["c"] for letter in letters)
+steps = [b["origin"][0] - a["origin"][0] for a, b in zip(letters, letters[1:])]
+print([shown.count(text) for text in alphabets], any(0 <= step < 0.8 for step in steps)))"),
+            "[3, 3, 3, 3, 3, 3] False\n");
 }
 
 TEST_F(Flattened, MasterPageImagesAndShapesAppearOnEveryPage) {

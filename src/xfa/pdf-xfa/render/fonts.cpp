@@ -2,85 +2,78 @@
 
 #include <fmt/core.h>
 
-#include <unordered_map>
+#include <algorithm>
+#include <optional>
+#include <span>
+#include <variant>
 
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
-#include "fonts/font-data/encoding.h"
 #include "fonts/font-data/glyph_names.h"
+#include "fonts/font-data/win_ansi.h"
 #include "fonts/pdf-font/font/cff/table.h"
 
 namespace pdf_xfa::render {
 namespace {
 
 using font_data::StandardFont;
+using pdf_font::font::cff::Table;
 using tavorine_morsane::Array;
 using tavorine_morsane::Dictionary;
 using tavorine_morsane::Name;
 
-// Left out below, because there are too few codes for the whole alphabet.
-bool is_cyrillic(char32_t c) { return c >= 0x400 && c < 0x500; }
+constexpr size_t kGlyphsPerFont = 255;  // with codes from 1
 
-// What is shown of the characters that the Latin faces have, which are the same in all of them.
-struct Repertoire {
-  struct Glyph {
-    std::string_view name;
-    bool beyond_win_ansi;
-    uint8_t code;
-  };
-
-  Repertoire() {
-    for (int code = ' '; code <= 0xFF; ++code) {
-      if (const auto name = font_data::tabled_glyph_name(font_data::Encoding::WinAnsi, code)) {
-        add(*name, {font_data::normalized_glyph_name(*name), false, static_cast<uint8_t>(code)});
-      }
+const Table& substitute(StandardFont face) {
+  static const std::vector<Table> programs = [] {
+    std::vector<Table> latin;
+    for (auto i = StandardFont(); is_latin(i); i = static_cast<StandardFont>(latin.size())) {
+      latin.push_back(Table::parse(font_data::substitute_program(i)).value());
     }
-    const auto program =
-        pdf_font::font::cff::Table::parse(font_data::substitute_program(StandardFont::Helvetica));
-    for (uint16_t id = 1; id < program.value().number_of_glyphs() && beyond.size() < 0xFF; ++id) {
-      const std::string_view name = program->glyph_name(id).value_or("");
-      if (add(name, {name, true, static_cast<uint8_t>(beyond.size() + 1)})) beyond.push_back(name);
-    }
-    // Romanian letters with a comma below look like those named after the cedilla.
-    for (const auto& [comma, cedilla] : {std::pair{U'\u021A', U'\u0162'}, {U'\u021B', U'\u0163'}}) {
-      if (const auto found = glyphs.find(cedilla); found != glyphs.end()) {
-        glyphs.emplace(comma, Glyph(found->second));
-      }
-    }
-  }
-
-  bool add(std::string_view name, Glyph glyph) {
-    const auto character = font_data::glyph_list_character(name);
-    if (!character || is_cyrillic(*character)) return false;
-    return glyphs.emplace(*character, glyph).second;
-  }
-
-  const Glyph& find(char32_t c) const {
-    const auto found = glyphs.find(c);
-    return found != glyphs.end() ? found->second : glyphs.at(support::is_whitespace(c) ? ' ' : '?');
-  }
-
-  std::unordered_map<char32_t, Glyph> glyphs;
-  std::vector<std::string_view> beyond;  // in the order of their codes, from 1
-};
-
-const Repertoire& repertoire() {
-  static const Repertoire repertoire;
-  return repertoire;
+    return latin;
+  }();
+  return programs[static_cast<size_t>(face)];
 }
 
-Dictionary font_dictionary(StandardFont face, bool beyond_win_ansi) {
+// In thousandths of an em.
+uint16_t width_of(std::string_view glyph, StandardFont face) {
+  const Table& program = substitute(face);
+  const auto index = program.glyph_index_by_name(glyph);
+  return index ? program.glyph_width(*index).value_or(0) : 0;
+}
+
+// The code in WinAnsiEncoding, or else the glyph's name.
+using Shown = std::variant<uint8_t, std::string_view>;
+
+Shown find_shown(char32_t c) {
+  static const std::unordered_map<char32_t, std::string_view> names = [] {
+    std::unordered_map<char32_t, std::string_view> found;
+    // The other faces have all that Courier has.
+    const Table& program = substitute(StandardFont::Courier);
+    for (uint16_t glyph = 1; glyph < program.number_of_glyphs(); ++glyph) {
+      const std::string_view name = program.glyph_name(glyph).value_or("");
+      if (const auto character = font_data::named_character(name)) found.emplace(*character, name);
+    }
+    return found;
+  }();
+  const bool is_control = c < ' ' || c == 0x7F;
+  if (const auto code = font_data::win_ansi_code(c); code && !is_control) return *code;
+  if (const auto found = names.find(c); found != names.end()) return found->second;
+  return static_cast<uint8_t>(support::is_whitespace(c) ? ' ' : '?');
+}
+
+Dictionary font_dictionary(StandardFont face, std::span<const std::string_view> glyphs) {
   Dictionary font{{"Type", "Font"},
                   {"Subtype", "Type1"},
                   {"BaseFont", Name(font_data::postscript_name(face))},
                   {"Encoding", "WinAnsiEncoding"}};
-  if (!beyond_win_ansi) return font;
+  if (glyphs.empty()) return font;
 
   Array differences{1};
   Array widths;
-  for (const std::string_view name : repertoire().beyond) {
-    differences.emplace_back(Name(name));
-    widths.emplace_back(font_data::get_width(face, name).value_or(0));
+  for (const std::string_view glyph : glyphs) {
+    differences.emplace_back(Name(glyph));
+    widths.emplace_back(width_of(glyph, face));
   }
   font.set("Encoding", Dictionary{{"Differences", std::move(differences)}});
   font.set("FirstChar", 1);
@@ -89,25 +82,59 @@ Dictionary font_dictionary(StandardFont face, bool beyond_win_ansi) {
   return font;
 }
 
-}  // namespace
-
-EncodedText encode(std::string_view text, StandardFont face) {
-  EncodedText encoded;
-  while (!text.empty()) {
-    const Repertoire::Glyph& glyph = repertoire().find(support::pop_code_point(text));
-    if (encoded.runs.empty() || encoded.runs.back().beyond_win_ansi != glyph.beyond_win_ansi) {
-      encoded.runs.push_back({glyph.beyond_win_ansi});
-    }
-    encoded.runs.back().codes += static_cast<char>(glyph.code);
-    encoded.width += font_data::get_width(face, glyph.name).value_or(0) / 1000.0;
-  }
-  return encoded;
+std::string resource_name(StandardFont face, size_t encoding) {
+  return fmt::format("F{}.{}", static_cast<int>(face), encoding);
 }
 
-std::string FontResources::name_of(StandardFont face, bool beyond_win_ansi) {
-  std::string name = fmt::format("{}{}", beyond_win_ansi ? 'X' : 'F', static_cast<int>(face));
-  if (!fonts_.find(name)) fonts_.set(name, font_dictionary(face, beyond_win_ansi));
-  return name;
+}  // namespace
+
+double measure_width(std::string_view text, StandardFont face) {
+  double width = 0;
+  while (!text.empty()) {
+    const Shown shown = find_shown(support::pop_code_point(text));
+    const auto* code = std::get_if<uint8_t>(&shown);
+    width += code != nullptr ? font_data::win_ansi_width(face, *code)
+                             : width_of(std::get<std::string_view>(shown), face);
+  }
+  return width / 1000;
+}
+
+std::vector<FontResources::Run> FontResources::encode(std::string_view text, StandardFont face) {
+  std::vector<Run> runs;
+  std::optional<size_t> last_encoding;
+  while (!text.empty()) {
+    const Shown shown = find_shown(support::pop_code_point(text));
+    size_t encoding = 0;
+    size_t code = 0;
+    if (const auto* glyph = std::get_if<std::string_view>(&shown)) {
+      const auto [place, is_new] = places_.emplace(*glyph, glyphs_.size());
+      if (is_new) glyphs_.push_back(*glyph);
+      encoding = place->second / kGlyphsPerFont + 1;
+      code = place->second % kGlyphsPerFont + 1;
+    } else {
+      code = std::get<uint8_t>(shown);
+    }
+    if (encoding != last_encoding) {
+      in_use_.emplace(face, encoding);
+      runs.push_back({resource_name(face, encoding), ""});
+      last_encoding = encoding;
+    }
+    runs.back().codes += static_cast<char>(code);
+  }
+  return runs;
+}
+
+Dictionary FontResources::write() const {
+  Dictionary fonts;
+  for (const auto& [face, encoding] : in_use_) {
+    std::span<const std::string_view> glyphs;
+    if (encoding > 0) {
+      glyphs = std::span(glyphs_).subspan((encoding - 1) * kGlyphsPerFont);
+      glyphs = glyphs.first(std::min(glyphs.size(), kGlyphsPerFont));
+    }
+    fonts.set(resource_name(face, encoding), font_dictionary(face, glyphs));
+  }
+  return fonts;
 }
 
 }  // namespace pdf_xfa::render

@@ -1,8 +1,11 @@
 // Text is drawn in the standard faces that the layout measures with, and none is embedded.
 #pragma once
 
+#include <set>
 #include <string>
 #include <string_view>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "fonts/font-data/standard_font.h"
@@ -10,29 +13,28 @@
 
 namespace pdf_xfa::render {
 
-// Text as the codes of one face.
-struct EncodedText {
+// In ems.
+double measure_width(std::string_view text, font_data::StandardFont face);
+
+// The font dictionaries of a document: for each face one with WinAnsiEncoding, and as many as it
+// takes for the other characters that are drawn. Only those in use are written.
+class FontResources {
+ public:
   struct Run {
-    bool beyond_win_ansi;
+    std::string font;
     std::string codes;
   };
 
-  std::vector<Run> runs;
-  double width = 0;  // in ems
-};
-
-// A character that the face lacks becomes "?".
-EncodedText encode(std::string_view text, font_data::StandardFont face);
-
-// The font dictionaries of a document: for each face one with WinAnsiEncoding, and one for the rest
-// of its glyphs. Only those in use are written.
-class FontResources {
- public:
-  std::string name_of(font_data::StandardFont face, bool beyond_win_ansi);
-  tavorine_morsane::Dictionary take() && { return std::move(fonts_); }
+  // A character that the faces lack becomes "?".
+  std::vector<Run> encode(std::string_view text, font_data::StandardFont face);
+  tavorine_morsane::Dictionary write() const;
 
  private:
-  tavorine_morsane::Dictionary fonts_;
+  // The glyphs beyond WinAnsiEncoding, and where each of them stands.
+  std::vector<std::string_view> glyphs_;
+  std::unordered_map<std::string_view, size_t> places_;
+  // Each with the number of its encoding: 0 is WinAnsiEncoding, and the others divide `glyphs_`.
+  std::set<std::pair<font_data::StandardFont, size_t>> in_use_;
 };
 
 }  // namespace pdf_xfa::render

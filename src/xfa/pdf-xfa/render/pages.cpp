@@ -43,7 +43,7 @@ pdf_xfa::Result<Document> draw_pages(const xfa_layout_engine::layout::LayoutDom&
   }
 
   document.objects[resources] =
-      Dictionary{{"Font", std::move(fonts).take()}, {"XObject", std::move(images).take()}};
+      Dictionary{{"Font", fonts.write()}, {"XObject", std::move(images).take()}};
   document.objects[page_tree] =
       Dictionary{{"Type", "Pages"}, {"Count", kids.size()}, {"Kids", kids}};
   document.trailer.set("Root",

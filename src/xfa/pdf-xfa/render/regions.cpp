@@ -14,7 +14,7 @@ using xfa_layout_engine::types::CaptionPlacement;
 double measured_width(const Caption& caption, const TextStyle& style) {
   double ems = 0;
   for (const std::string_view line : support::split(caption.text, "\n")) {
-    ems = std::fmax(ems, encode(line, style.face()).width);
+    ems = std::fmax(ems, measure_width(line, style.face()));
   }
   return std::fmax(ems * style.font.font_size, measure_text(caption.text, style.font).width);
 }

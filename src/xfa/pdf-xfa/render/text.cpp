@@ -24,7 +24,7 @@ bool is_too_high(size_t lines, const TextStyle& style, const Rect& area) {
 
 bool can_be_condensed(const TextLayout& text, const TextStyle& style, const Rect& area) {
   return std::ranges::all_of(text.lines, [&](const std::string& line) {
-    return encode(line, style.face()).width * style.font.font_size * kNarrowest <= area.width();
+    return measure_width(line, style.face()) * style.font.font_size * kNarrowest <= area.width();
   });
 }
 
@@ -141,11 +141,11 @@ void draw_lines(Canvas& canvas, FontResources& fonts, Lines lines, const TextSty
       area.y0 + lead * share_before(style.v_align) + baseline_offset(style, line_height);
 
   for (size_t i = 0; i < lines.texts.size(); ++i, baseline += line_height) {
-    const EncodedText text = encode(lines.texts[i], style.face());
-    if (text.runs.empty()) continue;
+    const std::string& line = lines.texts[i];
+    if (line.empty()) continue;
     const double indent = lines.starts_paragraph[i] ? style.first_line_indent : 0;
     const double room = area.width() - indent;
-    const double natural = text.width * style.font.font_size;
+    const double natural = measure_width(line, style.face()) * style.font.font_size;
     const bool condenses = overflow == Overflow::Condense && natural > room && natural > 0;
     const double scale = condenses ? std::fmax(room / natural, kNarrowest) : 1;
     const double width = natural * scale;
@@ -153,9 +153,8 @@ void draw_lines(Canvas& canvas, FontResources& fonts, Lines lines, const TextSty
                       baseline};
 
     canvas.begin_text(start, style.color, scale);
-    for (const EncodedText::Run& run : text.runs) {
-      canvas.show(fonts.name_of(style.face(), run.beyond_win_ansi), style.font.font_size,
-                  run.codes);
+    for (const auto& [font, codes] : fonts.encode(line, style.face())) {
+      canvas.show(font, style.font.font_size, codes);
     }
     canvas.end_text();
     if (style.underline) draw_rule(canvas, start, width, -0.1, style);
