@@ -32,7 +32,15 @@ Decoded decode(support::Bytes input, size_t limit, size_t expected_size) {
 
   LOG_WARN("flate stream is broken, decoding with fallback");
   leniency::emit(leniency::FLATE_BROKEN_FALLBACK);
-  Decoded decoded = fallback::decode(input.subspan(wrapped ? kZlibHeaderSize : 0), limit);
+  const support::Bytes blocks = input.subspan(wrapped ? kZlibHeaderSize : 0);
+  // Often only the checksum is wrong, which the fast decoder can leave out.
+  auto unchecked =
+      wrapped ? support::inflate_intact(blocks, limit, support::DeflateFormat::Raw, expected_size)
+              : std::nullopt;
+  if (unchecked && unchecked->status == support::InflateStatus::Complete) {
+    return {std::move(unchecked->data), DecodeStatus::Truncated};
+  }
+  Decoded decoded = fallback::decode(blocks, limit);
   if (decoded.status != DecodeStatus::TooLarge) decoded.status = DecodeStatus::Truncated;
   return decoded;
 }
