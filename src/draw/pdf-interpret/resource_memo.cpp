@@ -35,6 +35,13 @@ struct OwnResources {
   pdf_syntax::Resources level;
 };
 
+// A font's dictionary lists hundreds of widths, so it is not parsed again for every page.
+struct KeptDict {
+  size_t memory_size() const { return 512 + 24 * (dict ? dict->size() : 0); }
+
+  std::optional<Dict> dict;
+};
+
 XObject::Kind kind_of(const pdf_syntax::Stream& stream) {
   const auto subtype = stream.dict().get<pdf_syntax::Name>("Subtype");
   if (subtype == "Form") return XObject::Kind::Form;
@@ -53,11 +60,24 @@ const T& ResourceMemo::find(Table<T>& table, const Resources& resources, Categor
     if (const auto known = table.entries.find(key); known != table.entries.end()) {
       return known->second;
     }
-    if (const auto raw = resolve_afresh<Raw>(holder, name, run_.xref())) {
+    if (const auto raw = resolve<Raw>(holder, name)) {
       return table.entries.emplace(key, build(*raw)).first->second;
     }
   }
   return table.missing;
+}
+
+template <typename Raw>
+std::optional<Raw> ResourceMemo::resolve(const Dict& holder, std::string_view name) {
+  if constexpr (std::same_as<Raw, Dict>) {
+    if (const auto ref = holder.get_ref(name)) {
+      const CacheKey key = support::hash_values(ref->obj_number, ref->gen_number);
+      const auto kept = run_.cache().get_or_insert_with<KeptDict>(
+          key, [&] { return std::make_shared<const KeptDict>(run_.xref().get<Dict>(*ref)); });
+      return kept->dict;
+    }
+  }
+  return resolve_afresh<Raw>(holder, name, run_.xref());
 }
 
 const std::optional<ColorSpace>& ResourceMemo::color_space(const Resources& resources,

@@ -63,6 +63,8 @@ class ResourceMemo {
   };
   using Category = const pdf_syntax::Dict& (Resources::*)() const;
 
+  template <typename Raw>
+  std::optional<Raw> resolve(const pdf_syntax::Dict& holder, std::string_view name);
   template <typename Raw, typename T, typename Build>
   const T& find(Table<T>& table, const Resources& resources, Category category,
                 std::string_view name, Build build);
