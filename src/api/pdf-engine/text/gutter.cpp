@@ -14,6 +14,8 @@ namespace {
 constexpr double kAlignment = 2;
 // Fewer lines on one side do not make a column.
 constexpr size_t kFewestLines = 5;
+// On average. Lists and figures have fewer letters to a line.
+constexpr size_t kFewestLetters = 8;
 // How many edges are tried on one region, which bounds the time.
 constexpr size_t kMostEdges = 8;
 
@@ -59,8 +61,7 @@ struct Side {
     longest = std::max(longest, next.longest);
   }
 
-  // Lists and figures have fewer letters to a line.
-  bool has_words() const { return lines >= kFewestLines && letters >= 8 * lines; }
+  bool has_words() const { return lines >= kFewestLines && letters >= kFewestLetters * lines; }
   // Long lines of much the same length, unlike the cells of a table.
   bool is_running_text() const {
     return letters >= 25 * lines && 10 * letters >= 6 * longest * lines;
@@ -150,10 +151,19 @@ std::optional<Block> find_columns(std::span<const Block> run) {
 
 std::optional<Gutter> find_gutter(Fragments region, double median_font_size, double least_blank) {
   if (region.size() < 2 * kFewestLines) return std::nullopt;
-  const std::vector<double> edges = left_edges(region);
+  const double narrowest = 0.6 * median_font_size;
+  std::vector<double> edges = left_edges(region);
+  // Most are indents, or words within lines, and have little on their left that ends there.
+  std::erase_if(edges, [&](double edge) {
+    Side left;
+    for (const Fragment& fragment : region) {
+      const bool ends_there = !(fragment.right() > edge + narrowest);
+      if (ends_there && fragment.x < edge - narrowest / 2) left.add_line(fragment.characters);
+    }
+    return left.lines < kFewestLines || left.letters < kFewestLetters * kFewestLines;
+  });
   if (edges.empty()) return std::nullopt;
   std::vector<TextBand> bands = group_spans_into_bands_with_stats(region, median_font_size);
-  const double narrowest = 0.6 * median_font_size;
 
   // Neither figures nor the dots that lead to them are text.
   for (TextBand& band : bands) {

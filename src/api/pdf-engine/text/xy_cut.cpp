@@ -61,31 +61,33 @@ std::optional<Cut> horizontal_cut(Fragments region, const PageStatistics& page) 
   return best;
 }
 
-// The widest vertical strip that no fragment reaches into.
-std::optional<Cut> widest_gutter(Fragments region) {
-  // Most paragraphs have a full line, which saves the sorting.
+// The widest vertical strip that no fragment reaches into, if it has at least the given width.
+std::optional<Cut> widest_gutter(Fragments region, double narrowest) {
   const Extent whole = horizontal_extent(region);
-  const auto is_full_line = [&](const Fragment& fragment) {
-    return fragment.x < whole.left + kNarrowestGutter &&
-           fragment.right() > whole.right - kNarrowestGutter;
-  };
-  if (std::ranges::any_of(region, is_full_line)) return std::nullopt;
-
-  std::vector<Extent> intervals;
-  intervals.reserve(region.size());
+  std::vector<Extent> runs;  // of neighbours with no gutter between them
   for (const Fragment& fragment : region) {
-    intervals.push_back({fragment.x, std::fmax(fragment.right(), fragment.x + 0.001)});
+    const double right = std::fmax(fragment.right(), fragment.x + 0.001);
+    if (!runs.empty() && fragment.x >= runs.back().left &&
+        fragment.x - runs.back().right < narrowest) {
+      runs.back().right = std::fmax(runs.back().right, right);
+    } else {
+      runs.push_back({fragment.x, right});
+    }
+    // Most paragraphs have a full line, which saves the sorting.
+    if (runs.back().left < whole.left + narrowest && runs.back().right > whole.right - narrowest) {
+      return std::nullopt;
+    }
   }
-  std::ranges::sort(intervals, ascending, &Extent::left);
+  std::ranges::sort(runs, ascending, &Extent::left);
 
   std::optional<Cut> best;
-  double covered = intervals.front().right;
-  for (const Extent& interval : intervals) {
-    const double gap = interval.left - covered;
-    if (gap >= kNarrowestGutter && (!best || gap > best->gap)) {
-      best = Cut{(interval.left + covered) / 2, gap};
+  double covered = runs.front().right;
+  for (const Extent& run : runs) {
+    const double gap = run.left - covered;
+    if (gap >= narrowest && (!best || gap > best->gap)) {
+      best = Cut{(run.left + covered) / 2, gap};
     }
-    covered = std::fmax(covered, interval.right);
+    covered = std::fmax(covered, run.right);
   }
   return best;
 }
@@ -126,12 +128,13 @@ bool parts_columns(const Cut& cut, Fragments region, const PageStatistics& page)
 // Moves what is read first to the front and returns its size, which is 0 if there is no cut.
 size_t cut_region(std::span<Fragment> region, const PageStatistics& page) {
   std::optional<Cut> across = horizontal_cut(region, page);
-  const size_t above = std::ranges::count_if(
-      region, [&](const Fragment& fragment) { return across && fragment.y > across->position; });
+  const auto is_above = [&](const Fragment& fragment) { return fragment.y > across->position; };
+  const size_t above = across ? std::ranges::partition_point(region, is_above) - region.begin() : 0;
   if (above == 0 || above == region.size()) across.reset();
 
-  const std::optional<Cut> down = region.size() >= 4 ? widest_gutter(region) : std::nullopt;
-  if (down && (!across || down->gap >= across->gap) && parts_columns(*down, region, page)) {
+  const double narrowest = across ? std::fmax(across->gap, kNarrowestGutter) : kNarrowestGutter;
+  const auto down = region.size() >= 4 ? widest_gutter(region, narrowest) : std::nullopt;
+  if (down && parts_columns(*down, region, page)) {
     return std::stable_partition(region.begin(), region.end(), left_of(*down)) - region.begin();
   }
   return across ? above : 0;
