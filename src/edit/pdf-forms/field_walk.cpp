@@ -24,8 +24,8 @@ class FieldWalk {
     for (const MaybeRef<Object>& kid : kids->raw_iter()) {
       const auto dict = first_visit<Dict>(kid);
       if (!dict) continue;
-      // Callers keep a record of each.
-      support::spend_memory(2048);
+      constexpr size_t kBytesPerField = 2048;  // for the caller's record of it
+      support::spend_memory(kBytesPerField);
       visit_({*dict, kid.ref(), parent});
       walk(*dict, "Kids", count_++, depth + 1);
     }

@@ -36,7 +36,8 @@ ManipError rejected(std::string_view reason) {
 }  // namespace
 
 Result<ContentEditor> ContentEditor::from_stream(ByteVector content) {
-  support::spend_work(12 * content.size());
+  constexpr uint64_t kWorkPerByte = 12;
+  support::spend_work(kWorkPerByte * content.size());
   auto source = std::make_shared<Source>();
   source->bytes = std::move(content);
   ContentReader reader(source->bytes);

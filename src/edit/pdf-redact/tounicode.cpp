@@ -92,7 +92,8 @@ bool are_bounds(const HexString& low, const HexString& high) {
 }
 
 Parsed<> try_push_code(TounicodeCodes& read, SourceCode code) {
-  support::spend_work(100);
+  constexpr uint64_t kWorkPerCode = 100;
+  support::spend_work(kWorkPerCode);
   if (read.codes.size() == kMaxCodes) {
     return fail(
         "cumulative extracted-code count exceeds safety cap (refused as malformed/adversarial)");

@@ -93,8 +93,8 @@ struct TextEditSession::State {
       std::vector<TextRange> ranges;
       page.find(query.text, query.case_insensitive, [&](TextRange range) {
         if (query.region && !lies_in(page.describe(range).bbox, *query.region)) return true;
-        // With its description or its report.
-        support::spend_memory(3000);
+        constexpr size_t kBytesPerMatch = 3000;  // with its description or its report
+        support::spend_memory(kBytesPerMatch);
         ranges.push_back(range);
         return --remaining > 0;
       });

@@ -93,7 +93,8 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   for (size_t i = 0; i < annotations.size(); ++i) {
     const auto holds_match = [&](const std::string& text) {
       // Thousands of widgets can share one long value.
-      support::spend_work(20 * text.size());
+      constexpr uint64_t kWorkPerByte = 20;
+      support::spend_work(kWorkPerByte * text.size());
       return matcher_->is_in(text);
     };
     if (matched.contains(i) || std::ranges::none_of(texts_to_draw(annotations[i]), holds_match)) {
@@ -220,7 +221,8 @@ ResourceGraph::Index Planner::variant_of(const Page& page, ObjectId stream, Role
   const Lookup original = document_.lookup(stream);
   plan_.descriptions.items.insert(ContentItem::whole(original));
   support::ByteVector encoded = content.encode_without_comments();
-  support::spend_memory(1024 + encoded.size());
+  constexpr size_t kBytesPerVariant = 1024;
+  support::spend_memory(kBytesPerVariant + encoded.size());
   return plan_.graph.add_variant(plan_.graph.add(original, role, page).value(), std::move(encoded));
 }
 

@@ -58,7 +58,8 @@ void remove_glyphs(const Scan& scan, const Choice& chosen, EditorOf editor_of) {
   std::unordered_map<uint32_t, Ending> endings;
   const auto write = [&](Ending& ending, bool keep_pen) {
     const Show& show = *ending.show;
-    support::spend_memory(512);  // for the new operations
+    constexpr size_t kBytesPerShow = 512;  // for the new operations
+    support::spend_memory(kBytesPerShow);
     editor_of(show.container).replace(show.op_index, std::move(ending.writer).finish(keep_pen));
   };
 

@@ -99,7 +99,7 @@ std::optional<ByteVector> join(Context& ctx, std::span<const Stream> streams) {
     const auto data = ctx.decoded(stream);
     if (!data) continue;
     if (joined.size() + data->size() > kMaxDecodedBytes) return std::nullopt;
-    spend_work(6 * data->size());
+    spend_work(kWorkPerContentByte * data->size());
     support::append(joined, *data);
     joined.push_back(' ');
   }
@@ -150,7 +150,9 @@ class Content::Lexer {
       read_token();
       if (count() > kCacheableTokens) spend_memory(sizeof(Operator) + sizeof(Operation));
     }
-    spend_work(100 * content_.tokens_.size() + 300 * operators_.size());
+    constexpr uint64_t kWorkPerToken = 100;
+    constexpr uint64_t kWorkPerOperation = 300;
+    spend_work(kWorkPerToken * content_.tokens_.size() + kWorkPerOperation * operators_.size());
     // Only now do the tokens stay where they are.
     content_.tokens_.shrink_to_fit();
     content_.operations_.reserve(operators_.size());

@@ -58,7 +58,7 @@ std::string_view display_name(std::string_view name) {
 
 std::optional<ByteVector> decode(const Stream& stream) {
   auto data = Stream(stream.stored_data(), stream.dict(), kMaxDecodedBytes).decoded();
-  spend_work(data ? 6 * data->size() : 0);  // for the caller's pass over them
+  spend_work(data ? kWorkPerContentByte * data->size() : 0);  // for the caller's pass over them
   return data ? std::optional(*std::move(data)) : std::nullopt;
 }
 
@@ -113,7 +113,7 @@ std::shared_ptr<const ByteVector> Context::decoded(const Stream& stream) {
 void Context::add(Severity severity, std::string_view rule,
                   std::optional<std::string_view> location, fmt::string_view message,
                   fmt::format_args args) {
-  spend_work(40 + location.value_or("").size());
+  spend_work(kWorkPerLookup + location.value_or("").size());
   Tally& tally = shared<Tallies>()[std::string(rule)][static_cast<int>(severity)];
   if (++tally.findings > kMaxFindingsPerRule || tally.text_bytes > kMaxTextBytesPerRule) return;
 

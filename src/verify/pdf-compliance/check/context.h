@@ -71,8 +71,13 @@ std::optional<T> read_as(const Object& object) {
   }
 }
 
-// About what a parsed dictionary takes, for `spend_memory`.
-inline constexpr size_t kDictBytes = 400;
+// The prices that the checks share, for `spend_work` and `spend_memory`.
+inline constexpr uint64_t kWorkPerContentByte = 6;    // in each pass over decoded data
+inline constexpr uint64_t kWorkPerVisit = 20;         // of one thing in a list, or by a callback
+inline constexpr uint64_t kWorkPerLookup = 40;        // in a hash table
+inline constexpr uint64_t kWorkPerNamedLookup = 100;  // in an ordered map
+inline constexpr size_t kDictBytes = 400;             // about what a parsed dictionary takes
+inline constexpr size_t kNodeBytes = 100;             // the same for an element of a set or a map
 
 struct PageView {
   const pdf_syntax::Page& page;
@@ -133,7 +138,7 @@ class Context {
   template <typename T>
   T& shared() {
     static constexpr char kKey = 0;
-    spend_work(40);
+    spend_work(kWorkPerLookup);
     std::shared_ptr<void>& slot = shared_[&kKey];
     if (!slot) {
       if constexpr (std::constructible_from<T, Context&>) {

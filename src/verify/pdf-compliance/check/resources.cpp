@@ -10,7 +10,7 @@ struct NestedDicts : std::map<std::pair<Identity, Name>, std::optional<Dict>> {}
 
 const std::optional<Dict>& nested_dict(Context& ctx, const Dict& holder, std::string_view key) {
   const auto [entry, is_new] = ctx.shared<NestedDicts>().try_emplace({identity(holder), Name(key)});
-  spend_work(100);
+  spend_work(kWorkPerNamedLookup);
   if (is_new) {
     entry->second = ctx.get<Dict>(holder, key);
     spend_memory(entry->second ? kDictBytes : sizeof(*entry));
@@ -106,7 +106,7 @@ void for_each_appearance(Context& ctx, const Dict& annotation,
                          support::FunctionRef<void(const Appearance& appearance)> visitor) {
   const auto read = [&] { return read_appearances(ctx, annotation); };
   for (const auto& [key, stream, states] : ctx.memo(identity(annotation), read)) {
-    spend_work(20 * states.size());
+    spend_work(kWorkPerVisit * states.size());
     if (stream) visitor({key, nullptr, *stream});
     for (const Entry<Stream>& state : states) visitor({key, &state.name, state.value});
   }

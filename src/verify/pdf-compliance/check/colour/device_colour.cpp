@@ -61,7 +61,7 @@ void report(Context& ctx, std::string_view rule, std::string_view location,
 void report_uncovered_uses(Context& ctx, std::span<const Wording> wordings) {
   for (const PageView& page : ctx.pages()) {
     for_each_uncovered_use(ctx, page, [&](const DeviceUse& use) {
-      spend_work(20);
+      spend_work(kWorkPerVisit);
       const auto wording = std::ranges::find(wordings, use.site, &Wording::site);
       if (wording == wordings.end()) return;
       report(ctx, wording->rule, page.location + use.path, wording->message, use.spaces, use.name);

@@ -103,7 +103,7 @@ class Search {
 
  private:
   void add(Site site, Coverage cover, DeviceSet used, Path path, std::string_view name = {}) {
-    spend_work(10);
+    spend_work(kWorkPerVisit);
     const DeviceSet uncovered = cover.uncovered(used);
     if (uncovered == 0 || uses_.size() == kMaxFindingsPerRule) return;
     std::string joined;

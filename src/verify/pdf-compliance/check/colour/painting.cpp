@@ -79,7 +79,7 @@ Painting survey(const Content& content) {
       painting.paints = is_one_of(name, {"f", "F", "f*", "B", "B*", "b", "b*", "s", "S"});
     }
   }
-  spend_memory((painting.xobjects.size() + painting.invalid_intents.size()) * 64);
+  spend_memory((painting.xobjects.size() + painting.invalid_intents.size()) * kNodeBytes);
   return painting;
 }
 

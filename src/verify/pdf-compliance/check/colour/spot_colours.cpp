@@ -118,7 +118,7 @@ void check_separation_consistency(Context& ctx) {
   std::map<std::string_view, FirstDefinition> registry;
   size_t position = 0;
   const auto examine = [&](const Separation& separation) {
-    spend_work(100 + separation.colorant.size());
+    spend_work(kWorkPerNamedLookup + separation.colorant.size());
     if (separation.colorant == "None") {
       return ctx.warning("6.2.6", "Separation colorspace uses forbidden colorant name /None");
     }

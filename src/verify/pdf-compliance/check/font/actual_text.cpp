@@ -39,7 +39,7 @@ class ReplacedContent {
       if (const auto mcid = ctx.get<int64_t>(node, key)) marks_.emplace(owner, *mcid);
     }
     for (const int64_t mcid : ctx.get<Array>(node, "K").value_or(Array()).filter<int64_t>()) {
-      if (marks_.emplace(owner, mcid).second) spend_memory(64);
+      if (marks_.emplace(owner, mcid).second) spend_memory(kNodeBytes);
     }
   }
 

@@ -66,7 +66,8 @@ CidFont::CidFont(Context& ctx, const Dict& cid_font) : program_(program_of(ctx, 
 }
 
 std::optional<GlyphId> CidFont::glyph(uint32_t cid) const {
-  spend_work(50);
+  constexpr uint64_t kWorkPerGlyph = 50;
+  spend_work(kWorkPerGlyph);
   if (!cid_to_gid_) return program_->glyph_by_cid(cid);
   const auto entry = support::slice(*cid_to_gid_, uint64_t{cid} * 2, 2);
   if (!entry) return std::nullopt;

@@ -21,7 +21,8 @@ cmap::SharedCMap load_cmap(Context& ctx, const Object& source) {
   if (!stream) return nullptr;
   return ctx.memo(identity(*stream), [&] {
     const auto data = ctx.decoded(*stream);
-    spend_memory(data ? 4 * data->size() : 0);
+    constexpr size_t kParsedBytesPerByte = 4;
+    spend_memory(data ? kParsedBytesPerByte * data->size() : 0);
     const cmap::SharedCMap parsed = data ? cmap::parse_inner(*data) : nullptr;
     return parsed && parsed->codespace_ranges().size() <= kMaxCodespaceRanges ? parsed : nullptr;
   });
@@ -64,9 +65,11 @@ void CodeReader::read(std::string_view text,
 }
 
 size_t CodeReader::code_length(Bytes text) const {
+  constexpr uint64_t kWorkPerCMap = 10;
+  constexpr uint64_t kWorkPerRange = 2;
   for (size_t length = 1; length <= std::min(text.size(), kMaxCodeLength); ++length) {
     for (const auto& map : cmaps_) {
-      spend_work(10 + 2 * map->codespace_ranges().size());
+      spend_work(kWorkPerCMap + kWorkPerRange * map->codespace_ranges().size());
       if (map->in_codespace(to_code(text.first(length)), length)) return length;
     }
   }

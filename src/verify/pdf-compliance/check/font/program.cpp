@@ -58,7 +58,8 @@ std::vector<std::string_view> FontProgram::glyph_names() const {
   for (GlyphId glyph = 1; cff_ && glyph < cff_->number_of_glyphs(); ++glyph) {
     if (const auto name = cff_->glyph_name(glyph)) names.push_back(*name);
   }
-  spend_work(100 * names.size());
+  constexpr uint64_t kWorkPerName = 100;
+  spend_work(kWorkPerName * names.size());
   std::erase(names, kNotdef);
   return names;
 }

@@ -73,7 +73,8 @@ std::optional<char32_t> SimpleFont::character(uint8_t code) const {
 
 std::optional<GlyphId> SimpleFont::glyph(uint8_t code) const {
   if (!can_find_glyphs()) return std::nullopt;
-  spend_work(500);
+  constexpr uint64_t kWorkPerGlyph = 500;
+  spend_work(kWorkPerGlyph);
   if (program_->has_glyph_names()) {
     const auto glyph_name = name(code);
     if (!glyph_name) return std::nullopt;

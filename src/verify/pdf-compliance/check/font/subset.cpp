@@ -108,6 +108,8 @@ class CidSet {
   ByteVector bits_;
 };
 
+constexpr uint64_t kWorkPerCid = 4;
+
 struct AbsentCid {
   uint32_t cid;
   std::string_view detail;
@@ -117,7 +119,7 @@ std::optional<AbsentCid> unlisted_cid(Context& ctx, const Dict& cid_font, const 
   const CidFont font(ctx, cid_font);
   if (!font.program()) return std::nullopt;
   const auto is_unlisted = [&](uint32_t cid) {
-    spend_work(4);
+    spend_work(kWorkPerCid);
     const auto glyph = cid == 0 || set.contains(cid) ? std::nullopt : font.glyph(cid);
     return glyph && !font.program()->is_blank(*glyph);
   };
@@ -138,7 +140,7 @@ std::optional<AbsentCid> absent_cid(Context& ctx, const Showing& showing) {
     const CidFont font(ctx, cid_font);
     const auto& set = CidSet::of(ctx, cid_font);
     const bool heeds_set = set && !set->empty() && (ctx.part() < 4 || !font.program());
-    spend_work(4 * showing.codes.size());
+    spend_work(kWorkPerCid * showing.codes.size());
     for (const auto [code, cid] : showing.codes) {
       if (cid == 0) continue;
       if (heeds_set && !set->contains(cid)) return AbsentCid{cid, "CIDSet"};

@@ -37,7 +37,7 @@ std::vector<UndeclaredUse> undeclared_uses(Context& ctx, const Dict& font) {
   for (const auto& [glyph, procedure] : entries<Stream>(ctx, font, "CharProcs")) {
     const auto content = content_of(ctx, procedure);
     if (!content) continue;
-    spend_work(6 * content->size());
+    spend_work(kWorkPerContentByte * content->size());
     for (const Operation& operation : content->operations()) {
       if (const auto name = named_resource(operation); name && !is_declared(*name)) {
         uses.push_back({glyph, Name(*name), std::string(operation.name)});

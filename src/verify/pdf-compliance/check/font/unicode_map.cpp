@@ -67,14 +67,16 @@ std::u16string UnicodeMap::text_of(uint32_t code) const {
   const auto match = by_code_.find(code);
   if (!match) return {};
   std::u16string units = destinations_[match->value].units;
-  spend_work(12 * units.size());
+  constexpr uint64_t kWorkPerUnit = 12;
+  spend_work(kWorkPerUnit * units.size());
   units.back() += match->offset;
   return units;
 }
 
 std::optional<char16_t> UnicodeMap::find_any(std::u16string_view units) const {
+  constexpr uint64_t kWorkPerComparison = 4;  // and one for each unit of the text
   for (const auto& [text, extent] : destinations_) {
-    spend_work((4 + text.size()) * units.size());
+    spend_work((kWorkPerComparison + text.size()) * units.size());
     for (const char16_t unit : units) {
       const bool is_in_range =
           unit >= text.back() && static_cast<uint32_t>(unit - text.back()) <= extent;

@@ -104,7 +104,7 @@ ContentSummary summarise(const Content& content) {
       default: summary.has_undefined_operator |= !is_defined_operator(operation.name);
     }
   }
-  spend_memory((summary.resources.size() + summary.invalid_languages.size()) * 96);
+  spend_memory((summary.resources.size() + summary.invalid_languages.size()) * kNodeBytes);
   return summary;
 }
 

@@ -30,7 +30,7 @@ bool defines_all_it_uses(Context& ctx, const Stream& form) {
 }
 
 bool is_missing_font_or_xobject(Context& ctx, const PageView& page, const ResourceUse& use) {
-  spend_work(20 + use.name.size());
+  spend_work(kWorkPerVisit + use.name.size());
   return (use.category == "Font" || use.category == "XObject") &&
          !is_defined(ctx, page.resources, use);
 }
@@ -38,7 +38,7 @@ bool is_missing_font_or_xobject(Context& ctx, const PageView& page, const Resour
 void report_each_missing_name(Context& ctx, const PageView& page) {
   const auto content = content_of(ctx, page);
   if (!content) return;
-  spend_work(6 * content->size());
+  spend_work(kWorkPerContentByte * content->size());
   for (const Operation& operation : content->operations()) {
     const auto use = resource_use(operation);
     if (!use || !is_missing_font_or_xobject(ctx, page, *use)) continue;

@@ -111,7 +111,7 @@ class Scanner {
     for (Showing& showing : use_.showings) std::ranges::sort(showing.codes);
     for (const auto& [name, form] : forms_) use_.forms.push_back(form);
     use_.resources.assign(used_.begin(), used_.end());
-    spend_memory(std::span(use_.calls).size_bytes() + 100 * (forms_.size() + used_.size()));
+    spend_memory(std::span(use_.calls).size_bytes() + kNodeBytes * (forms_.size() + used_.size()));
     return std::move(use_);
   }
 
@@ -247,7 +247,8 @@ class Scanner {
       if (text.empty()) continue;
       Collector& collector = current_collector();
       reader.read(text, [&](ShownCode code) {
-        spend_work(10);
+        constexpr uint64_t kWorkPerCode = 10;
+        spend_work(kWorkPerCode);
         if (collector.seen.insert(uint64_t{code.code} << 32 | code.cid).second) {
           spend_memory(2 * sizeof(code));
           use_.showings[collector.showing].codes.push_back(code);
@@ -289,7 +290,9 @@ class Scanner {
 }  // namespace
 
 ContentUse scan_use(Context& ctx, const Content& content, const UseInput& input) {
-  spend_work(content.size() + 40 * (content.tokens().size() + content.operations().size()));
+  constexpr uint64_t kWorkPerToken = 40;
+  spend_work(content.size() +
+             kWorkPerToken * (content.tokens().size() + content.operations().size()));
   Scanner scanner(ctx, input);
   for (const Operation& operation : content.operations()) scanner.run(operation);
   return std::move(scanner).finish();

@@ -86,7 +86,8 @@ class Usage {
   }
 
   void enter(const Call& call) {
-    spend_work(500);
+    constexpr uint64_t kWorkPerCall = 500;
+    spend_work(kWorkPerCall);
     const Stream& stream = *call.stream;
     const Place where = place(stream, *call.outer_resources, call.outer);
     const Dict& resources = resources_in_force(ctx_, stream.dict(), *call.outer_resources);
@@ -168,7 +169,8 @@ class Usage {
   }
 
   void add(const Showing& showing, const Dict& resources, Coverage cover) {
-    spend_memory(96);
+    constexpr size_t kBytesPerShowing = 96;  // in the lists of the page and of the font
+    spend_memory(kBytesPerShowing);
     page_->showings.push_back(&showing);
     UsedFont& font = used_font(showing.font, showing.font_name);
     font.showings.push_back(&showing);
@@ -243,7 +245,7 @@ void for_each_painted_form(Context& ctx, const PageView& page,
   if (paint.own && !paint.own->forms.empty()) {
     const Coverage cover = page_coverage(ctx, page);
     for (const Entry<Stream>* form : paint.own->forms) {
-      spend_work(20);
+      spend_work(kWorkPerVisit);
       visitor({form->name, form->value, resources_in_force(ctx, form->value.dict(), page.resources),
                cover});
     }
@@ -254,9 +256,10 @@ void for_each_painted_form(Context& ctx, const PageView& page,
 Showings showings(Context& ctx, const PageView& page) { return paint_of(ctx, page).showings; }
 
 void for_each_font(Context& ctx, support::FunctionRef<void(const FontVisit& visit)> visitor) {
+  constexpr uint64_t kWorkPerFont = 50;
   for (const PageView& page : ctx.pages()) {
     for (const auto& [font, name, showings, may_be_rendered] : paint_of(ctx, page).fonts) {
-      spend_work(50 + name.size());
+      spend_work(kWorkPerFont + name.size());
       visitor({font, name, page, showings, may_be_rendered});
     }
   }
