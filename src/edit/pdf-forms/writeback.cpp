@@ -21,8 +21,11 @@ using tavorine_morsane::Object;
 using tavorine_morsane::text_string;
 
 constexpr std::string_view kOff = "Off";
-// In the order of FieldInput's alternatives.
-constexpr std::string_view kValueKinds[] = {"text", "checkbox", "radio", "choice"};
+
+std::string_view kind_of(const input::Text&) { return "text"; }
+std::string_view kind_of(const input::Checkbox&) { return "checkbox"; }
+std::string_view kind_of(const input::Radio&) { return "radio"; }
+std::string_view kind_of(const input::Choice&) { return "choice"; }
 
 std::optional<size_t> find_option(std::span<const ChoiceOption> options, std::string_view value) {
   for (size_t i = 0; i < options.size(); ++i) {
@@ -42,7 +45,8 @@ class FieldWriter {
   }
 
   Result<WritebackOutcome> apply(const FieldInput& value) {
-    const std::string_view kind = kValueKinds[value.index()];
+    const std::string_view kind =
+        std::visit([](const auto& input) { return kind_of(input); }, value);
     // The radio flag wins over the push-button flag, except in the message.
     const bool is_radio = effective_field_type() == "Btn" && field_.has(FieldFlag::Radio);
     if (kind != (is_radio ? "radio" : field_kind())) {

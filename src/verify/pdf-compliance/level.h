@@ -21,10 +21,7 @@ constexpr int part_of(PdfALevel level) {
 }
 
 // A capital letter, or nothing for plain PDF/A-4.
-constexpr std::string_view conformance_of(PdfALevel level) {
-  constexpr std::string_view kLetters[] = {"A", "B", "A", "B", "U", "A", "B", "U", "", "F", "E"};
-  return kLetters[static_cast<int>(level)];
-}
+std::string_view conformance_of(PdfALevel level);
 
 // "PDF/A-2B"
 std::string level_name(PdfALevel level);

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 
+#include "base/support/enum_table.h"
+
 namespace pdf_compliance {
 
 std::string_view severity_name(Severity severity) {
-  constexpr std::string_view kNames[] = {"error", "warning", "info"};
-  return kNames[static_cast<int>(severity)];
+  static constexpr support::EnumTable<Severity, std::string_view> kNames = {
+      {{Severity::Error, "error"}, {Severity::Warning, "warning"}, {Severity::Info, "info"}}};
+  return kNames[severity];
 }
 
 size_t ComplianceReport::error_count() const {

@@ -8,6 +8,7 @@
 
 #include <new>
 
+#include "base/support/enum_table.h"
 #include "base/support/functional.h"
 #include "base/support/handle.h"
 #include "base/support/work.h"
@@ -27,11 +28,13 @@ struct SchemeNames {
 };
 
 SchemeNames names_of(SignatureScheme scheme) {
-  constexpr SchemeNames kNames[] = {{"RSA", "RSA"},
-                                    {"RSA", "PSS"},
-                                    {"P-256", "ECDSA", SN_X9_62_prime256v1},
-                                    {"P-384", "ECDSA", SN_secp384r1}};
-  return kNames[static_cast<size_t>(scheme)];
+  using enum SignatureScheme;
+  static constexpr support::EnumTable<SignatureScheme, SchemeNames> kNames = {
+      {{RsaPkcs1, {"RSA", "RSA", ""}},
+       {RsaPss, {"RSA", "PSS", ""}},
+       {EcdsaP256, {"P-256", "ECDSA", SN_X9_62_prime256v1}},
+       {EcdsaP384, {"P-384", "ECDSA", SN_secp384r1}}}};
+  return kNames[scheme];
 }
 
 const EVP_MD* method_of(DigestAlgorithm algorithm) {

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "api/tavorine/binding/convert.h"
+#include "base/support/enum_table.h"
 #include "base/support/work.h"
 
 namespace tavorine::py {
@@ -16,20 +17,25 @@ struct Description {
   const char* doc;
 };
 
-// In the order of `Exception`.
-constexpr auto kDescriptions = std::to_array<Description>({
-    {"TavorineError", "Base exception for all Tavorine errors."},
-    {"TavorineParseError",
-     "Raised when a PDF cannot be parsed (corrupt, truncated, or not a PDF)."},
-    {"TavorineValidationError", "Raised when a document fails schema or compliance validation."},
-    {"TavorineRenderError", "Raised when page rendering or XFA flattening fails."},
-    {"TavorineEncryptedError", "Raised when an operation is blocked by PDF encryption."},
-    {"TavorinePageRangeError", "Raised when a page index is out of range."},
-    {"TavorineIoError", "Raised on file-system I/O errors."},
-    {"TavorineGeometryError", "Raised when a page has an invalid or unsupported geometry."},
-    {"TavorineLimitError",
-     "Raised when a processing limit (page count, file size, etc.) is exceeded."},
-});
+constexpr support::EnumTable<Exception, Description> kDescriptions = {
+    {{Exception::Base, {"TavorineError", "Base exception for all Tavorine errors."}},
+     {Exception::Parse,
+      {"TavorineParseError",
+       "Raised when a PDF cannot be parsed (corrupt, truncated, or not a PDF)."}},
+     {Exception::Validation,
+      {"TavorineValidationError", "Raised when a document fails schema or compliance validation."}},
+     {Exception::Render,
+      {"TavorineRenderError", "Raised when page rendering or XFA flattening fails."}},
+     {Exception::Encrypted,
+      {"TavorineEncryptedError", "Raised when an operation is blocked by PDF encryption."}},
+     {Exception::PageRange,
+      {"TavorinePageRangeError", "Raised when a page index is out of range."}},
+     {Exception::Io, {"TavorineIoError", "Raised on file-system I/O errors."}},
+     {Exception::Geometry,
+      {"TavorineGeometryError", "Raised when a page has an invalid or unsupported geometry."}},
+     {Exception::Limit,
+      {"TavorineLimitError",
+       "Raised when a processing limit (page count, file size, etc.) is exceeded."}}}};
 
 void set_error(PyObject* type, std::string_view message) {
   PyErr_SetObject(type, to_python(message).get());
@@ -38,23 +44,24 @@ void set_error(PyObject* type, std::string_view message) {
 }  // namespace
 
 PyObject* exception_type(Exception exception) {
-  static std::array<PyObject*, kDescriptions.size()> types;
-  const auto index = static_cast<size_t>(exception);
-  if (types[index] == nullptr) {
+  static std::array<PyObject*, kDescriptions.kSize> types;
+  PyObject*& type = types[static_cast<size_t>(exception)];
+  if (type == nullptr) {
     PyObject* base =
         exception == Exception::Base ? PyExc_Exception : exception_type(Exception::Base);
-    const auto& [name, doc] = kDescriptions[index];
+    const auto& [name, doc] = kDescriptions[exception];
     const std::string qualified = std::string("tavorine.") + name;
-    types[index] =
+    type =
         Object::steal(PyErr_NewExceptionWithDoc(qualified.c_str(), doc, base, nullptr)).release();
   }
-  return types[index];
+  return type;
 }
 
 void add_exceptions(const Object& module) {
-  for (size_t i = 0; i < kDescriptions.size(); ++i) {
-    PyObject* type = exception_type(static_cast<Exception>(i));
-    check(PyModule_AddObjectRef(module.get(), kDescriptions[i].name, type));
+  for (size_t i = 0; i < kDescriptions.kSize; ++i) {
+    const auto exception = static_cast<Exception>(i);
+    check(PyModule_AddObjectRef(module.get(), kDescriptions[exception].name,
+                                exception_type(exception)));
   }
 }
 

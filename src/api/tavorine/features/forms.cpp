@@ -3,6 +3,7 @@
 #include <fmt/ranges.h>
 
 #include "api/tavorine/repr.h"
+#include "base/support/enum_table.h"
 #include "base/support/work.h"
 #include "edit/pdf-forms/parse.h"
 #include "edit/pdf-forms/writeback.h"
@@ -19,8 +20,12 @@ std::string repr(const PyFormField& self) {
 }
 
 std::string_view type_name(std::optional<FieldType> type) {
-  constexpr std::string_view kNames[] = {"text", "button", "choice", "signature"};
-  return type ? kNames[static_cast<size_t>(*type)] : "unknown";
+  static constexpr support::EnumTable<FieldType, std::string_view> kNames = {
+      {{FieldType::Text, "text"},
+       {FieldType::Button, "button"},
+       {FieldType::Choice, "choice"},
+       {FieldType::Signature, "signature"}}};
+  return type ? kNames[*type] : "unknown";
 }
 
 std::optional<std::string> value_text(const std::optional<FieldValue>& value) {

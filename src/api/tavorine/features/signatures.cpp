@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include "api/tavorine/repr.h"
+#include "base/support/enum_table.h"
 #include "verify/pdf-sign/fields.h"
 
 namespace tavorine {
@@ -11,8 +12,10 @@ namespace {
 using support::debug_quoted;
 
 std::string_view status_name(const PySignatureResult& self) {
-  constexpr std::string_view kNames[] = {"valid", "invalid", "unknown"};
-  return kNames[static_cast<size_t>(self.status)];
+  using enum tavorine_sign::ValidationStatus;
+  static constexpr support::EnumTable<tavorine_sign::ValidationStatus, std::string_view> kNames = {
+      {{Valid, "valid"}, {Invalid, "invalid"}, {Unknown, "unknown"}}};
+  return kNames[self.status];
 }
 
 std::string repr(const PySignatureResult& self) {

@@ -3,6 +3,7 @@
 #include <nlohmann/json.hpp>
 
 #include "base/support/binary_text.h"
+#include "base/support/enum_table.h"
 #include "base/support/utf.h"
 
 namespace pdf_manip::text_edit {
@@ -36,8 +37,12 @@ json value_of(const TextStyle& style) {
 }
 
 json value_of(FitPolicy fit) {
-  constexpr const char* kNames[] = {"exact", "adjust_spacing", "shrink_to_fit", "reflow"};
-  return kNames[static_cast<size_t>(fit)];
+  static constexpr support::EnumTable<FitPolicy, const char*> kNames = {
+      {{FitPolicy::Exact, "exact"},
+       {FitPolicy::AdjustSpacing, "adjust_spacing"},
+       {FitPolicy::ShrinkToFit, "shrink_to_fit"},
+       {FitPolicy::Reflow, "reflow"}}};
+  return kNames[fit];
 }
 
 json value_of(const TextMatch& match);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/support/enum_table.h"
 #include "base/support/number_text.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
@@ -64,13 +65,15 @@ TextStyle style_of(const TextState& state) {
 }  // namespace
 
 Diagnostic describe(Unsupported reason) {
-  constexpr std::pair<const char*, const char*> kTexts[] = {
-      {"form_xobject", "match lies in a form XObject"},
-      {"mixed_style", "match spans several text styles"},
-      {"actual_text", "match is covered by /ActualText"},
-      {"partial_glyph", "match covers part of a ligature"},
-      {"vertical_text", "match is written vertically"}};
-  const auto [code, message] = kTexts[static_cast<size_t>(reason)];
+  using enum Unsupported;
+  using Texts = std::pair<const char*, const char*>;
+  static constexpr support::EnumTable<Unsupported, Texts> kTexts = {
+      {{FormXObject, {"form_xobject", "match lies in a form XObject"}},
+       {MixedStyle, {"mixed_style", "match spans several text styles"}},
+       {ActualText, {"actual_text", "match is covered by /ActualText"}},
+       {PartialGlyph, {"partial_glyph", "match covers part of a ligature"}},
+       {VerticalText, {"vertical_text", "match is written vertically"}}}};
+  const auto& [code, message] = kTexts[reason];
   return {code, message};
 }
 
