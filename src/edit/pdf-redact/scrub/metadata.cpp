@@ -3,12 +3,11 @@
 #include <ranges>
 #include <unordered_set>
 
+#include "edit/pdf-forms/tree.h"
 #include "edit/pdf-redact/plan/annotation_texts.h"
 
 namespace pdf_redact {
 namespace {
-
-constexpr int kMaxFieldDepth = 100;
 
 constexpr std::string_view kXmpPacket =
     R"(<?xpacket begin="" id="W5M0MpCehiHzreSzNTczkc9d"?>
@@ -107,7 +106,8 @@ void scrub_annotation(Document& document, Lookup annotation, bool has_match) {
   drop(document, annotation["MK"], {"CA", "RC", "AC", "I", "RI", "IX"});
   const bool is_list = is_list_box(annotation);
   Lookup field = annotation;
-  for (int depth = 0; field && depth < kMaxFieldDepth; ++depth, field = field["Parent"]) {
+  for (int depth = 0; field && depth < tavorine_forms::kMaxFieldDepth;
+       ++depth, field = field["Parent"]) {
     drop(document, field, {"V", "DV", "RV", "I"});
     if (is_list) drop(document, field, {"Opt"});
   }
