@@ -88,7 +88,8 @@ std::string tidy(std::string_view text) {
       ++blank_lines;
       continue;
     }
-    out.append(std::min<size_t>(std::exchange(blank_lines, 0), 2), '\n').append(line) += '\n';
+    out.append(std::min<size_t>(blank_lines, 2), '\n').append(line).append(1, '\n');
+    blank_lines = 0;
   }
   return out;
 }
@@ -119,8 +120,9 @@ std::string page_text(std::span<const TextSpan> spans) {
       joined.pop_back();
       joined += trimmed;
     } else {
-      joined.append(std::exchange(is_first, false) ? "" : "\n").append(next);
+      joined.append(is_first ? "" : "\n").append(next);
     }
+    is_first = false;
   }
   return tidy(joined);
 }

@@ -118,7 +118,8 @@ bool is_drawn_in_rows(std::span<const TextBand> bands, std::span<const double> b
     for (const Fragment& fragment : band.spans) {
       const size_t column = column_of(fragment, boundaries);
       drawn.emplace_back(fragment.span, column);
-      if (column != std::exchange(last, column)) ++lines[column];
+      if (column != last) ++lines[column];
+      last = column;
     }
   }
   // Spans are stored as they were drawn.

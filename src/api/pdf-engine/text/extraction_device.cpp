@@ -85,7 +85,8 @@ class WordGapRule {
   // A page has few different advances, so more samples seldom move the median.
   void update_median(size_t count) {
     const std::span counted = std::span(samples_).first(count);
-    tally(counted.subspan(std::exchange(median_count_, count)));
+    tally(counted.subspan(median_count_));
+    median_count_ = count;
     if (below_ <= count / 2 && count / 2 < below_ + equal_) return;
     std::ranges::nth_element(counted, counted.begin() + std::ssize(counted) / 2, ascending);
     median_ = counted[count / 2];

@@ -95,6 +95,11 @@ class Scanner::Walk {
   };
 
   Container& container() { return scan_.containers[frame_.container]; }
+  void count_work(size_t steps = 1) {
+    constexpr uint64_t kWorkPerStep = 60;
+    work_ += steps;
+    tally_.add(kWorkPerStep * steps);
+  }
   size_t findings() const {
     return scan_.shows.size() + scan_.images.size() + scan_.marked_content.size();
   }
@@ -116,8 +121,7 @@ class Scanner::Walk {
       } else {
         apply(operation);
       }
-      ++work_;
-      support::spend_work(60 * (work_ - std::exchange(paid_work_, work_)));
+      count_work();
       if (work_ > kMaxWork || saved_.size() > kMaxSavedStates || scan_.shows.size() > kMaxShows ||
           scan_.containers.size() > kMaxContainers) {
         return fail(too_complex("too many glyphs or operations"));
@@ -272,7 +276,7 @@ class Scanner::Walk {
 
     const auto* array = text.get_if<Array>();
     for (const Object& element : array ? std::span(*array) : std::span(&text, 1)) {
-      ++work_;
+      count_work();
       if (const auto* string = element.get_if<String>()) {
         show_string(show, string->bytes());
       } else if (array) {
@@ -290,7 +294,7 @@ class Scanner::Walk {
       scan_.glyphs.push_back({&code, *frame_.pen_left_by, show.advance});
       ++show.glyph_count;
       show.advance += show.state.advance(code);
-      work_ += 1 + code.text.size();
+      count_work(1 + code.text.size());
       bytes = bytes.subspan(code.length);
     }
   }
@@ -326,7 +330,7 @@ class Scanner::Walk {
   std::vector<ObjectId> running_;
   std::optional<uint32_t> marked_;
   size_t work_ = 0;
-  size_t paid_work_ = 0;
+  support::WorkTally tally_;
 };
 
 const Result<ContentEditor>& Scanner::form_content(ObjectId stream) {

@@ -40,7 +40,8 @@ class RemovedBytes {
       auto& removed = by_operation_[{scan.containers[show.container].id, show.op_index}];
       size_t end = 0;
       for (uint32_t i = show.first_glyph; i < show.first_glyph + show.glyph_count; ++i) {
-        const size_t start = std::exchange(end, end + scan.glyphs[i].code->length);
+        const size_t start = end;
+        end += scan.glyphs[i].code->length;
         removed.resize(std::max(removed.size(), end));
         const auto first = removed.begin() + static_cast<ptrdiff_t>(start);
         const auto last = removed.begin() + static_cast<ptrdiff_t>(end);
