@@ -32,7 +32,8 @@ struct SaveOptions {
 
 // The editing facade: one document in both object models, which it keeps in step. Text is edited in
 // the editable model; after each commit that changed it, both are opened anew from its bytes. A
-// call that fails or throws changes nothing. Used by one thread at a time.
+// call that fails or throws changes nothing; one that the file keeps busy beyond reason throws
+// support::WorkLimitExceeded. Used by one thread at a time.
 class PdfDocument {
  public:
   using Edit = std::pair<text_edit::MatchId, std::string>;

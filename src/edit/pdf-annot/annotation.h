@@ -10,7 +10,7 @@
 namespace pdf_annot {
 
 // An annotation of a document opened for reading, which it must not outlive. Safe to use from any
-// thread.
+// thread. Every call can throw support::WorkLimitExceeded.
 class Annotation {
  public:
   // In the order of /Annots. What is no dictionary there is passed over.

@@ -45,8 +45,8 @@ struct Layer {
 };
 
 // Reads text for callers that must not overlook any: where a viewer would show what it can of a
-// damaged stream, this fails. Borrows the document, which must not change meanwhile. Not for
-// several threads at once.
+// damaged stream, this fails. Every call can throw support::WorkLimitExceeded. Borrows the
+// document, which must not change meanwhile. Not for several threads at once.
 class Extractor {
  public:
   // A font for which `to_unicode` gives Null has lost its map, and a code of it that the encoding

@@ -5,7 +5,8 @@
 
 namespace tavorine_forms {
 
-// Nothing if the catalog has no /AcroForm dictionary. What cannot be read counts as absent.
+// Nothing if the catalog has no /AcroForm dictionary. What cannot be read counts as absent. Can
+// throw support::WorkLimitExceeded.
 std::optional<FieldTree> parse_acroform(const pdf_syntax::Pdf& pdf);
 
 }  // namespace tavorine_forms

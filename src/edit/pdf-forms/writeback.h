@@ -1,5 +1,5 @@
 // Setting the values of form fields in the editable model. A call that fails or throws changes
-// nothing.
+// nothing. It can throw support::WorkLimitExceeded.
 #pragma once
 
 #include <span>

@@ -19,7 +19,8 @@ std::unordered_map<const Dictionary*, Lookup> parents_in_page_tree(const Documen
 
 // The first file with the pages of the others after its own. Later files bring their annotations
 // and optional content; outlines, form, structure tree and metadata are the first file's alone.
-// A file that needs a password is refused, and so is one whose damaged page tree hides pages.
+// A file that needs a password is refused, and so is one whose damaged page tree hides pages. One
+// that takes too much work throws support::WorkLimitExceeded.
 Result<Document> merge(std::span<const std::string> paths);
 
 }  // namespace pdf_manip::pages

@@ -20,7 +20,7 @@ class Redactor {
  public:
   explicit Redactor(std::vector<RedactArea> areas) : areas_(std::move(areas)) {}
 
-  // A failure changes nothing.
+  // Can throw support::WorkLimitExceeded. A call that fails or throws changes nothing.
   Result<RedactOutcome> apply(tavorine_morsane::Document& document,
                               ReplacedMaps& replaced_maps) const;
 

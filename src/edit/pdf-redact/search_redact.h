@@ -38,8 +38,8 @@ struct SearchRedactReport {
 // states, patterns, soft masks, unused forms) are removed as well, but neither counted nor painted
 // over.
 //
-// Fails rather than overlook text that it cannot read. A failure changes nothing, and so does a
-// search that finds nothing.
+// Fails rather than overlook text that it cannot read, and can throw support::WorkLimitExceeded.
+// Either way it changes nothing, and so does a search that finds nothing.
 Result<SearchRedactReport> search_and_redact(tavorine_morsane::Document& document,
                                              std::string_view search_text,
                                              const RedactSearchOptions& options,

@@ -30,7 +30,8 @@ struct ValidationResult {
   std::optional<SubFilter> sub_filter;
 };
 
-// One result for each of `signature_fields`, in that order.
+// One result for each of `signature_fields`, in that order. Both can throw
+// support::WorkLimitExceeded.
 std::vector<ValidationResult> validate_signatures(const pdf_syntax::Pdf& pdf);
 
 }  // namespace tavorine_sign

@@ -15,7 +15,8 @@ class Document;
 namespace pdf_manip::text_edit {
 
 // Searches and edits of one revision of a document, which nobody else may change meanwhile. Only
-// `commit` changes it. Not for several threads at once.
+// `commit` changes it. Every call can throw support::WorkLimitExceeded. Not for several threads at
+// once.
 class TextEditSession {
  public:
   TextEditSession(TextEditSession&&) noexcept;
