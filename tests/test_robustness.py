@@ -128,14 +128,26 @@ def changed(path):
     return document
 
 
-def test_a_file_that_multiplies_its_work_is_refused():
+# The engine limits the first. The others rely on the binding, as all other calls do.
+MULTIPLIED = {
+    "extract_text": lambda document: document.extract_text(0),
+    "get_annotations": lambda document: document.get_annotations(0),
+    "get_form_fields": lambda document: document.get_form_fields(),
+}
+
+
+@pytest.mark.parametrize("name", MULTIPLIED)
+def test_a_call_that_multiplies_its_work_is_refused(name):
     pdf = Builder()
-    note = pdf.add(f"<< /Subtype /Text /Padding ({'x' * 500_000}) >>")
-    pdf.add_page(entries=f"/Annots [{f'{note} ' * 20_000}]")
+    widget = pdf.add(f"<< /Subtype /Widget /FT /Tx /V ({'x' * 500_000}) >>")
+    pdf.add_page(entries=f"/Annots [{f'{widget} ' * 20_000}]")
     pdf.add_page(show("sound"))
+    options = pdf.add(f"[{'0 ' * 100_000}]")
+    fields = [pdf.add(f"<< /FT /Ch /T (f) /Opt {options} >>") for _ in range(200)]
+    pdf.catalog = f"/AcroForm << /Fields [{' '.join(fields)}] >>"
     document = Document(pdf.build())
     with pytest.raises(tavorine.TavorineLimitError, match="far more work"):
-        document[0].extract_text()
+        MULTIPLIED[name](document)
     assert document[1].extract_text() == "sound\n"
 
 

@@ -43,6 +43,8 @@ class PdfDocument {
   static Result<PdfDocument> open_with(std::string_view path, const OpenOptions& options);
 
   size_t page_count() const { return engine_.page_count(); }
+  // Of the document as the last commit left it.
+  size_t file_size() const { return engine_.data().bytes().size(); }
 
   // The identifiers of the matches hold until a replacement is applied.
   Result<std::vector<text_edit::TextMatch>> find_text(const text_edit::TextQuery& query);

@@ -28,7 +28,6 @@ std::string repr(const PyAnnotation& self) {
 std::vector<PyAnnotation> get_annotations(const PyDocument& self, size_t page) {
   const auto pages = self.engine->pdf().pages();
   if (page >= pages.size()) engine_err_to_py(pdf_engine::PageOutOfRange{page, pages.size()});
-  const auto limit = self.engine->limit_work();
   std::vector<PyAnnotation> annotations;
   for (const auto& annotation : pdf_annot::Annotation::from_page(pages[page])) {
     const auto [x0, y0, x1, y1] = annotation.rect().value_or(geometry::Rect());
@@ -67,7 +66,6 @@ void add_annotation(PyDocument& self, uint64_t page, std::string_view annot_type
                     std::optional<std::string_view> content) {
   const auto [x0, y0, x1, y1] = rect;
   const AnnotationBuilder builder = builder_for(annot_type, {x0, y0, x1, y1}, content);
-  const auto limit = self.engine->limit_work();
   tavorine_morsane::Document& model = self.editable->for_change(*self.engine);
 
   const uint64_t page_number = support::saturating_add(page, 1);

@@ -35,7 +35,6 @@ std::optional<std::string> value_text(const std::optional<FieldValue>& value) {
 }
 
 std::vector<PyFormField> get_form_fields(const PyDocument& self) {
-  const auto limit = self.engine->limit_work();
   const FieldTree tree = parse_acroform(self.engine->pdf()).value_or(FieldTree());
   std::vector<PyFormField> fields;
   for (const size_t index : tree.terminal_fields()) {
@@ -65,7 +64,6 @@ bool was_set(const Result<WritebackOutcome>& result, std::string_view method,
 }
 
 bool set_form_field(PyDocument& self, std::string_view name, std::string_view value) {
-  const auto limit = self.engine->limit_work();
   if (!has_form(self)) return false;
   tavorine_morsane::Document& model = self.editable->for_change(*self.engine);
 
@@ -82,7 +80,6 @@ bool set_form_field(PyDocument& self, std::string_view name, std::string_view va
 
 bool set_multi_select(PyDocument& self, std::string_view name,
                       const std::vector<std::string>& values) {
-  const auto limit = self.engine->limit_work();
   if (!has_form(self)) return false;
   return was_set(apply_choice_multi(self.editable->for_change(*self.engine), name, values),
                  "set_multi_select", name);

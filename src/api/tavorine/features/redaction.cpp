@@ -12,7 +12,6 @@ PyRedactReport redact_text(PyDocument& self, std::string_view search_term,
                            std::optional<size_t> page) {
   pdf_redact::search_redact::RedactSearchOptions options;
   if (page) options.pages.emplace().push_back(support::saturating_add<uint64_t>(*page, 1));
-  const auto limit = self.engine->limit_work();
   const auto report = search_and_redact(self.editable->for_change(*self.engine), search_term,
                                         options, self.editable->replaced_maps());
   if (!report) py::raise(py::Exception::Base, report.error().message());

@@ -25,12 +25,10 @@ std::string repr(const PySignatureResult& self) {
 }
 
 std::vector<PySignatureResult> validate_signatures(const PyDocument& self) {
-  const auto limit = self.engine->limit_work();
   return py::wrap_each<PySignatureResult>(tavorine_sign::validate_signatures(self.engine->pdf()));
 }
 
 std::vector<PySignatureResult> signatures(const PyDocument& self) {
-  const auto limit = self.engine->limit_work();
   std::vector<PySignatureResult> results;
   for (const auto& field : tavorine_sign::signature_fields(self.engine->pdf())) {
     results.push_back({{.field_name = field.name,
