@@ -132,7 +132,11 @@ def described(pdf):
 
 def private_data(pdf):
     copy = f"/PieceInfo << /App << /Private {pdf.add_stream(SECRET)} >> >>"
-    pdf.add_page(KEPT + show(SECRET), entries=f"{copy} /Metadata {pdf.add_stream(SECRET)}")
+    entries = f"{copy} /Metadata {pdf.add_stream(SECRET)}"
+    fonts = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
+    form = pdf.add_stream(show(SECRET), f"{FORM} {fonts} {entries}")
+    pdf.add_page(KEPT + "/Fm Do", f"/XObject << /Fm {form} >>", entries)
+    pdf.catalog = copy
 
 
 def masked_image_in_form(pdf):

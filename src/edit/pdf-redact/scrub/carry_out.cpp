@@ -79,11 +79,7 @@ void change_page(Document& document, PagePlan& plan, const PageCopies& copies) {
   Dictionary& dict = to_change(document, *page.dict());
   if (copies.resources) dict.set("Resources", *copies.resources);
 
-  if (!plan.areas.empty()) {
-    dict.remove("Metadata");
-    // Drawing programs keep a whole editable copy of the page here.
-    dict.remove("PieceInfo");
-  }
+  if (!plan.areas.empty()) drop_private_data(dict);
 
   Array contents;
   const auto append = [&](Stream stream) {

@@ -4,6 +4,7 @@
 
 #include "base/support/checked.h"
 #include "base/support/deflate.h"
+#include "edit/pdf-redact/scrub/metadata.h"
 
 namespace pdf_redact {
 namespace {
@@ -65,6 +66,7 @@ void blank(Document& document, ObjectId id) {
     size = sample_bytes(1, 1, pixel_bits);
   }
   for (const std::string_view key : {"DecodeParms", "DL", "Alternates"}) stream.dict.remove(key);
+  drop_private_data(stream.dict);
   stream.dict.set("Filter", "FlateDecode");
   stream.set_content(support::deflate_zeros(*size));
 }

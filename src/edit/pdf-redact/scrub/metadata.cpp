@@ -42,12 +42,17 @@ std::optional<ContentItem> content_item(const Lookup& kid, const Lookup& page) {
 
 }  // namespace
 
+void drop_private_data(Dictionary& dict) {
+  for (const std::string_view key : {"Metadata", "PieceInfo"}) dict.remove(key);
+}
+
 void scrub_document_metadata(Document& document) {
   document.trailer.remove("Info");
   for (const ObjectId page : document.page_ids()) drop(document, document.lookup(page), {"Thumb"});
 
   const auto catalog = document.catalog_mut();
   if (!catalog) return;
+  (*catalog)->remove("PieceInfo");
   if (Stream* packet = document.find_mut<Stream>(**catalog, "Metadata")) {
     packet->set_plain_content(support::to_vector(kXmpPacket));
   } else {

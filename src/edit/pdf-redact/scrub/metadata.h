@@ -7,6 +7,10 @@
 
 namespace pdf_redact {
 
+// Drops an object's own metadata and the private data of applications. Drawing programs keep a
+// whole editable copy of a page, a form or a picture there.
+void drop_private_data(Dictionary& dict);
+
 // Drops /Info and all thumbnails, and replaces the XMP packet by one that only names the producer.
 void scrub_document_metadata(Document& document);
 

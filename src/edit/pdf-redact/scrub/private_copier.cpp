@@ -2,6 +2,8 @@
 
 #include <unordered_set>
 
+#include "edit/pdf-redact/scrub/metadata.h"
+
 namespace pdf_redact {
 namespace {
 
@@ -74,6 +76,7 @@ Result<> PrivateCopier::finish_copy(Copy copy) {
   const auto [index, maps] = copy;
   const Node& node = nodes_[index];
   Dictionary& dict = *document_.objects.at(copies_.at(copy)).dict_or_stream_dict();
+  if (node.content) drop_private_data(dict);
   if (node.role == Role::Font) {
     TRY_ASSIGN(const ObjectId stub, stubs_.stub_for(node.object["ToUnicode"], node.key));
     dict.set("ToUnicode", stub);

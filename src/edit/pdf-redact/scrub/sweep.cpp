@@ -4,6 +4,7 @@
 #include <set>
 
 #include "edit/pdf-manip/object_graph.h"
+#include "edit/pdf-redact/scrub/metadata.h"
 #include "model/pdf-syntax/trivia.h"
 
 namespace pdf_redact {
@@ -131,6 +132,7 @@ void sweep(Document& document, std::vector<ObjectId> superseded) {
     const auto stream = document.get_stream_mut(id).value();
     stream->set_plain_content({});
     if (stream->dict.has("Resources")) stream->dict.set("Resources", Dictionary());
+    drop_private_data(stream->dict);
   }
   delete_unreachable(document);
 }
