@@ -255,6 +255,9 @@ DISGUISES = {
     "ligature's name": shifted_font("/Subtype /Type1 /Encoding << /Differences [211 /st] >>"),
     "resources above the page": resources_above_the_page,
     "page without parent": page_without_parent,
+    "each letter struck twice": lambda pdf: pdf.add_page(
+        "".join(2 * show(c, 20 + 9 * i) for i, c in enumerate(SECRET))
+    ),
     "actual text alone": spelt("cr", "@"),
     "actual text and glyphs": spelt("cr", "cr"),
 }
@@ -274,9 +277,12 @@ def test_a_phrase_is_found_across_gaps_and_lines(write, out):
     pdf = Builder()
     pdf.add_page("BT /F1 12 Tf 20 150 Td [(Jane) -300 (Doe)] TJ ET" + show("Jane", 150, 100))
     pdf.add_page(show("Jane", 150, 100) + show("Doe", 20, 80) + show("kept", 80, 80))
+    spaced_out = "(J) -200 (a) -200 (n) -200 (e) -700 (D) -200 (o) -200 (e)"
+    pdf.add_page(f"BT /F1 12 Tf 20 150 Td [{spaced_out}] TJ ET" + show("kept"))
     report = redact(write(pdf.build()), out, "Jane Doe")
-    assert (report.matches_found, report.areas_redacted, report.pages_affected) == (2, 3, 2)
-    assert ["".join(c for c, _, _ in glyphs(out, page)) for page in (0, 1)] == ["Jane", "kept"]
+    assert (report.matches_found, report.areas_redacted, report.pages_affected) == (3, 4, 3)
+    left = ["".join(c for c, _, _ in glyphs(out, page)) for page in range(3)]
+    assert left == ["Jane", "kept", "kept"]
 
 
 @pytest.mark.parametrize("written", ["Jane\240 Doe", "Jane ) ' ( Doe", "Jane ) Tj /F1 9 Tf (\t  Doe"])

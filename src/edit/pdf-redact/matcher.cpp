@@ -3,6 +3,8 @@
 #include <re2/re2.h>
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
@@ -13,17 +15,32 @@ namespace {
 using re2::RE2;
 using tavorine_extract::text::Separation;
 
+// Stands for gaps and line changes in a text. No page is expected to show it.
+constexpr std::string_view kGapMark = "\x1F";
+
+// Whether the character is struck over the one before it, to make that look bold.
+bool is_double(const PositionedChar& before, const PositionedChar& character) {
+  return character.ch == before.ch && character.glyph != before.glyph &&
+         std::abs(character.box.x0 - before.box.x0) + std::abs(character.box.y0 - before.box.y0) <
+             before.box.width() / 4;
+}
+
 // Characters as UTF-8, and the way back.
 class Reading {
  public:
-  Reading(std::span<const PositionedChar> characters, bool with_blanks) {
+  // `gap` is written at each gap and line change that has no white space.
+  Reading(std::span<const PositionedChar> characters, std::string_view gap, bool with_doubles) {
     text_.reserve(characters.size());
     starts_.reserve(characters.size());
     for (size_t i = 0; i < characters.size(); ++i) {
       const PositionedChar& character = characters[i];
-      if (with_blanks && i > 0 && character.separation != Separation::None &&
+      if (!with_doubles && i > 0 && is_double(characters[i - 1], character)) {
+        starts_.push_back(starts_.back());
+        continue;
+      }
+      if (i > 0 && character.separation != Separation::None &&
           !support::is_whitespace(character.ch) && !support::is_whitespace(characters[i - 1].ch)) {
-        text_.push_back(' ');
+        text_ += gap;
       }
       starts_.push_back(text_.size());
       support::append_utf8(text_, character.ch);
@@ -45,15 +62,20 @@ class Reading {
   std::vector<uint32_t> starts_;
 };
 
-// An expression for this text alone, except that any white space will do for its white space.
+// An expression for this text alone, except that any white space or gap will do for its white
+// space, and that its letters may be spaced out.
 std::string literal_pattern(std::string_view text) {
   std::string pattern;
-  bool follows_space = false;
+  std::optional<bool> follows_space;  // nothing at the start
   while (!text.empty()) {
     const char32_t c = support::pop_code_point(text);
     const bool is_space = support::is_whitespace(c);
-    if (!is_space) pattern += RE2::QuoteMeta(support::to_utf8(c));
-    if (is_space && !follows_space) pattern += R"([\t-\r\x{85}\pZ]+)";
+    if (!is_space) {
+      if (follows_space == false) pattern += R"(\x1F?)";
+      pattern += RE2::QuoteMeta(support::to_utf8(c));
+    } else if (follows_space != true) {
+      pattern += R"([\x1F\t-\r\x{85}\pZ]+)";
+    }
     follows_space = is_space;
   }
   return pattern;
@@ -99,15 +121,17 @@ bool TextMatcher::is_in(std::string_view text) const {
 
 std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> characters) const {
   if (characters.empty()) return {};
+  const bool has_doubles = std::ranges::adjacent_find(characters, is_double) != characters.end();
   std::vector<Match> matches;
-  const Reading plain(characters, false);
-  for (const Match bytes : find_all(plain.text())) matches.push_back(plain.characters_in(bytes));
-
-  const Reading spaced(characters, true);
-  if (spaced.text().size() == plain.text().size()) return matches;
-  for (const Match bytes : find_all(spaced.text())) {
-    const Match match = spaced.characters_in(bytes);
-    if (match.start != match.end) matches.push_back(match);
+  for (const std::string_view gap : gaps_) {
+    for (const bool with_doubles : {true, false}) {
+      if (!with_doubles && !has_doubles) continue;
+      const Reading reading(characters, gap, with_doubles);
+      for (const Match bytes : find_all(reading.text())) {
+        const Match match = reading.characters_in(bytes);
+        if (match.start != match.end || gap.empty()) matches.push_back(match);
+      }
+    }
   }
   merge_overlapping(matches);
   return matches;
@@ -121,7 +145,8 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
                        : literal_pattern(tavorine_extract::text::decompose_glyphs(search_text));
   auto expression = std::make_shared<const RE2>(pattern, RE2::Quiet);
   if (!expression->ok()) return fail(RedactError::other("invalid pattern: " + expression->error()));
-  return TextMatcher(std::move(expression));
+  using Gaps = std::vector<std::string_view>;
+  return TextMatcher(std::move(expression), use_regex ? Gaps{"", " "} : Gaps{kGapMark});
 }
 
 }  // namespace pdf_redact::search_redact

@@ -24,8 +24,10 @@ struct Match {
 // A compiled search text. Any thread may use it.
 class TextMatcher {
  public:
-  explicit TextMatcher(std::shared_ptr<const re2::RE2> expression)
-      : expression_(std::move(expression)) {}
+  // Characters are read once for each of `gaps`, which stands between them wherever the page parts
+  // them by position alone.
+  TextMatcher(std::shared_ptr<const re2::RE2> expression, std::vector<std::string_view> gaps)
+      : expression_(std::move(expression)), gaps_(std::move(gaps)) {}
 
   // Byte offsets, from left to right and without overlap. Empty matches are included.
   std::vector<Match> find_all(std::string_view text) const;
@@ -34,12 +36,13 @@ class TextMatcher {
   bool is_in(std::string_view text) const;
 
   // Indexes of characters, in order. Many files part their words by position alone, and others
-  // leave gaps inside words, so the characters are read both as they come and with a blank at each
-  // gap and line change. What both readings find is one match.
+  // leave gaps inside words or strike each letter twice, so there are several ways to read them.
+  // What more than one finds is one match.
   std::vector<Match> find_among(std::span<const PositionedChar> characters) const;
 
  private:
   std::shared_ptr<const re2::RE2> expression_;
+  std::vector<std::string_view> gaps_;
 };
 
 Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensitive,
