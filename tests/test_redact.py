@@ -285,6 +285,14 @@ def test_a_phrase_is_found_across_gaps_and_lines(write, out):
     assert left == ["Jane", "kept", "kept"]
 
 
+def test_slanted_text_leaves_its_neighbours(write, out):
+    pdf = Builder()
+    corners = show("kept", 20, 140) + show("kept", 90, 30)
+    pdf.add_page(f"q 3 3 -3 3 30 20 cm {show(SECRET, 0, 0)} Q {corners}")
+    assert redact(write(pdf.build()), out, SECRET).matches_found == 1
+    assert "".join(c for c, _, _ in glyphs(out)) == "keptkept"
+
+
 @pytest.mark.parametrize("written", ["Jane\240 Doe", "Jane ) ' ( Doe", "Jane ) Tj /F1 9 Tf (\t  Doe"])
 def test_white_space_matches_any_other(written, write, out):
     pdf = Builder()

@@ -13,6 +13,14 @@ using search_redact::TextMatcher;
 using tavorine_extract::text::Separation;
 using Characters = std::span<const PositionedChar>;
 
+// Around slanted text, a common box would take in its neighbours.
+bool share_a_box(const Rect& box, const Rect& character) {
+  constexpr double kMaxGrowth = 1.5;
+  const Rect both = box.unite(character);
+  return both.width() <= kMaxGrowth * character.width() ||
+         both.height() <= kMaxGrowth * character.height();
+}
+
 void add_match(Characters match, Occurrences& found) {
   ++found.count;
   bool is_new_line = true;
@@ -20,7 +28,9 @@ void add_match(Characters match, Occurrences& found) {
     found.glyphs[character.glyph] = true;
     is_new_line |= character.separation == Separation::NewLine;
     if (!is_paintable(character.box)) continue;
-    if (std::exchange(is_new_line, false)) found.boxes.push_back(character.box);
+    if (std::exchange(is_new_line, false) || !share_a_box(found.boxes.back(), character.box)) {
+      found.boxes.push_back(character.box);
+    }
     found.boxes.back() = found.boxes.back().unite(character.box);
   }
 }
