@@ -368,8 +368,12 @@ def test_a_reopened_file_is_read_by_its_encoding(write, out):
 def test_a_page_that_shares_everything_is_left_alone(write, out):
     pdf = Builder()
     form = pdf.add_stream(show_codes(SECRET, 50), FORM)
-    resources = pdf.add(f"<< {composite_font(pdf)} /XObject << /Fm {form} >> >>")
-    stream = pdf.add_stream(show(SECRET) + "/Fm Do")
+    group = "/Group << /S /Transparency /CS /DeviceGray >>"
+    mask = f"<< /S /Luminosity /G {pdf.add_stream('1 g ' + show(SECRET, y=10), f'{FORM} {group}')} >>"
+    resources = pdf.add(
+        f"<< {composite_font(pdf)} /XObject << /Fm {form} >> /ExtGState << /G << /SMask {mask} >> >> >>"
+    )
+    stream = pdf.add_stream(show(SECRET) + "/Fm Do /G gs 0 0 200 30 re f")
     for _ in range(2):
         add_bare_page(pdf, f"/Contents {stream} /Resources {resources}")
     source = write(pdf.build())
