@@ -6,6 +6,7 @@
 #include "base/fixtures/interruption.h"
 #include "base/fixtures/pdf_builder.h"
 #include "base/support/deflate.h"
+#include "base/support/work.h"
 #include "edit/pdf-redact/matcher.h"
 #include "edit/pdf-redact/search_redact.h"
 #include "model/morsane/testing/values.h"
@@ -139,6 +140,29 @@ TEST(SearchAndRedact, RefusesATreeThatHidesAPage) {
     const auto report = search(document, "secret");
     ASSERT_FALSE(report) << key;
     EXPECT_THAT(report.error().message(), HasSubstr("page tree"));
+  }
+}
+
+TEST(SearchAndRedact, CountsTheWorkOnSharedStructure) {
+  constexpr int kElements = 2000;
+  for (const bool is_shared : {false, true}) {
+    fixtures::PdfBuilder pdf;
+    pdf.add_page("/P << /MCID 0 >> BDC BT (secret) Tj ET EMC");
+    const std::string kids = ref(pdf.next_number() + kElements);
+    std::string elements;
+    for (int i = 0; i < kElements; ++i) {
+      elements += ref(pdf.add("<< /K " + (is_shared ? kids : "0") + " >>")) + " ";
+    }
+    pdf.add("[" + elements + "]");
+    pdf.catalog_entries = "/StructTreeRoot << /K " + kids + " >>";
+    Document document = load(pdf.build());
+
+    const support::WorkLimit limit(50'000'000);
+    if (is_shared) {
+      EXPECT_THROW(search(document, "secret").has_value(), support::WorkLimitExceeded);
+    } else {
+      EXPECT_TRUE(search(document, "secret"));
+    }
   }
 }
 
