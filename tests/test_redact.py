@@ -312,7 +312,7 @@ def test_neighbours_keep_their_data_and_names(write, out):
 
 def test_values_go_that_viewers_draw_themselves(write, out):
     """Poppler draws them anew, and MuPDF what has no appearance."""
-    place = iter(range(20, 200, 35))
+    place = iter(range(20, 200, 30))
 
     def add(entries):
         entries += f" /DA (/F1 9 Tf 0 g) /Rect [20 {(y := next(place))} 120 {y + 20}]"
@@ -325,6 +325,7 @@ def test_values_go_that_viewers_draw_themselves(write, out):
         add(f"{field} /Ch /T (choice) /Ff 131072 /Opt [[(0) (one)] [(1) (a 7731)]] /V (1) /I [1]"),
         add(f"{field} /Tx /T (other) /V (kept)"),
         add(f"{field} /Ch /T (list) /Opt [(one) (no 7731)]"),
+        add(f"{field} /Btn /T (button) /Ff 65536 /MK << /CA (Call 7731) >>"),
     ]
     note = add("/Subtype /FreeText /Contents (No. 7731)")
     fonts = f"/DR << /Font << /F1 {HELVETICA} >> >>"
@@ -333,15 +334,15 @@ def test_values_go_that_viewers_draw_themselves(write, out):
 
     document = tavorine.Document(write(pdf.build()))
     document.set_form_field("text", "Łukasz 7731")
-    assert repr(document.redact_text("7731")) == "RedactReport(matches=4, redacted=4, pages=1)"
+    assert repr(document.redact_text("7731")) == "RedactReport(matches=5, redacted=5, pages=1)"
     document.save(out)
     saved = everything_in(out)
     assert saved.count("7731") == 1  # the option of the combo box
     assert "/I [" not in saved and "/V (kept)" in saved
     assert "kept" in run("pdftotext", out, "-") and "7731" not in run("pdftotext", out, "-")
     pixels = picture(out)
-    boxes = [pixels.pixel(110, 200 - y) == (0, 0, 0) for y in range(30, 200, 35)]
-    assert boxes == [True, True, False, True, True]
+    boxes = [pixels.pixel(110, 200 - y) == (0, 0, 0) for y in range(30, 200, 30)]
+    assert boxes == [True, True, False, True, True, True]
 
 
 def test_terms_go_in_turn_but_not_from_a_reopened_file(write, out):

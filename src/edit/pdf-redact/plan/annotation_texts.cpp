@@ -10,6 +10,13 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
+constexpr int64_t kPushButtonFlag = 1 << 16;
+constexpr int64_t kComboFlag = 1 << 17;
+
+bool has_flag(const Lookup& field, int64_t flag) {
+  return (field.inherited("Ff").integer().value_or(0) & flag) != 0;
+}
+
 std::string text_of(const Lookup& value) {
   if (!value.stream()) {
     return tavorine_forms::decode_pdf_text_bytes(support::as_bytes(value.string().value_or("")));
@@ -46,9 +53,7 @@ void add_shown_options(const Lookup& field, Texts& texts) {
 }  // namespace
 
 bool is_list_box(const Lookup& annotation) {
-  constexpr int64_t kComboFlag = 1 << 17;
-  return annotation.inherited("FT").name() == "Ch" &&
-         (annotation.inherited("Ff").integer().value_or(0) & kComboFlag) == 0;
+  return annotation.inherited("FT").name() == "Ch" && !has_flag(annotation, kComboFlag);
 }
 
 Texts texts_to_draw(const Lookup& annotation) {
@@ -56,10 +61,16 @@ Texts texts_to_draw(const Lookup& annotation) {
   if (subtype == "FreeText" && !tavorine_extract::shown_appearance(annotation)) {
     return {text_of(annotation["Contents"]), text_of_rich(annotation["RC"])};
   }
+  if (subtype != "Widget") return {};
   const auto type = annotation.inherited("FT").name();
-  if (subtype != "Widget" || (type != "Tx" && type != "Ch")) return {};
-
   Texts texts;
+  if (has_flag(annotation, kPushButtonFlag) && type == "Btn") {
+    for (const std::string_view key : {"CA", "RC", "AC"}) {
+      texts.push_back(text_of(annotation["MK"][key]));
+    }
+  }
+  if (type != "Tx" && type != "Ch") return texts;
+
   const Lookup value = annotation.inherited("V");
   for (const Lookup& part : value.array() ? value.elements() : std::vector{value}) {
     texts.push_back(text_of(part));

@@ -8,8 +8,8 @@
 namespace pdf_redact {
 
 // The texts from which viewers may draw an annotation themselves: the value of a text or choice
-// field, whose appearance can be missing or out of date, and the text of a free-text annotation
-// that has no appearance. Nothing for all others.
+// field and the captions of a button, whose appearance can be missing or out of date, and the text
+// of a free-text annotation that has no appearance. Nothing for all others.
 std::vector<std::string> texts_to_draw(const Lookup& annotation);
 
 // Whether it is a choice field that shows all its options, and not just the chosen one.

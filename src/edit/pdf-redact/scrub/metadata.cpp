@@ -102,7 +102,7 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items) {
 
 void scrub_annotation(Document& document, Lookup annotation, bool has_match) {
   drop(document, annotation["Popup"], {"Contents", "RC", "T"});
-  drop(document, annotation, {"Contents", "RC"});
+  drop(document, annotation, {"Contents", "RC", "Subj"});
   // A widget's /T is the name of its field.
   if (annotation["Subtype"].name() != "Widget") return drop(document, annotation, {"T"});
   if (!has_match) return;
