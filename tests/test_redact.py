@@ -285,6 +285,16 @@ def test_a_phrase_is_found_across_gaps_and_lines(write, out):
     assert left == ["Jane", "kept", "kept"]
 
 
+def test_what_fills_removed_letters_does_not_fill_the_page(write, out):
+    pdf = Builder()
+    pdf.add_page(f"{KEPT} q 7 Tr {show(SECRET)} 1 0 0 rg 0 0 200 200 re f Q")
+    source = write(pdf.build())
+    redact(source, out, SECRET)
+    below = (0, 120, 200, 200)
+    with fitz.open(source) as before, fitz.open(out) as after:
+        assert after[0].get_pixmap(clip=below).samples == before[0].get_pixmap(clip=below).samples
+
+
 def test_slanted_text_leaves_its_neighbours(write, out):
     pdf = Builder()
     corners = show("kept", 20, 140) + show("kept", 90, 30)

@@ -49,6 +49,7 @@ class TraceRemover {
       if (operation.op == "BT" || operation.op == "ET") is_in_text_ = operation.op == "BT";
       // Which forgets all moves before it.
       if (operation.op == "BT") live_from_ = moves_.size();
+      if (operation.op == "ET") end_clip(i);
       if (starts_line(operation)) add({i});
       if (shows.empty() || shows.front()->op_index != i) continue;
 
@@ -58,10 +59,12 @@ class TraceRemover {
         emptied = emptied.subspan(1);
         if (starts_line_and_shows(operation)) add({i, &show});
         follows_emptied_ = blocks_.back().has_emptied = true;
+        loses_clip_ |= show.state.adds_to_clip();
       } else if (show.glyph_count > 0 || starts_line_and_shows(operation)) {
         const double own_move = starts_line_and_shows(operation) ? show.state.leading : 0;
         merge(show.line_matrix * Affine::translate(0, own_move));
         blocks_.back().is_idle = false;
+        keeps_clip_ |= show.glyph_count > 0 && show.state.adds_to_clip();
       }
     }
     live_from_ = moves_.size();
@@ -95,6 +98,13 @@ class TraceRemover {
     if (!block.is_idle || !block.has_emptied || block.starts_in_text || is_in_text_) return;
     idle_.resize(block.idle_before);
     idle_.emplace_back(block.start, end);
+  }
+
+  // Text without glyphs does not clip, and what was to fill the removed ones would fill the page.
+  void end_clip(size_t end) {
+    const bool is_lost = std::exchange(loses_clip_, false);
+    if (std::exchange(keeps_clip_, false) || !is_lost) return;
+    editor_.replace(end, {{"ET", {}}, {"re", {0, 0, 0, 0}}, {"W", {}}, {"n", {}}});
   }
 
   void add(Move move) {
@@ -134,6 +144,9 @@ class TraceRemover {
   std::vector<Move> moves_;  // since the last kept text
   size_t live_from_ = 0;
   bool follows_emptied_ = false;
+  // Whether the text object clips by glyphs that go, or that stay.
+  bool loses_clip_ = false;
+  bool keeps_clip_ = false;
   bool is_telling_ = false;  // whether an emptied show lies between two of them
 };
 
