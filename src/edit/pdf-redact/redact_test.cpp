@@ -83,9 +83,17 @@ TEST(SearchAndRedact, LeavesOneMoveForEachRunAndOnlyForKeptText) {
        "1.0 0.0 0.0 1.0 17.0 1.0 Tm\n(x) Tj\n0 -9 Td\n(x) Tj"},
       {"ET q 2 0 0 2 0 9 cm BT (i) Tj ET Q q 2 0 0 2 5 9 cm /P BMC BT (m) Tj ET EMC Q BT (x) Tj",
        "ET\n/P BMC\nEMC\nBT\n(x) Tj"},
+      // No number moves a vertical pen sideways.
+      {"(i) Tj 5 0 Td (m) ' /Down 9 Tf (xx) Tj",
+       "1.0 0.0 0.0 1.0 5.0 0.0 Tm\nT*\n[-833.0] TJ\n/Down 9 Tf\n(xx) Tj"},
   };
   for (const auto& [shown, kept] : cases) {
-    Document document = load(fixtures::text_page("BT /F1 10 Tf " + std::string(shown) + " ET"));
+    fixtures::PdfBuilder pdf;
+    pdf.add_page("BT /F1 10 Tf " + std::string(shown) + " ET",
+                 "/Font << /F1 << /Subtype /Type1 /BaseFont /Helvetica >> /Down"
+                 " << /Subtype /Type0 /BaseFont /X /Encoding /Identity-V /DescendantFonts"
+                 " [<< /Subtype /CIDFontType2 /BaseFont /X >>] >> >>");
+    Document document = load(pdf.build());
     EXPECT_EQ(search(document, "im").value().matches_found, 1 + (shown == cases[0].first));
     EXPECT_THAT(first_page(document), HasSubstr("\n/F1 10 Tf\n" + std::string(kept) + "\nET\n"));
   }

@@ -56,15 +56,16 @@ void remove_glyphs(const Scan& scan, const Choice& chosen, EditorOf editor_of) {
   };
   // By container: the last show, if it ends in removed glyphs and the next one starts at its pen.
   std::unordered_map<uint32_t, Ending> endings;
+  std::vector<bool> emptied(scan.shows.size());
   const auto write = [&](Ending& ending, bool keep_pen) {
     const Show& show = *ending.show;
+    if (keep_pen) emptied[&show - scan.shows.data()] = false;
     constexpr size_t kBytesPerShow = 512;  // for the new operations
     support::spend_memory(kBytesPerShow);
     editor_of(show.container).replace(show.op_index, std::move(ending.writer).finish(keep_pen));
   };
 
   const std::vector<bool> losing = shows_losing(scan, chosen);
-  std::vector<bool> emptied(scan.shows.size());
   for (size_t i = 0; i < scan.shows.size(); ++i) {
     const Show& show = scan.shows[i];
     double lag = 0;
