@@ -97,7 +97,6 @@ Result<std::pair<LayoutDom, LayoutProfile>> layout_internal(const form::FormTree
   TRY_ASSIGN(auto queue, queue_content(context, std::move(structure.content_ids)));
 
   auto pages = paginate(context, root, structure.page_areas, std::move(queue), options);
-  if (context.budget.exhausted()) return fail(LayoutError{.detail = "form is too complex"});
   if (context.tracer.summarises()) {
     for (size_t i = 0; i < pages.size(); ++i) trace_page(context, i, pages[i]);
   }

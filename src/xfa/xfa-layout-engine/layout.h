@@ -30,7 +30,9 @@ struct LayoutSwitches {
   static LayoutSwitches from_environment();
 };
 
-// Only reads the tree, so several threads may lay out the same one.
+// Only reads the tree, so several threads may lay out the same one. The limit of work can end a
+// layout: a subtree is measured once for each width offered to it, and fixed content is repeated on
+// every page.
 class LayoutEngine {
  public:
   explicit LayoutEngine(const form::FormTree& tree,

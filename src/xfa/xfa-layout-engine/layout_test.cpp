@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <limits>
 
+#include "base/support/work.h"
 #include "xfa/xfa-layout-engine/testing/sketch.h"
 
 namespace xfa_layout_engine::layout {
@@ -256,7 +257,8 @@ TEST(Layout, EndsOnHostileForms) {
       ::testing::Not(::testing::IsEmpty()));
 
   const Sketch endless_leader = flow("lead", {flow("s", {block("b", 1, 1).times(4294967295)})});
-  EXPECT_THAT(lay_out_body({endless_leader, led}), ElementsAre("General(\"form is too complex\")"));
+  const support::WorkLimit limit(1'000'000'000);
+  EXPECT_THROW(lay_out_body({endless_leader, led}), support::WorkLimitExceeded);
 
   ::testing::internal::CaptureStderr();
   EXPECT_THAT(lay_out_body({block("a", 5, 80).times(600)}), SizeIs(501));

@@ -71,7 +71,8 @@ void for_each_paragraph(std::string_view text, Visit visit) {
 
 // Removes the next word, and the white space before it. Empty when there is none.
 std::string_view take_word(std::string_view& text) {
-  const std::string_view start = text = support::trim_start(text);
+  text = support::trim_start(text);
+  const std::string_view start = text;
   for (std::string_view ahead = text; !ahead.empty(); text = ahead) {
     if (support::is_whitespace(support::pop_code_point(ahead))) break;
   }

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "base/fixtures/workspace.h"
+#include "base/support/work.h"
 #include "xfa/pdf-xfa/testing/form_file.h"
 #include "xfa/pdf-xfa/testing/test_form.h"
 
@@ -210,7 +211,8 @@ TEST(Flatten, RefusesWhatWouldTakeGigabytes) {
   const std::pair<std::string, std::string_view> cases[] = {
       {repeat("<a/>", 1'000'000), "the document is too large"},
       {rows, "too much text"},
-      {path, "more than 256 MiB"}};
+      {path, "far more work than its size warrants"}};
+  const support::WorkLimit limit(5'000'000'000);
   for (const auto& [content, complaint] : cases) {
     const auto result = flatten(form_file(invoice_xdp(1, "", content)));
     ASSERT_FALSE(result) << complaint;

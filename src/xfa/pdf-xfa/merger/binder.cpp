@@ -9,7 +9,7 @@ namespace {
 
 namespace som = xfa_dom_resolver::som;
 
-constexpr size_t kMaxSteps = 50'000'000;
+constexpr uint64_t kWorkPerStep = 50;
 
 bool selects_many(const som::SomSegment& segment) {
   return segment.index.kind == som::SomIndex::Kind::All ||
@@ -88,8 +88,6 @@ std::optional<form::Presence> Binder::presence(Scope scope) const {
   return word ? form::parse_presence(support::trim(*word)) : std::nullopt;
 }
 
-bool Binder::is_exhausted() const { return steps_ > kMaxSteps; }
-
 Binder::Matches Binder::resolve_ref(const Blueprint& blueprint, Scope scope) {
   if (!blueprint.ref) return {};
   const som::SomRoot root = blueprint.ref->root;
@@ -114,10 +112,10 @@ Binder::Matches Binder::resolve_from(const Blueprint& blueprint, DataNodeId star
   }
   if (auto matches = som::resolve_data_som(data_, path, start)) entry->second = *std::move(matches);
 
-  steps_ += path.segments.size() + entry->second.size();
+  work_.add(kWorkPerStep * (path.segments.size() + entry->second.size()));
   if (path.segments.size() > 1 &&
       std::any_of(path.segments.begin(), path.segments.end() - 1, selects_many)) {
-    steps_ += data_.subtree_end(start) - start;
+    work_.add(kWorkPerStep * (data_.subtree_end(start) - start));
   }
   return entry->second;
 }
@@ -152,7 +150,7 @@ OptionalText Binder::lookup_value_by_name(const Blueprint& blueprint, Scope scop
   }
   if (!is_record_name(name, scope)) {
     for (auto level = scope.context; level; level = data_.nodes()[*level].parent) {
-      ++steps_;
+      work_.add(kWorkPerStep);
       const Matches matches = data_.children_by_name(*level, name);
       if (const OptionalText value = matches.empty() ? std::nullopt : value_of(matches.front())) {
         return value;
@@ -171,7 +169,7 @@ OptionalText Binder::lookup_value_by_name(const Blueprint& blueprint, Scope scop
 // Does not enter the records of the repeated containers that `scope` lies in.
 OptionalText Binder::find_value_in_descendants(const Blueprint& blueprint, DataNodeId group,
                                                Scope scope) {
-  ++steps_;
+  work_.add(kWorkPerStep);
   const Matches candidates = data_.descendants_by_name(group, blueprint.node.name);
   if (candidates.empty()) return std::nullopt;
   const auto [entry, is_new] = searched_.try_emplace({&blueprint, group});
@@ -184,7 +182,7 @@ OptionalText Binder::find_value_in_descendants(const Blueprint& blueprint, DataN
     return id != group;
   };
   for (const DataNodeId candidate : candidates) {
-    if (++steps_ > kMaxSteps) break;
+    work_.add(kWorkPerStep);
     const OptionalText value = value_of(candidate);
     if (value && !lies_in_record(candidate)) return entry->second = value;
   }
@@ -193,7 +191,7 @@ OptionalText Binder::find_value_in_descendants(const Blueprint& blueprint, DataN
 
 bool Binder::is_record_name(std::string_view name, Scope scope) {
   for (const Instance* instance = scope.instance; instance != nullptr; instance = instance->outer) {
-    ++steps_;
+    work_.add(kWorkPerStep);
     if (instance->record_name == name) return true;
   }
   return false;

@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "base/support/work.h"
 #include "xfa/pdf-xfa/merger/blueprint.h"
 #include "xfa/xfa-dom-resolver/data_dom.h"
 
@@ -50,9 +51,6 @@ class Binder {
   // What a value named "presence" in the context itself says.
   std::optional<form::Presence> presence(Scope scope) const;
 
-  // Whether searching has taken more steps than any real form needs.
-  bool is_exhausted() const;
-
  private:
   using Matches = std::span<const DataNodeId>;
   using Key = std::pair<const Blueprint*, DataNodeId>;
@@ -74,7 +72,7 @@ class Binder {
   // Rows ask the same of the nodes that they share.
   std::map<Key, std::vector<DataNodeId>> resolved_;
   std::map<Key, OptionalText> searched_;
-  size_t steps_ = 0;
+  support::WorkTally work_;
 };
 
 }  // namespace pdf_xfa::merger

@@ -2,13 +2,14 @@
 
 #include <cmath>
 
+#include "base/support/work.h"
+#include "xfa/pdf-xfa/merger/node_count.h"
 #include "xfa/pdf-xfa/merger/read/box.h"
 #include "xfa/pdf-xfa/merger/read/draw.h"
 #include "xfa/pdf-xfa/merger/read/meta.h"
 #include "xfa/pdf-xfa/merger/read/rich_text.h"
 #include "xfa/pdf-xfa/merger/read/style.h"
 #include "xfa/pdf-xfa/merger/read/text.h"
-#include "xfa/pdf-xfa/merger/size_budget.h"
 
 namespace pdf_xfa::merger {
 namespace {
@@ -138,8 +139,8 @@ class BlueprintReader {
 
   Result<> read(Element element, Blueprint& blueprint) {
     read_own(element, blueprint);
-    TRY(budget_.charge_node());
-    TRY(read_ref(blueprint));
+    TRY(nodes_.add());
+    read_ref(blueprint);
     if (element.tag() == "field" || element.tag() == "draw") return {};
 
     PendingBreaks pending;
@@ -177,14 +178,13 @@ class BlueprintReader {
     blueprint.repeats = !node.name.empty() && !meta.bind_none && node.occur.max.value_or(2) > 1;
   }
 
-  [[gnu::noinline]] Result<> read_ref(Blueprint& blueprint) {
+  [[gnu::noinline]] void read_ref(Blueprint& blueprint) {
     namespace som = xfa_dom_resolver::som;
     const auto& text = blueprint.meta.bind_ref;
-    if (!text) return {};
+    if (!text) return;
     // Paid before parsing: two bytes can make a segment.
-    TRY(budget_.charge_text(text->size() / 2 * sizeof(som::SomSegment)));
+    support::spend_memory(text->size() / 2 * sizeof(som::SomSegment));
     if (auto ref = som::parse_som(*text)) blueprint.ref = *std::move(ref);
-    return {};
   }
 
   // The children of a subform set stand in its place.
@@ -200,8 +200,8 @@ class BlueprintReader {
         TRY(read(child, added));
         added.preceding_break = std::exchange(pending.page, added.trailing_break);
         // One that precedes all content is the parent's own. Passed on, it would hide a heading.
-        added.follows_content_area_break =
-            std::exchange(pending.content_area, false) && parent.children.size() > 1;
+        added.follows_content_area_break = pending.content_area && parent.children.size() > 1;
+        pending.content_area = false;
       } else {
         pending.note(child);
         continue;
@@ -212,7 +212,7 @@ class BlueprintReader {
   }
 
   ImageReader images_;
-  SizeBudget budget_;
+  NodeCount nodes_;
 };
 
 }  // namespace

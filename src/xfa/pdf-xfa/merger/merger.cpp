@@ -9,11 +9,12 @@
 #include "base/support/environment.h"
 #include "base/support/log.h"
 #include "base/support/unicode.h"
+#include "base/support/work.h"
 #include "xfa/pdf-xfa/merger/binder.h"
 #include "xfa/pdf-xfa/merger/blueprint.h"
 #include "xfa/pdf-xfa/merger/exclusion_group.h"
+#include "xfa/pdf-xfa/merger/node_count.h"
 #include "xfa/pdf-xfa/merger/read/variables.h"
-#include "xfa/pdf-xfa/merger/size_budget.h"
 
 namespace pdf_xfa::merger {
 namespace {
@@ -51,8 +52,7 @@ class FormMerger {
 
     tree_.metas[siblings[first]].break_before_content_area |= blueprint.follows_content_area_break;
     for (size_t i = first; i < siblings.size(); ++i) {
-      TRY(break_before(siblings[i],
-                       i == first ? blueprint.preceding_break : blueprint.trailing_break));
+      break_before(siblings[i], i == first ? blueprint.preceding_break : blueprint.trailing_break);
     }
     return {};
   }
@@ -107,11 +107,8 @@ class FormMerger {
   // These are out of line to keep the frames of the recursion small.
 
   [[gnu::noinline]] Result<> charge(const Blueprint& blueprint, const Binding& binding) {
-    if (binder_.is_exhausted()) {
-      return fail(XfaError::Kind::BindingFailed, "searching the data takes too long");
-    }
-    TRY(budget_.charge_node());
-    return budget_.charge_text(blueprint.copied_bytes + binding.value.value_or("").size());
+    support::spend_memory(blueprint.copied_bytes + binding.value.value_or("").size());
+    return nodes_.add();
   }
 
   [[gnu::noinline]] void add_node(const Blueprint& blueprint, OptionalText value,
@@ -126,18 +123,18 @@ class FormMerger {
     }
   }
 
-  [[gnu::noinline]] Result<> break_before(FormNodeId id,
-                                          const std::optional<PageBreak>& page_break) {
-    if (!page_break) return {};
+  [[gnu::noinline]] void break_before(FormNodeId id, const std::optional<PageBreak>& page_break) {
+    if (!page_break) return;
     form::FormNodeMeta& meta = tree_.metas[id];
     meta.break_before_page = true;
-    if (!meta.break_target) meta.break_target = page_break->target;
-    return budget_.charge_text(page_break->target.value_or("").size());
+    if (meta.break_target || !page_break->target) return;
+    support::spend_memory(page_break->target->size());
+    meta.break_target = page_break->target;
   }
 
   Binder binder_;
   form::FormTree& tree_;
-  SizeBudget budget_;
+  NodeCount nodes_;
 };
 
 }  // namespace
@@ -164,7 +161,7 @@ Result<MergedForm> merge(std::string_view template_xml, const DataDom& data,
   MergedForm form;
   form.tree.nodes.reserve(expected);
   form.tree.metas.reserve(expected);
-  TRY(collect_variables(element["subform"], form.tree));
+  collect_variables(element["subform"], form.tree);
   std::vector<FormNodeId> roots;
   TRY(FormMerger(data, form.tree).merge(blueprint, {}, roots));
   form.root = roots.front();

@@ -21,9 +21,9 @@ namespace pdf_xfa::merger {
 using EmbeddedImages =
     std::map<std::string, std::shared_ptr<const support::ByteVector>, std::less<>>;
 
-// Instance counts come from the file and multiply with nesting, so a merge is held to these.
+// Instance counts come from the file and multiply with nesting, so a merge is held to so many. The
+// text that they copy spends from the limit of work.
 inline constexpr size_t kMaxNodes = 200'000;
-inline constexpr size_t kMaxContentBytes = 256 << 20;  // of copied text; images are shared
 
 // It borrows nothing. All uses of one image share their bytes, so `Image::data` identifies it.
 struct MergedForm {
@@ -32,7 +32,7 @@ struct MergedForm {
 };
 
 // Fails with ParseFailed on malformed or too deeply nested XML, with PacketNotFound without a
-// template element, and with BindingFailed beyond the limits above. Whatever else is missing or
+// template element, and with BindingFailed beyond that many nodes. Whatever else is missing or
 // unreadable takes its default. Safe to call from any thread.
 Result<MergedForm> merge(std::string_view template_xml,
                          const xfa_dom_resolver::data_dom::DataDom& data,

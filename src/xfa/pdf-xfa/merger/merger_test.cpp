@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "base/support/work.h"
 #include "xfa/pdf-xfa/testing/test_form.h"
 
 namespace pdf_xfa {
@@ -130,11 +131,12 @@ TEST(Merge, RefusesHostileTemplates) {
   const std::string endless = "<subform name='r'><occur min='4294967295'/>";
   EXPECT_EQ(merge_form(endless + "</subform>").error().message(),
             "Data binding failed: more than 200000 nodes");
-  EXPECT_EQ(
-      merge_form(endless + "<field name='f'/></subform>", "<f>" + repeat("x", 1 << 20) + "</f>")
-          .error()
-          .message(),
-      "Data binding failed: more than 256 MiB of text");
+  {
+    const support::WorkLimit limit(1'000'000'000);
+    EXPECT_THROW((void)merge_form(endless + "<field name='f'/></subform>",
+                                  "<f>" + repeat("x", 1 << 20) + "</f>"),
+                 support::WorkLimitExceeded);
+  }
 
   const auto nested = [](size_t depth) {
     return merge_form(repeat("<subform>", depth) + repeat("</subform>", depth));

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "base/support/work.h"
 #include "xfa/xfa-layout-engine/layout.h"
 #include "xfa/xfa-layout-engine/layout/measure.h"
 
@@ -41,7 +42,8 @@ Shape Measurer::arrange_on_page(NodeIds ids, LayoutStrategy strategy, double wid
     count = std::min(count, kMaxColumns);
     page.columns.assign(count, width / static_cast<double>(count));
   }
-  if (budget_.spend<Slot>(ids.size())) arrange(page, ids, strategy, width);
+  support::spend_memory(ids.size() * sizeof(Slot));
+  arrange(page, ids, strategy, width);
   return page;
 }
 

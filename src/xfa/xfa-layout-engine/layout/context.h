@@ -1,6 +1,5 @@
 #pragma once
 
-#include "xfa/xfa-layout-engine/layout/budget.h"
 #include "xfa/xfa-layout-engine/layout/measure.h"
 #include "xfa/xfa-layout-engine/layout/outline.h"
 #include "xfa/xfa-layout-engine/layout/overflow.h"
@@ -11,10 +10,9 @@ namespace xfa_layout_engine::layout {
 // What the steps of one layout share.
 struct Context {
   explicit Context(const Outline& outline)
-      : outline(outline), measurer(outline, budget), overflow(outline), tracer(outline) {}
+      : outline(outline), measurer(outline), overflow(outline), tracer(outline) {}
 
   const Outline& outline;
-  Budget budget;
   Measurer measurer;
   OverflowResolver overflow;
   Tracer tracer;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "base/support/work.h"
 #include "xfa/xfa-layout-engine/layout/leader_trailer.h"
 #include "xfa/xfa-layout-engine/layout/place.h"
 #include "xfa/xfa-layout-engine/layout/split.h"
@@ -13,6 +14,7 @@ namespace {
 
 constexpr std::string_view kFitting = "layout_content_fitting";
 constexpr std::string_view kKeepChain = "visible_keep_chain_height";
+constexpr uint64_t kWorkPerNodeKept = 50;
 
 // Whether anything without children of its own stands at `top` or below it.
 bool reach_below(std::span<const Slot> slots, double top) {
@@ -86,13 +88,13 @@ ContentFitter::Cursor ContentFitter::start_page(const PageAreaInfo& page, bool c
   Cursor cursor{.area = area, .bottom = effective_height(context_.measurer, page)};
   double trailer_height = 0;
   if (const auto leader = repeated.leader()) {
-    place_slots({&*leader, 1}, area.x, area.y, cursor.boxes, context_.budget);
+    place_slots({&*leader, 1}, area.x, area.y, cursor.boxes);
     cursor.y = cursor.top = leader->height;
   }
   if (const auto trailer = repeated.trailer()) {
     trailer_height = trailer->height;
     cursor.bottom = area.height - trailer_height;
-    place_slots({&*trailer, 1}, area.x, area.y + cursor.bottom, cursor.boxes, context_.budget);
+    place_slots({&*trailer, 1}, area.x, area.y + cursor.bottom, cursor.boxes);
   }
   cursor.header_count = cursor.boxes.size();
 
@@ -129,15 +131,14 @@ bool ContentFitter::fit_next(Cursor& cursor) {
   const double excess = piece.height() - cursor.space() - kSlack;
   SharedCut cut;
   if (excess > 0 || piece.has_break()) {
-    cut = find_cut(piece, {cursor.space(), at_top}, context_.budget);
+    cut = find_cut(piece, {cursor.space(), at_top});
     // Content that needs no cut only thanks to the tolerance stays.
     const double tolerance = shape.units == Shape::Units::None ? 0 : kFlowTolerance;
     if (!cut && !at_top && excess > tolerance) return false;
   }
 
   const double x = h_align_offset(meta.style->h_align, shape.size.width, cursor.area.width);
-  place(piece, cut.get(), cursor.area.x + x, cursor.area.y + cursor.y, cursor.boxes,
-        context_.budget);
+  place(piece, cut.get(), cursor.area.x + x, cursor.area.y + cursor.y, cursor.boxes);
   cursor.y += cursor.boxes.back().height;
   if (cut) {
     carried_ = Piece{&shape, std::move(cut)};
@@ -149,7 +150,7 @@ bool ContentFitter::fit_next(Cursor& cursor) {
               "placed node child_height={0:.3f} new_y_cursor={1:.3f} placed_count={2} vis_pos={2}",
               piece.height(), cursor.y, placed + 1);
   tracer.step(cursor.at(id), "break_after check break_after={}", meta.break_after_page);
-  return !(excess > 0) && !meta.break_after_page && !context_.budget.exhausted();
+  return !(excess > 0) && !meta.break_after_page;
 }
 
 // Whether the chain that starts with the next node would fit an empty page, but not this one.
@@ -197,7 +198,8 @@ void ContentFitter::sum_keep_chain(const Cursor& cursor) {
                 "accumulate keep chain index={} node_height={:.3f} running_total={:.3f} count={} "
                 "event_type=read",
                 start + position - next_, heights.back(), total, heights.size());
-    if (!context_.budget.spend<Band>() || !chain_goes_on(position)) break;
+    support::spend_work(kWorkPerNodeKept);
+    if (!chain_goes_on(position)) break;
   }
   tracer.step(at(next_), "return chain_height={:.3f} chain_len={} event_type=read", total,
               heights.size());

@@ -7,6 +7,7 @@
 #include <numeric>
 
 #include "base/support/functional.h"
+#include "base/support/work.h"
 
 namespace xfa_layout_engine::layout {
 namespace {
@@ -50,17 +51,17 @@ size_t Measurer::KeyHash::operator()(const Key& key) const {
   return key.id * 3 + static_cast<size_t>(key.kind) + key.width_bits * 0x9E3779B97F4A7C15;
 }
 
-Shape* Measurer::new_shape(FormNodeId id) {
-  if (!budget_.spend<Shape>()) return nullptr;
+Shape& Measurer::new_shape(FormNodeId id) {
+  support::spend_memory(sizeof(Shape));
   Shape& shape = shapes_.emplace_back();
   shape.id = id;
-  return &shape;
+  return shape;
 }
 
 std::vector<FormNodeId> Measurer::flowing_children(FormNodeId id) {
   const NodeIds stored = outline_.node(id).children;
-  if (!budget_.spend<FormNodeId>(stored.size())) return {};
-  if (!budget_.spend<Slot>(outline_.count_occurrences(stored))) return {};
+  support::spend_memory(stored.size() * sizeof(FormNodeId));
+  support::spend_memory(outline_.count_occurrences(stored) * sizeof(Slot));
   return outline_.expand_occur(stored);
 }
 
@@ -69,14 +70,13 @@ const Shape& Measurer::measure(FormNodeId id, Offer offer) {
   const Key key{id, offer.kind, std::bit_cast<uint64_t>(offer.width)};
   if (const auto found = known_.find(key); found != known_.end()) return *found->second;
 
-  Shape* shape = new_shape(id);
-  if (shape == nullptr) return nothing_;
+  Shape& shape = new_shape(id);
   const std::vector<FormNodeId> children = flowing_children(id);
-  Size content = measure_leaf(*shape, offer);
-  if (!children.empty()) content = measure_container(*shape, children, offer);
-  finish(*shape, content, offer);
-  known_.emplace(key, shape);
-  return *shape;
+  Size content = measure_leaf(shape, offer);
+  if (!children.empty()) content = measure_container(shape, children, offer);
+  finish(shape, content, offer);
+  known_.emplace(key, &shape);
+  return shape;
 }
 
 Size Measurer::measure_leaf(Shape& shape, Offer offer) {
@@ -95,7 +95,7 @@ Size Measurer::measure_leaf(Shape& shape, Offer offer) {
   } else if (const auto* field = node.as<Field>()) {
     std::string_view value = field->value;
     if (!value.empty() && meta.field_kind != FieldKind::ImageEdit) {
-      if (!budget_.spend<char>(value.size())) return {};
+      support::spend_memory(value.size());
       value = texts_->values.emplace_back(resolve_display_value(value, meta));
       if (!value.empty() && node.children.empty()) return measure_text(shape, value, offer);
     }
@@ -106,10 +106,8 @@ Size Measurer::measure_leaf(Shape& shape, Offer offer) {
 }
 
 Size Measurer::measure_text(Shape& shape, std::string_view text, Offer offer) {
-  if (!budget_.spend<char>(text.size()) ||
-      !budget_.spend<std::string>(1 + std::ranges::count_if(text, may_start_white_space))) {
-    return {};
-  }
+  const size_t most_lines = 1 + std::ranges::count_if(text, may_start_white_space);
+  support::spend_memory(text.size() + most_lines * sizeof(std::string));
   const FormNode& node = outline_.node(shape.id);
   const FormNodeStyle& style = *outline_.meta(shape.id).style;
   const BoxModel& box = node.box_model;

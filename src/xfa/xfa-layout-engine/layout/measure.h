@@ -10,7 +10,6 @@
 #include <unordered_map>
 #include <vector>
 
-#include "xfa/xfa-layout-engine/layout/budget.h"
 #include "xfa/xfa-layout-engine/layout/outline.h"
 #include "xfa/xfa-layout-engine/layout/shape.h"
 
@@ -34,7 +33,7 @@ double h_align_offset(std::optional<types::TextAlign> align, double width, doubl
 // Shapes live as long as the measurer, and each is made once.
 class Measurer {
  public:
-  Measurer(const Outline& outline, Budget& budget) : outline_(outline), budget_(budget) {}
+  explicit Measurer(const Outline& outline) : outline_(outline) {}
 
   const Shape& measure(FormNodeId id, Offer offer = {});
 
@@ -63,7 +62,7 @@ class Measurer {
     std::deque<std::string> values;
   };
 
-  Shape* new_shape(FormNodeId id);
+  Shape& new_shape(FormNodeId id);
   std::vector<FormNodeId> flowing_children(FormNodeId id);
 
   // Each of these fills in the shape and returns the size of its content.
@@ -85,11 +84,9 @@ class Measurer {
   void mark_breaks_and_keeps(Shape& shape) const;
 
   const Outline& outline_;
-  Budget& budget_;
   std::deque<Shape> shapes_;
   std::unordered_map<Key, const Shape*, KeyHash> known_;
   std::shared_ptr<Texts> texts_ = std::make_shared<Texts>();
-  const Shape nothing_;  // every shape, once the budget has run out
 };
 
 }  // namespace xfa_layout_engine::layout

@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "base/support/log.h"
+#include "base/support/work.h"
 #include "xfa/xfa-layout-engine/layout/fitting.h"
 #include "xfa/xfa-layout-engine/layout/place.h"
 
@@ -14,18 +15,22 @@ namespace {
 
 using types::LayoutStrategy;
 
+// Both are compared with all others, page after page.
+constexpr uint64_t kWorkPerPair = 5;
+constexpr uint64_t kWorkPerNode = 10;
+
 bool shows_anything(std::span<const LayoutNode> boxes) {
   return std::ranges::any_of(boxes, has_visible_content);
 }
 
-bool any_overlap(std::vector<Slot> slots, Budget& budget) {
+bool any_overlap(std::vector<Slot> slots) {
   std::erase_if(slots, [](const Slot& s) { return !(s.shape->size.width > 0 && s.height > 0); });
   std::ranges::sort(
       slots, [](const Slot& a, const Slot& b) { return std::is_lt(std::weak_order(a.y, b.y)); });
   for (auto a = slots.begin(); a != slots.end(); ++a) {
     for (auto b = a + 1; b != slots.end() && b->y < a->y + a->height; ++b) {
+      support::spend_work(kWorkPerPair);
       if (a->x < b->x + b->shape->size.width && b->x < a->x + a->shape->size.width) return true;
-      if (!budget.spend<double>()) return true;
     }
   }
   return false;
@@ -66,7 +71,7 @@ class Paginator {
   }
 
  private:
-  bool has_content() const { return !fitter_.remaining().empty() && !context_.budget.exhausted(); }
+  bool has_content() const { return !fitter_.remaining().empty(); }
   double height_of(FormNodeId id) { return context_.measurer.measure(id).size.height; }
 
   // False if the rest of the body is to be dropped.
@@ -116,7 +121,8 @@ class Paginator {
   template <typename Predicate>
   bool any_remaining(Predicate predicate) {
     return std::ranges::any_of(fitter_.remaining(), [&](FormNodeId id) {
-      return !context_.budget.spend<FormNodeId>() || predicate(id);
+      support::spend_work(kWorkPerNode);
+      return predicate(id);
     });
   }
 
@@ -187,8 +193,7 @@ class Paginator {
       return parent && outline_.node(*parent).layout == LayoutStrategy::TopToBottom;
     });
     return flowed &&
-           any_overlap(context_.measurer.arrange_on_page(ids, LayoutStrategy::Positioned, 0).slots,
-                       context_.budget);
+           any_overlap(context_.measurer.arrange_on_page(ids, LayoutStrategy::Positioned, 0).slots);
   }
 
   std::string describe(NodeIds ids) {
@@ -207,7 +212,7 @@ class Paginator {
         context_.measurer.arrange_on_page(fitter_.remaining(), strategy, content.width);
     ContentFitResult fit;
     fit.body_height = content.height;
-    place_slots(body.slots, content.x, content.y, fit.boxes, context_.budget);
+    place_slots(body.slots, content.x, content.y, fit.boxes);
     for (const Slot& slot : body.slots) {
       fit.used_height = std::fmax(fit.used_height, slot.y + slot.height);
     }
@@ -232,7 +237,7 @@ class Paginator {
     page.runtime_instantiated = area.runtime_instantiated;
     const Shape fixed =
         context_.measurer.arrange_on_page(area.fixed_nodes, LayoutStrategy::Positioned, page.width);
-    place_slots(fixed.slots, 0, 0, page.nodes, context_.budget);
+    place_slots(fixed.slots, 0, 0, page.nodes);
     filled.fixed_count = page.nodes.size();
     std::ranges::move(fit.boxes, std::back_inserter(page.nodes));
 

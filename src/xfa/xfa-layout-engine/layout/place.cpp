@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/support/work.h"
 #include "xfa/xfa-layout-engine/layout/split.h"
 
 namespace xfa_layout_engine::layout {
@@ -18,20 +19,19 @@ double fill_with_lines(const Piece& piece, const Cut* until, LayoutNode& box) {
   return static_cast<double>(count) * text.line_height;
 }
 
-double fill_with_slots(const Piece& piece, std::span<const size_t> shown, LayoutNode& box,
-                       Budget& budget) {
+double fill_with_slots(const Piece& piece, std::span<const size_t> shown, LayoutNode& box) {
   const Shape& shape = *piece.shape;
   const double lift = piece.lift();
   double height = 0;
   for (const size_t index : shown) {
     const Slot& slot = shape.slots[index];
-    place_slots({&slot, 1}, 0, -lift, box.children, budget);
+    place_slots({&slot, 1}, 0, -lift, box.children);
     height = std::fmax(height, slot.y + slot.height - lift - shape.top_inset);
   }
   return height;
 }
 
-double fill_with_bands(const Piece& piece, const Cut* until, LayoutNode& box, Budget& budget) {
+double fill_with_bands(const Piece& piece, const Cut* until, LayoutNode& box) {
   const Shape& shape = *piece.shape;
   const size_t end = until == nullptr ? shape.bands.size() : until->next + (until->inner ? 1 : 0);
   double height = 0;
@@ -42,73 +42,71 @@ double fill_with_bands(const Piece& piece, const Cut* until, LayoutNode& box, Bu
     const Piece child{first.shape, piece.cut_in_band(i)};
     const Cut* child_until = until != nullptr && i == until->next ? until->inner.get() : nullptr;
     if (child.from || child_until != nullptr) {
-      place(child, child_until, first.x, y, box.children, budget);
+      place(child, child_until, first.x, y, box.children);
       height += box.children.back().height;
     } else {
-      place_slots(shape.slots_of(band), 0, y - first.y, box.children, budget);
+      place_slots(shape.slots_of(band), 0, y - first.y, box.children);
       height += band.height;
     }
   }
   return height;
 }
 
-double fill_with_cells(const Piece& piece, const Cut* until, LayoutNode& box, Budget& budget) {
+double fill_with_cells(const Piece& piece, const Cut* until, LayoutNode& box) {
   double height = 0;
   for (size_t i = 0; i < piece.shape->slots.size(); ++i) {
     const auto cell = piece.cell(i);
     if (!cell) continue;
     const Cut* cell_until = until != nullptr ? until->cells[i].get() : nullptr;
-    place(*cell, cell_until, piece.shape->slots[i].x, 0, box.children, budget);
+    place(*cell, cell_until, piece.shape->slots[i].x, 0, box.children);
     height = std::fmax(height, box.children.back().height);
   }
   for (LayoutNode& cell : box.children) cell.height = height;
   return height;
 }
 
-void fill_whole(const Piece& piece, LayoutNode& box, Budget& budget) {
+void fill_whole(const Piece& piece, LayoutNode& box) {
   const Shape& shape = *piece.shape;
   if (shape.clipped) {
     const Room room{.height = shape.size.height, .at_top = true, .honours_breaks = false};
-    fill_with_bands(piece, find_cut(piece, room, budget).get(), box, budget);
+    fill_with_bands(piece, find_cut(piece, room).get(), box);
   } else {
     box.children.reserve(shape.slots.size());
-    place_slots(shape.slots, 0, 0, box.children, budget);
+    place_slots(shape.slots, 0, 0, box.children);
   }
 }
 
 }  // namespace
 
-void place(const Piece& piece, const Cut* until, double x, double y, std::vector<LayoutNode>& boxes,
-           Budget& budget) {
+void place(const Piece& piece, const Cut* until, double x, double y,
+           std::vector<LayoutNode>& boxes) {
   const Shape& shape = *piece.shape;
+  support::spend_memory(sizeof(LayoutNode));
   LayoutNode& box = boxes.emplace_back();
   box.form_node = shape.id;
   box.x = x;
   box.y = y;
   box.width = shape.size.width;
   box.content = shape.content;
-  if (!budget.spend<LayoutNode>()) return;
 
   if (!piece.from && until == nullptr) {
     box.height = shape.size.height;
-    fill_whole(piece, box, budget);
+    fill_whole(piece, box);
   } else if (shape.units == Shape::Units::Lines) {
     box.height = shape.frame_height + fill_with_lines(piece, until, box);
   } else if (shape.units == Shape::Units::Slots) {
     const auto& shown = until != nullptr ? until->shown : piece.from->deferred;
-    box.height = shape.frame_height + fill_with_slots(piece, shown, box, budget);
+    box.height = shape.frame_height + fill_with_slots(piece, shown, box);
   } else if (shape.units == Shape::Units::Cells) {
-    box.height = fill_with_cells(piece, until, box, budget);
+    box.height = fill_with_cells(piece, until, box);
   } else {
-    box.height = shape.frame_height + fill_with_bands(piece, until, box, budget);
+    box.height = shape.frame_height + fill_with_bands(piece, until, box);
   }
 }
 
-void place_slots(std::span<const Slot> slots, double x, double y, std::vector<LayoutNode>& boxes,
-                 Budget& budget) {
+void place_slots(std::span<const Slot> slots, double x, double y, std::vector<LayoutNode>& boxes) {
   for (const Slot& slot : slots) {
-    if (budget.exhausted()) return;
-    place({slot.shape}, nullptr, x + slot.x, y + slot.y, boxes, budget);
+    place({slot.shape}, nullptr, x + slot.x, y + slot.y, boxes);
     boxes.back().height = slot.height;
   }
 }

@@ -6,10 +6,13 @@
 #include <numeric>
 #include <optional>
 
+#include "base/support/work.h"
+
 namespace xfa_layout_engine::layout {
 namespace {
 
 constexpr double kPositionedTolerance = 1.0;
+constexpr uint64_t kWorkPerBand = 20;
 
 SharedCut cut_text(const Piece& piece, Room room) {
   const Shape& shape = *piece.shape;
@@ -39,9 +42,9 @@ std::vector<size_t> slots_from_the_top(const Shape& shape) {
 }
 
 // Positioned children are never cut: those that end too low move on together.
-SharedCut cut_positioned(const Piece& piece, Room room, Budget& budget) {
+SharedCut cut_positioned(const Piece& piece, Room room) {
   const Shape& shape = *piece.shape;
-  if (!budget.spend<Slot>(shape.slots.size())) return nullptr;
+  support::spend_memory(shape.slots.size() * sizeof(Slot));
   const auto bottom = [&](size_t slot) { return shape.slots[slot].y + shape.slots[slot].height; };
 
   auto cut = std::make_shared<Cut>();
@@ -62,9 +65,9 @@ SharedCut cut_positioned(const Piece& piece, Room room, Budget& budget) {
   return cut;
 }
 
-SharedCut cut_row(const Piece& piece, Room room, Budget& budget) {
+SharedCut cut_row(const Piece& piece, Room room) {
   const size_t count = piece.shape->slots.size();
-  if (!budget.spend<SharedCut>(count)) return nullptr;
+  support::spend_memory(count * sizeof(SharedCut));
   room.honours_breaks = false;
 
   auto cut = std::make_shared<Cut>();
@@ -72,7 +75,7 @@ SharedCut cut_row(const Piece& piece, Room room, Budget& budget) {
   bool goes_on = false;
   for (size_t i = 0; i < count; ++i) {
     const auto cell = piece.cell(i);
-    if (cell && cell->height() > room.height) cut->cells[i] = find_cut(*cell, room, budget);
+    if (cell && cell->height() > room.height) cut->cells[i] = find_cut(*cell, room);
     if (!cut->cells[i]) continue;
     goes_on = true;
     cut->height = std::fmax(cut->height, cut->cells[i]->height);
@@ -95,13 +98,14 @@ SharedCut cut_at_band(const Shape& shape, size_t index, SharedCut inner = nullpt
   return cut;
 }
 
-SharedCut cut_flow(const Piece& piece, Room room, Budget& budget) {
+SharedCut cut_flow(const Piece& piece, Room room) {
   const Shape& shape = *piece.shape;
   const size_t first = piece.first_unit();
   double space = room.height - shape.frame_height;
   std::optional<size_t> last_free_joint;  // the last band so far that no keep rule ties upward
 
-  for (size_t i = first; i < shape.bands.size() && budget.spend<Band>(); ++i) {
+  for (size_t i = first; i < shape.bands.size(); ++i) {
+    support::spend_work(kWorkPerBand);
     const Band& band = shape.bands[i];
     if (i > first && band.break_before && room.honours_breaks) return cut_at_band(shape, i);
 
@@ -109,7 +113,7 @@ SharedCut cut_flow(const Piece& piece, Room room, Budget& budget) {
     const double height = child.from ? child.height() : band.height;
     const Room below{space, room.at_top && i == first, room.honours_breaks};
     if (child.shape != nullptr && (height > space || (child.has_break() && room.honours_breaks))) {
-      if (auto inner = find_cut(child, below, budget)) {
+      if (auto inner = find_cut(child, below)) {
         return cut_at_band(shape, i, std::move(inner));
       }
     }
@@ -126,14 +130,14 @@ SharedCut cut_flow(const Piece& piece, Room room, Budget& budget) {
 
 }  // namespace
 
-SharedCut find_cut(const Piece& piece, Room room, Budget& budget) {
+SharedCut find_cut(const Piece& piece, Room room) {
   if (room.height <= 0) return nullptr;
   if (piece.shape->intact && !room.at_top && !piece.has_break()) return nullptr;
   switch (piece.shape->units) {
     case Shape::Units::Lines: return cut_text(piece, room);
-    case Shape::Units::Bands: return cut_flow(piece, room, budget);
-    case Shape::Units::Slots: return cut_positioned(piece, room, budget);
-    case Shape::Units::Cells: return cut_row(piece, room, budget);
+    case Shape::Units::Bands: return cut_flow(piece, room);
+    case Shape::Units::Slots: return cut_positioned(piece, room);
+    case Shape::Units::Cells: return cut_row(piece, room);
     case Shape::Units::None: break;
   }
   return nullptr;

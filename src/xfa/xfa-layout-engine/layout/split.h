@@ -1,7 +1,6 @@
 // Chooses where a node that does not fit, or that asks for a new page, is cut.
 #pragma once
 
-#include "xfa/xfa-layout-engine/layout/budget.h"
 #include "xfa/xfa-layout-engine/layout/shape.h"
 
 namespace xfa_layout_engine::layout {
@@ -16,6 +15,6 @@ struct Room {
 
 // The cut that leaves as much as possible in `room`, and something on either side. Null if there
 // is none: the piece is then placed or moved as a whole.
-SharedCut find_cut(const Piece& piece, Room room, Budget& budget);
+SharedCut find_cut(const Piece& piece, Room room);
 
 }  // namespace xfa_layout_engine::layout

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "base/support/work.h"
 #include "xfa/xfa-layout-engine/layout.h"
 #include "xfa/xfa-layout-engine/layout/measure.h"
 
@@ -46,7 +47,7 @@ std::vector<double> Measurer::resolve_column_widths(FormNodeId table, NodeIds ro
     }
   }
 
-  budget_.spend<double>(widths.size());
+  support::spend_memory(widths.size() * sizeof(double));
   if (const double total = sum(widths); total > available + kSlack) {
     for (double& width : widths) width *= available / total;
   }
@@ -54,11 +55,10 @@ std::vector<double> Measurer::resolve_column_widths(FormNodeId table, NodeIds ro
 }
 
 const Shape& Measurer::measure_row(FormNodeId id, std::span<const double> columns, double width) {
-  Shape* row = new_shape(id);
-  if (row == nullptr) return nothing_;
-  row->size.width = width;
-  row->units = Shape::Units::Cells;
-  row->intact = true;
+  Shape& row = new_shape(id);
+  row.size.width = width;
+  row.units = Shape::Units::Cells;
+  row.intact = true;
 
   double x = 0;
   for (const FormNodeId cell_id : flowing_children(id)) {
@@ -68,13 +68,13 @@ const Shape& Measurer::measure_row(FormNodeId id, std::span<const double> column
                             ? columns.size()
                             : std::min(least_span(node), columns.size());
     const Shape& cell = measure(cell_id, {Offer::Kind::Exact, sum(columns.first(span))});
-    row->slots.push_back({&cell, x, 0, 0});
-    row->size.height = std::fmax(row->size.height, cell.size.height);
+    row.slots.push_back({&cell, x, 0, 0});
+    row.size.height = std::fmax(row.size.height, cell.size.height);
     x += cell.size.width;
     columns = columns.subspan(span);
   }
-  for (Slot& slot : row->slots) slot.height = row->size.height;
-  return *row;
+  for (Slot& slot : row.slots) slot.height = row.size.height;
+  return row;
 }
 
 }  // namespace xfa_layout_engine::layout

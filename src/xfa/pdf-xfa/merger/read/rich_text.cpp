@@ -55,7 +55,8 @@ class SpanCollector {
     for (const xml::Node& child : body.children()) {
       if (child.is_text()) add_words(*child.text(), style);
       if (child.name() != "p") continue;
-      if (!std::exchange(is_first_paragraph, false) && !spans_.empty()) add("\n", {});
+      if (!is_first_paragraph && !spans_.empty()) add("\n", {});
+      is_first_paragraph = false;
       add_element(child, style);
     }
     return std::move(spans_);
@@ -93,8 +94,9 @@ class SpanCollector {
 
   void add(std::string_view text, const InheritedStyle& style) {
     if (text.empty()) return;
-    const bool needs_space = std::exchange(space_pending_, false) && ends_in_word() &&
-                             support::trim_start(text).size() == text.size();
+    const bool needs_space =
+        space_pending_ && ends_in_word() && support::trim_start(text).size() == text.size();
+    space_pending_ = false;
     spans_.emplace_back(style).text.append(needs_space ? " " : "").append(text);
   }
 

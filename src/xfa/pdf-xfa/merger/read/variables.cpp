@@ -1,15 +1,15 @@
 #include "xfa/pdf-xfa/merger/read/variables.h"
 
 #include "base/support/unicode.h"
-#include "xfa/pdf-xfa/merger/size_budget.h"
+#include "base/support/work.h"
 
 namespace pdf_xfa::merger {
 namespace {
 
-Result<> declare(Element element, OptionalText scope, form::FormTree& tree, SizeBudget& budget) {
+void declare(Element element, OptionalText scope, form::FormTree& tree) {
   const OptionalText name = element.attr("name");
-  if (!name) return {};
-  TRY(budget.charge_text(scope.value_or("").size()));
+  if (!name) return;
+  support::spend_memory(scope.value_or("").size());
   form::Variable variable{std::optional<std::string>(scope), std::string(*name),
                           element->all_text()};
   if (element.tag() == "text" && !name->empty()) {
@@ -17,26 +17,23 @@ Result<> declare(Element element, OptionalText scope, form::FormTree& tree, Size
   } else if (element.tag() == "script" && !support::trim(variable.text).empty()) {
     tree.variable_scripts.push_back(std::move(variable));
   }
-  return {};
 }
 
-Result<> collect(Element container, OptionalText scope, form::FormTree& tree, SizeBudget& budget) {
+void collect(Element container, OptionalText scope, form::FormTree& tree) {
   for (const Element child : container.children()) {
     if (child.tag() == "variables") {
-      for (const Element variable : child.children()) TRY(declare(variable, scope, tree, budget));
+      for (const Element variable : child.children()) declare(variable, scope, tree);
     } else if (child.is_container()) {
       const OptionalText name = child.attr("name");
-      TRY(collect(child, name == "" ? std::nullopt : name, tree, budget));
+      collect(child, name == "" ? std::nullopt : name, tree);
     }
   }
-  return {};
 }
 
 }  // namespace
 
-Result<> collect_variables(Element root_subform, form::FormTree& tree) {
-  SizeBudget budget;
-  return collect(root_subform, std::nullopt, tree, budget);
+void collect_variables(Element root_subform, form::FormTree& tree) {
+  collect(root_subform, std::nullopt, tree);
 }
 
 }  // namespace pdf_xfa::merger
