@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "base/fixtures/workspace.h"
+#include "base/support/work.h"
 #include "fonts/sfnt/glyph_reader.h"
 
 namespace sfnt {
@@ -118,6 +119,20 @@ TEST(Face, NeedsOnlyADirectory) {
     EXPECT_TRUE(GlyphReader(face).outline(0).empty());
   }
   EXPECT_FALSE(Face::parse(support::as_bytes("%!PS-AdobeFont-1.0: not one")));
+}
+
+TEST(Face, PaysForWhatManyFontsRepeat) {
+  // A directory of 65,535 tables, all of them nameless.
+  const std::string directory = fixtures::from_hex("00010000 FFFF 0000 0000 0000");
+  const std::string crowded = directory + std::string(65'535 * 16, '\0');
+  const Face face = Face::parse(support::as_bytes(crowded)).value();
+
+  const auto repeat = [](auto use) {
+    const support::WorkLimit limit(10'000'000);
+    for (int i = 0; i < 1000; ++i) use();
+  };
+  EXPECT_THROW(repeat([&] { (void)face.metrics(); }), support::WorkLimitExceeded);
+  EXPECT_THROW(repeat([&] { (void)GlyphReader(face); }), support::WorkLimitExceeded);
 }
 
 }  // namespace

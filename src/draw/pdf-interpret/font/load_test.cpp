@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "base/support/work.h"
 #include "draw/pdf-interpret/cache.h"
 #include "draw/pdf-interpret/font/testing/sample_fonts.h"
 #include "draw/pdf-interpret/font/warning_log.h"
@@ -380,6 +381,22 @@ TEST(LoadFont, SurvivesTruncatedPrograms) {
       sample.pdf = pdf_syntax::open_pdf(pdf.build());
       EXPECT_THAT(describe(*sample.load(), "\0\3\0\x22"sv), testing::EndsWith(" 1000"));
     }
+  }
+}
+
+TEST(LoadFont, PaysForTheMemoryOfWhatItKeeps) {
+  const std::string stream = "@(" + std::string(1 << 20, ' ') + ")@";
+  const std::string fonts[] = {
+      simple("TrueType", "/FontFile2 " + stream, kWinAnsi),
+      simple("TrueType", "/FontFile2 @TrueType ", "/ToUnicode " + stream),
+      composite("/Encoding " + stream, "/FontFile2 @TrueType "),
+      composite(kIdentity, "/FontFile2 @TrueType ", "/CIDToGIDMap " + stream)};
+  for (const std::string& entries : fonts) {
+    Sample sample(entries);
+    // For which a call may hold the stream's MiB.
+    const support::WorkLimit limit(24 << 20);
+    EXPECT_THROW(describe(*sample.load(), "A"), support::WorkLimitExceeded)
+        << entries.substr(0, 60);
   }
 }
 
