@@ -10,6 +10,17 @@ namespace {
 
 constexpr size_t kClipsKept = 8;
 
+constexpr uint64_t kWorkPerDraw = 30;
+constexpr uint64_t kWorkPerSpan = 15;
+constexpr uint64_t kWorkPerLayer = 50;
+constexpr uint64_t kWorkPerClip = 300;
+constexpr uint64_t kWorkPerPixelShaded = 8;
+constexpr uint64_t kWorkPerPixelLayered = 1;
+constexpr uint64_t kWorkPerPixelBlended = 25;
+// Vector code paints and clips several pixels in a nanosecond.
+constexpr size_t kPixelsPaintedPerUnit = 4;
+constexpr size_t kPixelsCoveredPerUnit = 2;
+
 }  // namespace
 
 void Band::clear(Pixel color) {
@@ -41,14 +52,14 @@ void Band::replay() {
 }
 
 void Band::run(const Draw& draw, const Area& area) {
-  work_.add(30);
+  work_.add(kWorkPerDraw);
   if (draw.clip != nullptr && !draw.clip->clear.contains(area)) {
     const Coverage& clip = clip_coverage(*draw.clip);
     return scan(draw.shape, area, [&](const Span& span) { paint_clipped(draw, span, clip); });
   }
   const auto* stamp = std::get_if<Coverage>(&draw.shape);
   if (stamp != nullptr && draw.shader == nullptr && draw.mask == nullptr) {
-    work_.add(area.size() / 2);
+    work_.add(area.size() / kPixelsCoveredPerUnit);
     return paint_area(surfaces_.back(), area, draw.color, *stamp);
   }
   scan(draw.shape, area, [&](const Span& span) { paint(draw, span); });
@@ -69,7 +80,9 @@ void Band::run(const BeginLayer& begin, const Area& area) {
 void Band::run(const EndLayer& end, const Area& area) {
   const Pixmap layer = std::move(surfaces_.back());
   surfaces_.pop_back();
-  work_.add(50 + area.size() * (end.blend_mode == BlendMode::Normal ? 1 : 25));
+  const bool is_blended = end.blend_mode != BlendMode::Normal;
+  work_.add(kWorkPerLayer +
+            area.size() * (is_blended ? kWorkPerPixelBlended : kWorkPerPixelLayered));
   const bool is_weighted = end.mask != nullptr || end.opacity != 255;
   const std::span weights = room_in(covers_, area.width());
   for (int y = area.y0; y < area.y1; ++y) {
@@ -78,14 +91,14 @@ void Band::run(const EndLayer& end, const Area& area) {
     if (end.mask != nullptr) end.mask->apply(area.x0, y, weights);
     if (end.has_backdrop) {
       mix_row(surfaces_.back().row(y, area.x0, area.x1), row.data(), weights.data());
-    } else if (end.blend_mode == BlendMode::Normal) {
+    } else if (!is_blended) {
       composite_row(surfaces_.back().row(y, area.x0, area.x1), row.data(),
                     is_weighted ? weights.data() : nullptr);
     } else if (is_weighted) {
       scale_row(row, weights.data());
     }
   }
-  if (end.blend_mode != BlendMode::Normal) blend(layer, surfaces_.back(), end.blend_mode);
+  if (is_blended) blend(layer, surfaces_.back(), end.blend_mode);
 }
 
 void Band::paint_clipped(const Draw& draw, const Span& span, const Coverage& clip) {
@@ -98,7 +111,8 @@ void Band::paint_clipped(const Draw& draw, const Span& span, const Coverage& cli
 
 void Band::paint(const Draw& draw, const Span& span, const Coverage* clip) {
   if (span.size == 0) return;
-  work_.add(15 + (draw.shader != nullptr ? 8 * span.size : span.size / 4));
+  work_.add(kWorkPerSpan + (draw.shader != nullptr ? kWorkPerPixelShaded * span.size
+                                                   : span.size / kPixelsPaintedPerUnit));
   const std::span row = surfaces_.back().row(span.y, span.x, span.x + span.size);
   const uint8_t* covers = span.covers;
   if (clip != nullptr || draw.mask != nullptr ||
@@ -139,7 +153,7 @@ const Coverage& Band::clip_coverage(const Clip& clip) {
   for (; !missing.empty(); missing.pop_back()) {
     const Clip& inner = *missing.back();
     const Area area = inner.bounds.intersect(area_);
-    work_.add(300 + area.size() / 2);
+    work_.add(kWorkPerClip + area.size() / kPixelsCoveredPerUnit);
     Coverage coverage = coverage_of(inner.shape, area);
     for (int y = area.y0; inner.outer != nullptr && y < area.y1; ++y) {
       multiply_row(coverage.row(y, area.x0, area.x1), clips_.back().coverage.at(area.x0, y));

@@ -189,7 +189,9 @@ void Canvas::flush_if_heavy() {
 
 // The bands depend on the area alone, which is why the number of workers changes no pixel.
 void Canvas::make_bands() {
-  support::spend_work(500 + 3 * area_.size());
+  constexpr uint64_t kWorkPerCanvas = 500;
+  constexpr uint64_t kWorkPerPixel = 3;
+  support::spend_work(kWorkPerCanvas + kWorkPerPixel * area_.size());
   target_ = Pixmap(area_, settings_.allocate);
   support::prefer_huge_pages(std::as_bytes(target_.values()));
   band_height_ =

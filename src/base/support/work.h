@@ -83,15 +83,17 @@ class WorkTally {
  public:
   void add(uint64_t units) {
     unpaid_ += units;
-    if (unpaid_ > 4096) spend_work(std::exchange(unpaid_, 0));
+    if (unpaid_ > kMaxUnpaid) spend_work(std::exchange(unpaid_, 0));
   }
 
  private:
+  static constexpr uint64_t kMaxUnpaid = 4096;
   uint64_t unpaid_ = 0;
 };
 
 // For memory that may be held until the call ends. A small file can pay for some 1.2 GiB.
-inline void spend_memory(uint64_t bytes) { spend_work(24 * bytes); }
+inline constexpr uint64_t kWorkPerByteHeld = 24;
+inline void spend_memory(uint64_t bytes) { spend_work(kWorkPerByteHeld * bytes); }
 
 // For a buffer that is used again and again, before `count` more values go into it.
 template <typename T>

@@ -88,7 +88,8 @@ class DecoderContext {
 
   Result<> deliver(const Result<>& decoded) {
     constexpr uint64_t kWorkPerRow = 20;
-    support::spend_work(kWorkPerRow + settings_.columns / 8);
+    constexpr uint32_t kPixelsPerUnit = 8;
+    support::spend_work(kWorkPerRow + settings_.columns / kPixelsPerUnit);
     if (!decoder_.push_pixels(row_.pixels(settings_.black_is_1))) {
       return fail(DecodeError::Overflow);
     }

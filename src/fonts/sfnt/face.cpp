@@ -52,7 +52,8 @@ Face::Face(Bytes data, uint32_t index, Bytes records)
       cmap_subtables_(read_cmap(table("cmap"))) {}
 
 Bytes Face::table(std::string_view tag) const {
-  support::spend_work(records_.size() / 8);
+  constexpr uint64_t kWorkPerRecord = 2;
+  support::spend_work(kWorkPerRecord * records_.size() / kRecordSize);
   // Writers of subsets do not always sort the directory.
   for (size_t record = 0; record < records_.size(); record += kRecordSize) {
     if (tag_at(records_, record) == tag) {

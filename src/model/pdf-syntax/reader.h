@@ -18,6 +18,9 @@ using support::ByteVector;
 
 class Reader;
 
+// So few bytes are read or copied in no more time than it takes to find them.
+inline constexpr size_t kUnpaidSize = 64;
+
 // How a T is read: by `T::read`, unless this is specialised. The value starts exactly at the
 // reader's position, and on success the reader stands just after it. A failure may leave the reader
 // anywhere, so go through `Reader::read`, which puts it back.
@@ -61,9 +64,8 @@ class Reader {
 
   // Charges the call's limit for going over those bytes, as any number of references can ask.
   void pay_since(size_t start) const {
-    constexpr size_t kNegligible = 64;
     constexpr uint64_t kWorkPerByte = 6;
-    if (position_ > start + kNegligible) support::spend_work(kWorkPerByte * (position_ - start));
+    if (position_ > start + kUnpaidSize) support::spend_work(kWorkPerByte * (position_ - start));
   }
 
   // Both stop at the end of the data.

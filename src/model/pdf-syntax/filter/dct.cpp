@@ -21,10 +21,14 @@ constexpr int kMaxScans = 256;
 // For the coefficients of a progressive file.
 constexpr long kMaxWorkingMemory = 1L << 30;
 
-// Of the scans so far and of the output. Arithmetic decoding goes on at full cost without any data.
+// Of the scans so far and of the output.
 uint64_t work_of(const jpeg_decompress_struct& info) {
+  constexpr uint64_t kWorkPerSampleOfOutput = 3;
+  constexpr uint64_t kWorkPerHuffmanSample = 1;
+  constexpr uint64_t kWorkPerArithmeticSample = 10;  // even once the data have run out
   const uint64_t samples = uint64_t{info.image_width} * info.image_height * info.num_components;
-  return samples * (3 + (info.arith_code ? 10 : 1) * info.input_scan_number);
+  const uint64_t work_per_scan = info.arith_code ? kWorkPerArithmeticSample : kWorkPerHuffmanSample;
+  return samples * (kWorkPerSampleOfOutput + work_per_scan * info.input_scan_number);
 }
 
 // A libjpeg decompressor that neither prints nor ends the process.

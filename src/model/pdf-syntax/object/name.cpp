@@ -31,7 +31,7 @@ Name Name::from_token(Bytes token) {
 std::optional<Name> Name::read(Reader& reader, const ReaderContext&) {
   if (!reader.forward_tag("/")) return std::nullopt;
   const Bytes token = reader.read_regular();
-  if (token.size() > 64) support::spend_memory(token.size());
+  if (token.size() > kUnpaidSize) support::spend_memory(token.size());
   return from_token(token);
 }
 

@@ -80,7 +80,7 @@ std::optional<String> String::read(Reader& reader, const ReaderContext& context)
   const auto token = reader.skip<String>(context.in_content_stream());
   if (!token) return std::nullopt;
   const Bytes text = token->subspan(1, token->size() - 2);
-  if (text.size() > 64) support::spend_memory(text.size());
+  if (text.size() > kUnpaidSize) support::spend_memory(text.size());
   String string;
   if (token->front() == '(') {
     string.fill(text.size(), [&](char* out) { return decode_literal_string(text, out); });
