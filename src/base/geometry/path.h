@@ -8,14 +8,19 @@
 #include "base/geometry/affine.h"
 #include "base/geometry/point.h"
 #include "base/geometry/rect.h"
+#include "base/support/enum_table.h"
 
 namespace geometry {
 
 enum class Verb : uint8_t { MoveTo, LineTo, QuadTo, CurveTo, Close };
 
 constexpr size_t point_count(Verb verb) {
-  constexpr size_t kCounts[] = {1, 1, 2, 3, 0};
-  return kCounts[static_cast<size_t>(verb)];
+  constexpr support::EnumTable<Verb, size_t> kCounts = {{{Verb::MoveTo, 1},
+                                                         {Verb::LineTo, 1},
+                                                         {Verb::QuadTo, 2},
+                                                         {Verb::CurveTo, 3},
+                                                         {Verb::Close, 0}}};
+  return kCounts[verb];
 }
 
 // A Bézier path, stored as it was built: nothing checks that it starts with a move.

@@ -1,20 +1,27 @@
 #include "codecs/jbig2/error.h"
 
+#include <array>
+
+#include "base/support/enum_table.h"
+
 namespace tavorine_jbig2 {
 
 std::string_view DecodeError::message() const {
-  static constexpr std::string_view kNames[][5] = {
-      {"UnexpectedEof"},
-      {"MissingPageInfo", "UnknownPageHeight"},
-      {"UnknownType", "InvalidReferredCount", "InvalidReference", "MissingEndMarker",
-       "MissingPatternDictionary"},
-      {"InvalidCode", "InvalidSelection", "MissingTables", "UnexpectedOob", "MalformedTable"},
-      {"InvalidCombinationOperator", "InvalidDimension"},
-      {"InvalidAtPixel"},
-      {"NoSymbols", "TooManySymbols", "OutOfRange", "UnexpectedOob", "Invalid"},
-      {"Overflow"},
-  };
-  return kNames[static_cast<size_t>(kind_)][reason_];
+  // The reasons of each kind are in the order of its enum.
+  using Names = std::array<std::string_view, 5>;
+  static constexpr support::EnumTable<Kind, Names> kNames = {
+      {{Kind::Parse, {"UnexpectedEof"}},
+       {Kind::Format, {"MissingPageInfo", "UnknownPageHeight"}},
+       {Kind::Segment,
+        {"UnknownType", "InvalidReferredCount", "InvalidReference", "MissingEndMarker",
+         "MissingPatternDictionary"}},
+       {Kind::Huffman,
+        {"InvalidCode", "InvalidSelection", "MissingTables", "UnexpectedOob", "MalformedTable"}},
+       {Kind::Region, {"InvalidCombinationOperator", "InvalidDimension"}},
+       {Kind::Template, {"InvalidAtPixel"}},
+       {Kind::Symbol, {"NoSymbols", "TooManySymbols", "OutOfRange", "UnexpectedOob", "Invalid"}},
+       {Kind::Overflow, {"Overflow"}}}};
+  return kNames[kind_][reason_];
 }
 
 }  // namespace tavorine_jbig2

@@ -4,6 +4,7 @@
 
 #include "base/raster/outline/dash.h"
 #include "base/raster/outline/flatten.h"
+#include "base/support/enum_table.h"
 #include "base/support/work.h"
 
 namespace raster {
@@ -25,12 +26,17 @@ class Pen {
   Pen(const Stroke& style, double width, const Affine& to_device, EdgeList& edges,
       std::vector<Point>& corners)
       : out_{to_device, edges}, corners_(corners), draws_dots_(style.line_cap != LineCap::Butt) {
-    constexpr agg::line_cap_e kCaps[] = {agg::butt_cap, agg::round_cap, agg::square_cap};
-    constexpr agg::line_join_e kJoins[] = {agg::miter_join_revert, agg::round_join,
-                                           agg::bevel_join};
+    constexpr support::EnumTable<LineCap, agg::line_cap_e> kCaps = {
+        {{LineCap::Butt, agg::butt_cap},
+         {LineCap::Round, agg::round_cap},
+         {LineCap::Square, agg::square_cap}}};
+    constexpr support::EnumTable<LineJoin, agg::line_join_e> kJoins = {
+        {{LineJoin::Miter, agg::miter_join_revert},
+         {LineJoin::Round, agg::round_join},
+         {LineJoin::Bevel, agg::bevel_join}}};
     math_.width(width);
-    math_.line_cap(kCaps[static_cast<size_t>(style.line_cap)]);
-    math_.line_join(kJoins[static_cast<size_t>(style.line_join)]);
+    math_.line_cap(kCaps[style.line_cap]);
+    math_.line_join(kJoins[style.line_join]);
     math_.inner_join(agg::inner_jag);
     math_.miter_limit(style.miter_limit >= 1 ? style.miter_limit : 1);
     // Bounds the number of segments in the arcs of a very wide stroke.

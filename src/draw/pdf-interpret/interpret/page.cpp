@@ -12,6 +12,7 @@ using geometry::Affine;
 using geometry::Rect;
 using pdf_syntax::Dict;
 using pdf_syntax::Name;
+using pdf_syntax::Rotation;
 using pdf_syntax::Stream;
 
 constexpr int64_t kHiddenFlag = 2;
@@ -45,20 +46,25 @@ void draw_annotation(const Dict& annotation, const pdf_syntax::Resources& resour
   context.restore_state(device);
 }
 
+// Onto a page that has this size once it is turned, with y downward.
+Affine turn_downward(Rotation rotation, double width, double height) {
+  switch (rotation) {
+    case Rotation::Quarter: return {0, 1, 1, 0, 0, 0};
+    case Rotation::Half: return {-1, 0, 0, 1, width, 0};
+    case Rotation::ThreeQuarters: return {0, -1, -1, 0, width, height};
+    case Rotation::None: break;
+  }
+  return {1, 0, 0, -1, 0, height};
+}
+
 }  // namespace
 
 Affine initial_transform(const pdf_syntax::Page& page, bool invert_y) {
-  const double width = page.render_dimensions().width;
-  const double height = page.render_dimensions().height;
-  // In the order of Rotation, with y downward.
-  const Affine turns[] = {{1, 0, 0, -1, 0, height},
-                          {0, 1, 1, 0, 0, 0},
-                          {-1, 0, 0, 1, width, 0},
-                          {0, -1, -1, 0, width, height}};
+  const auto [width, height] = page.render_dimensions();
   const Rect box = page.visible_box();
   const Affine downward =
-      turns[static_cast<size_t>(page.rotation())] * Affine::translate(-box.x0, -box.y0);
-  return invert_y ? downward : turns[0] * downward;
+      turn_downward(page.rotation(), width, height) * Affine::translate(-box.x0, -box.y0);
+  return invert_y ? downward : turn_downward(Rotation::None, width, height) * downward;
 }
 
 void interpret_page(const pdf_syntax::Page& page, Context& context, Device& device) {
