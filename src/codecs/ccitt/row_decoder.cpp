@@ -141,7 +141,8 @@ support::Bytes RowDecoder::pixels(bool black_is_1) {
   uint64_t carry = black_is_1 ? 0 : UINT64_MAX;
   uint8_t* out = pixels_.data();
   for (uint64_t& flips : flips_) {
-    const uint64_t word = std::exchange(flips, 0) ^ carry;
+    const uint64_t word = flips ^ carry;
+    flips = 0;
     support::store_bits(out, word);
     out += 8;
     carry = 0 - (word & 1);

@@ -140,9 +140,10 @@ class DecodeContext {
   template <typename Draw>
   Result<> place(const Segment& segment, const RegionSegmentInfo& region, bool default_pixel,
                  Draw draw) {
-    if (segment.is_immediate() && std::exchange(page_untouched_, false) &&
-        replaces_blank_page(region, default_pixel)) {
-      return draw(page_);
+    if (segment.is_immediate()) {
+      const bool is_first = page_untouched_;
+      page_untouched_ = false;
+      if (is_first && replaces_blank_page(region, default_pixel)) return draw(page_);
     }
     TRY_ASSIGN(Bitmap bitmap, Bitmap::create(region.width, region.height, budget_, default_pixel));
     TRY(draw(bitmap));

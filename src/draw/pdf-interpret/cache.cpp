@@ -9,7 +9,6 @@ namespace {
 using support::hash128;
 using support::hash_values;
 
-constexpr size_t kMiB = size_t{1} << 20;
 // What any entry counts, besides the size that its value declares.
 constexpr size_t kEntryCost = 512;
 
@@ -51,12 +50,19 @@ CacheKey cache_key(const pdf_syntax::Resources& resources) {
   return key;
 }
 
-// In the order of Store. Together they bound what reading a long document from end to end holds.
-Cache::Cache() : shelves_{Shelf(32 * kMiB), Shelf(96 * kMiB), Shelf(96 * kMiB), Shelf(32 * kMiB)} {}
+Cache::Shelf& Cache::shelf(Store store) {
+  switch (store) {
+    case Store::Images: return images_;
+    case Store::Fonts: return fonts_;
+    case Store::Content: return content_;
+    case Store::Objects: break;
+  }
+  return objects_;
+}
 
 Cache::Value Cache::find_or_make(Store store, CacheKey key, const WarningSink& sink,
                                  support::FunctionRef<Value(const WarningSink&, size_t&)> make) {
-  Shelf& shelf = shelves_[static_cast<size_t>(store)];
+  Shelf& shelf = this->shelf(store);
   Entry entry;
   std::unique_lock lock(shelf.mutex);
   if (const Entry* found = shelf.entries.find(key)) {

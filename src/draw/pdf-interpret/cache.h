@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <memory>
 #include <mutex>
 #include <vector>
@@ -42,8 +41,6 @@ class Cache {
   // Each store forgets its least recently used values to stay within a budget of its own.
   enum class Store : uint8_t { Objects, Images, Fonts, Content };
 
-  Cache();
-
   // For small values: `make()` returns a shared_ptr<const T>.
   template <typename T, typename Make>
   std::shared_ptr<const T> get_or_insert_with(CacheKey key, Make&& make) {
@@ -57,9 +54,9 @@ class Cache {
   template <typename T, typename Make>
   std::shared_ptr<const T> get_or_insert(Store store, CacheKey key, const WarningSink& sink,
                                          Make&& make) {
-    key.high ^= reinterpret_cast<uintptr_t>(&type_tag<T>);
+    const CacheKey typed_key = support::hash_values(key, reinterpret_cast<uintptr_t>(&type_tag<T>));
     return std::static_pointer_cast<const T>(
-        find_or_make(store, key, sink, [&](const WarningSink& recorder, size_t& size) {
+        find_or_make(store, typed_key, sink, [&](const WarningSink& recorder, size_t& size) {
           std::shared_ptr<const T> value = make(recorder);
           if constexpr (requires { value->memory_size(); }) size = value ? value->memory_size() : 0;
           return Value(std::move(value));
@@ -82,10 +79,16 @@ class Cache {
   template <typename T>
   static inline char type_tag = 0;
 
+  Shelf& shelf(Store store);
   Value find_or_make(Store store, CacheKey key, const WarningSink& sink,
                      support::FunctionRef<Value(const WarningSink&, size_t&)> make);
 
-  std::array<Shelf, 4> shelves_;
+  // Together they bound what reading a long document from end to end holds.
+  static constexpr size_t kMiB = size_t{1} << 20;
+  Shelf objects_{32 * kMiB};
+  Shelf images_{96 * kMiB};
+  Shelf fonts_{96 * kMiB};
+  Shelf content_{32 * kMiB};
 };
 
 }  // namespace pdf_interpret

@@ -215,7 +215,8 @@ void Renderer::push_clip_path(const pdf_interpret::ClipPath& clip) {
 
 void Renderer::set_soft_mask(const std::optional<pdf_interpret::SoftMask>& mask) {
   const auto key = mask ? std::optional(mask->cache_key()) : std::nullopt;
-  if (std::exchange(mask_key_, key) == key) return;
+  if (key == mask_key_) return;
+  mask_key_ = key;
   canvas_.set_mask(mask ? rendered_mask(*mask, canvas_.area(), caches_) : nullptr);
 }
 

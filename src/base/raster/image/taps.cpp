@@ -40,7 +40,8 @@ Taps::Taps(int samples, double scale, double offset, int from, int to, int multi
     for (int i = 1; i <= count_; ++i) {
       const double end = std::min(high, 1.0 * first_[pixel - from] + i);
       const int total = i == count_ ? 256 : static_cast<int>((end - low) * per_sample + 0.5);
-      *weight++ = static_cast<uint16_t>(total - std::exchange(given, total));
+      *weight++ = static_cast<uint16_t>(total - given);
+      given = total;
     }
   }
 }

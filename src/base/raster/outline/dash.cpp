@@ -40,7 +40,8 @@ std::optional<Dasher> Dasher::create(std::span<const float> lengths, double phas
   for (size_t i = 0; i < lengths.size() * (1 + lengths.size() % 2); ++i) {
     const double length = lengths[i % lengths.size()] * scale;
     if (length < 0) return std::nullopt;
-    dasher.ends_.push_back(period += length);
+    period += length;
+    dasher.ends_.push_back(period);
   }
   if (!std::isfinite(period) || period < kShortestPeriod) return std::nullopt;
   const double offset = std::fmod(phase * scale, period);

@@ -26,7 +26,8 @@ class SharedStreams {
     if (!value && !slot.is_unusable) {
       if (const auto data = stream.decoded()) {
         support::spend_memory(data->size());
-        slot.value = value = read(*data);
+        value = read(*data);
+        slot.value = value;
       } else {
         slot.failure = data.error();
       }

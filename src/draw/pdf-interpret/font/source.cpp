@@ -39,7 +39,10 @@ std::shared_ptr<const FontData> embedded_file(const pdf_syntax::Dict& descriptor
                                                        [] { return std::make_shared<FileSlot>(); });
   const std::scoped_lock lock(slot->mutex);
   auto file = slot->file.lock();
-  if (!file) slot->file = file = std::make_shared<FontData>(*stream);
+  if (!file) {
+    file = std::make_shared<FontData>(*stream);
+    slot->file = file;
+  }
   return file;
 }
 
