@@ -1,5 +1,6 @@
 // What one decode may use. A few bytes can declare any size or count, and the arithmetic decoder
-// never runs out of data, so the length of the input bounds neither memory nor time.
+// never runs out of data, so the length of the input bounds neither memory nor time. An image
+// beyond this budget is left out and the page goes on, where the limit of work would end the call.
 #pragma once
 
 #include <algorithm>
@@ -27,7 +28,7 @@ class Budget {
 
   Result<> spend(uint64_t count, uint64_t cost_each = 1) {
     TRY(take(work_, count, cost_each));
-    support::spend_work(10 * count * cost_each);
+    support::spend_work(kWorkPerUnit * count * cost_each);
     return {};
   }
 
@@ -39,6 +40,8 @@ class Budget {
   void release(uint64_t bytes) { memory_ += bytes; }
 
  private:
+  static constexpr uint64_t kWorkPerUnit = 10;  // of the call's limit
+
   static Result<> take(uint64_t& left, uint64_t count, uint64_t each) {
     if (!support::product_fits(left, count, each)) return fail(RegionError::InvalidDimension);
     left -= count * each;

@@ -10,8 +10,9 @@ namespace pdf_interpret {
 namespace {
 
 // A depth limit alone leaves exponential work to forms that each draw the next twice. Work is
-// counted in bytes of content, so that a few huge operands weigh as much as many operators. The
-// budget allows two million nested streams, or some fifty million operators.
+// counted in bytes of content, so that a few huge operands weigh as much as many operators. This
+// allows two million nested streams, or some fifty million operators. Beyond it the page is drawn
+// without the rest, where the limit of work would end the call.
 constexpr uint64_t kNestedWorkBudget = uint64_t{512} << 20;
 constexpr uint64_t kWorkPerLevel = 256;
 

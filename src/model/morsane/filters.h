@@ -8,7 +8,8 @@
 
 namespace tavorine_morsane {
 
-// How many bytes their filters may write in all. Any number of threads may spend it.
+// How many bytes their filters may write in all. Any number of threads may spend it. Beyond it the
+// file is refused with an error that says so, long before the limit of work ends the call.
 class DecodeBudget {
  public:
   explicit DecodeBudget(size_t limit) : limit_(limit) {}

@@ -7,7 +7,8 @@
 
 namespace formcalc_interpreter {
 
-// What one run of a script may spend. Scripts come from the file, and run on a plain render.
+// What one run of a script may spend. Scripts come from the file, and run on a plain render. One
+// that spends more fails alone, where the limit of work would give up the form.
 class Budget {
  public:
   static constexpr uint64_t kMaxWork = 1'000'000;

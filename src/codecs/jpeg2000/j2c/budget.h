@@ -6,7 +6,9 @@
 
 namespace tavorine_jpeg2000::j2c {
 
-// What is left of a resource. A few bytes of header can declare tables and loops of any size.
+// What is left of a resource. A few bytes of header can declare tables and loops of any size. An
+// image beyond its budgets is left out and the page goes on, where the limit of work would end the
+// call.
 class Budget {
  public:
   // A budget of work also charges the call's limit, with so much for each of its own units.

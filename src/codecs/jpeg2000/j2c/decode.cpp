@@ -21,7 +21,8 @@ struct Allowance {
   uint64_t base, per_byte, ceiling, work_per_unit;
 };
 
-// For the loops that consume no data. Real files stay far below it.
+// For the loops that consume no data. Real files stay far below it, so it is much smaller than what
+// blocks may take.
 constexpr Allowance kSteps{uint64_t{1} << 26, 256, uint64_t{1} << 30, 2};
 // In the units of BlockDecoder::work. A lossless photograph takes about 16 for each byte.
 constexpr Allowance kBlockWork{uint64_t{1} << 30, 64, uint64_t{1} << 31, 8};

@@ -10,7 +10,8 @@
 
 namespace tavorine_morsane::reader {
 
-// Bounds the work on objects that reach into others, which only damaged or hostile files have.
+// Bounds the work on objects that reach into others, which only damaged or hostile files have. Past
+// it, each ends where the next begins, where the limit of work would refuse the file.
 class OverlapBudget {
  public:
   explicit OverlapBudget(Bytes file) : left_(2 * file.size()) {}

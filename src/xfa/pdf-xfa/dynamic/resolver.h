@@ -11,7 +11,8 @@
 
 namespace pdf_xfa::dynamic {
 
-// What all the scripts of a form may spend together. Once either runs out, both have.
+// What all the scripts of a form may spend together. Once either runs out, both have, and the form
+// is shown without what the other scripts would have computed.
 class ScriptBudget {
  public:
   uint64_t steps_left() const { return steps_; }
