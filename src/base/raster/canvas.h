@@ -31,7 +31,8 @@ struct Layer {
 };
 
 // Records drawing and then rasterises it band by band. Geometry may be any numbers: what is not
-// finite draws nothing. For one thread at a time; throws std::bad_alloc when memory runs out.
+// finite draws nothing. For one thread at a time. Drawing can throw std::bad_alloc and
+// support::WorkLimitExceeded.
 class Canvas {
  public:
   // No coordinate of `area` is larger than 65535 either way.

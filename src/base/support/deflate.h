@@ -1,4 +1,5 @@
 // Deflate (RFC 1951), bare or in the zlib wrapper (RFC 1950). Safe to call from any thread.
+// Inflating can throw WorkLimitExceeded.
 #pragma once
 
 #include "base/support/bytes.h"

@@ -1,5 +1,5 @@
 // The fax codings of ITU-T T.4 (Group 3) and T.6 (Group 4). Nothing is kept between calls, so any
-// thread may decode.
+// thread may decode. Decoding can throw support::WorkLimitExceeded.
 #pragma once
 
 #include "base/support/bytes.h"

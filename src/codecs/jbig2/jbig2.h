@@ -1,5 +1,6 @@
 // JBIG2 (ITU-T T.88) as PDF embeds it: the segments of one page, without a file header, and
-// perhaps a second stream of global segments. Any thread may decode.
+// perhaps a second stream of global segments. Any thread may decode. Decoding can throw
+// support::WorkLimitExceeded.
 #pragma once
 
 #include "codecs/jbig2/bitmap.h"

@@ -8,7 +8,7 @@
 namespace tavorine_jpeg2000 {
 
 // An image whose headers have been read. It borrows the bytes that it was made from, never
-// changes, and may be used from any thread.
+// changes, and may be used from any thread. Decoding can throw support::WorkLimitExceeded.
 class Image {
  public:
   static Result<Image> create(Bytes data, DecodeSettings settings = {});

@@ -70,7 +70,8 @@ class RenderCache {
 raster::Area canvas_area(const pdf_syntax::Page& page, const RenderSettings& request);
 
 // The page as premultiplied RGBA, between 1 and 65535 pixels a side. Trouble inside the page goes
-// to the settings' warning sink and is no error. Pages may be rendered on several threads at once.
+// to the settings' warning sink and is no error, but a page that takes far too long throws
+// support::WorkLimitExceeded. Pages may be rendered on several threads at once.
 //
 // Two environment variables are read on first use: PDF_RENDER_THREADS is the number of worker
 // threads, and PDF_RENDER_TRACE=1 writes a line of timings per page to standard error.

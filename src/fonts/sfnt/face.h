@@ -23,7 +23,7 @@ struct FaceMetrics {
 };
 
 // The tables of a TrueType or OpenType font, read in place and as they are. It borrows its bytes.
-// Safe to call from any thread.
+// Safe to call from any thread. Any call that reads a table can throw support::WorkLimitExceeded.
 class Face {
  public:
   // Needs only a table directory, so any table may be missing. `index` chooses within a collection.

@@ -21,8 +21,9 @@ struct EncryptionState;
 // Every object of a PDF file, in memory and free to be changed. A copy is independent of its
 // source. Any number of threads may read a document while nobody changes it.
 //
-// An indirect object stays at its address until it is removed, whatever else is added. A change
-// that can fail halfway belongs in a Transaction; see transaction.h.
+// An indirect object stays at its address until it is removed, whatever else is added. Looking up,
+// copying and decoding objects can throw support::WorkLimitExceeded, so a change of several steps
+// belongs in a Transaction, as does one that can fail halfway; see transaction.h.
 class Document {
  public:
   struct Dereferenced {

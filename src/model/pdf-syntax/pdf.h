@@ -17,7 +17,7 @@ namespace pdf_syntax {
 // A document opened for reading. Safe to use from any number of threads.
 //
 // Its pages, and every object read from it, borrow from it: they must not outlive it, but stay
-// valid when it is moved.
+// valid when it is moved. Whatever reads an object can throw support::WorkLimitExceeded.
 class Pdf {
  public:
   // Parses the cross-reference data and the page tree, rebuilding either if it is damaged. The

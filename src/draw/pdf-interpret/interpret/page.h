@@ -20,6 +20,7 @@ class Device;
 geometry::Affine initial_transform(const pdf_syntax::Page& page, bool invert_y);
 
 // Draws the page's content and then, as the settings allow, the appearances of its annotations.
+// Can throw support::WorkLimitExceeded.
 void interpret_page(const pdf_syntax::Page& page, Context& context, Device& device);
 
 // The normal appearance of an annotation in its current state.

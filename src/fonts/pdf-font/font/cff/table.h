@@ -15,7 +15,7 @@ class Program;
 
 // A bare CFF font program, version 1 (Adobe Technical Note #5176), read as tolerantly as `Policy`
 // allows. It borrows its bytes. Copies share their lookup tables, which are built on first use.
-// Safe to call from any thread.
+// Safe to call from any thread. Running a glyph's program can throw support::WorkLimitExceeded.
 template <typename Policy>
 class BasicTable {
  public:

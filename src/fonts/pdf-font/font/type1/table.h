@@ -13,7 +13,8 @@ namespace pdf_font::font::type1 {
 struct Parameters;
 
 // A Type 1 font program. It owns its data, which copies share; the names it returns live as long
-// as any copy does. Safe to call from any thread.
+// as any copy does. Safe to call from any thread. Parsing, and running a glyph's program, can throw
+// support::WorkLimitExceeded.
 class Table {
  public:
   // Takes PFA text or PFB segments. A damaged program keeps the glyphs before the damage; one
