@@ -53,8 +53,9 @@ function(tavorine_component name)
     target_compile_options(${name}_test PRIVATE -O0)  # compiles several times as fast
     add_test(NAME ${name} COMMAND ${name}_test --gtest_brief=1)
     # TSan's memmem would go over the whole haystack at every call.
+    set(sanitizers TSAN_OPTIONS=intercept_memmem=0 ASAN_OPTIONS=detect_stack_use_after_return=1)
     set_tests_properties(${name} PROPERTIES TIMEOUT 600
-      ENVIRONMENT "PYTHON=${Python_EXECUTABLE};TSAN_OPTIONS=intercept_memmem=0")
+      ENVIRONMENT "PYTHON=${Python_EXECUTABLE};${sanitizers}")
   endif()
 
   file(GLOB benchmarks CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/bench/${name}/*.cpp)

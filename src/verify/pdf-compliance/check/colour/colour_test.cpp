@@ -239,14 +239,18 @@ TEST(IccBased, MayNotPaintInTheCmykProfileOfTheIntentInPart4) {
   } cases[] = {{A2b, "/C cs", ""},
                {A4, "/C cs", "identical content"},
                {A4, "/Im Do", "identical content"},
+               {A4, "/A Do /B Do", "identical content"},
                {A4, "", ""}};
   for (const auto& [level, content, expected] : cases) {
     SCOPED_TRACE(content);
     ConformingFile file(level, Intent::Cmyk);
     const std::string space = fmt::format("[/ICCBased {}]", ref(file.add_stream("/N 4", copy)));
     const int image = file.add_stream("/Subtype /Image /ColorSpace " + space, "");
-    file.add_page(content,
-                  fmt::format("/ColorSpace << /C {} >> /XObject << /Im {} >>", space, ref(image)));
+    const int a = file.add_stream("/Subtype /Image /ColorSpace /DeviceCMYK", "");
+    const int b = file.add_stream("/Subtype /Image /ColorSpace /DeviceCMYK", "");
+    file.add_page(content, fmt::format("/ColorSpace << /C {0} /DefaultCMYK {0} >> "
+                                       "/XObject << /Im {1} /A {2} /B {3} >>",
+                                       space, ref(image), ref(a), ref(b)));
     expect_verdict(findings(file), std::string(expected));
   }
 }

@@ -2,9 +2,12 @@
 
 #include <map>
 #include <set>
+#include <string>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "base/support/checked.h"
+#include "base/support/hash.h"
 #include "model/pdf-syntax/content/operator_key.h"
 #include "verify/pdf-compliance/check/colour/icc_profile.h"
 #include "verify/pdf-compliance/check/colour/spaces.h"
@@ -159,13 +162,13 @@ class Scanner {
 
   // Whether the space is ICCBased and has four components. A device space is what its Default says.
   bool select_space(std::string_view name) {
-    const auto [entry, is_new] = selected_.try_emplace(name, false);
-    if (is_new) {
-      const DeviceSpace* device = find_device_space(name);
-      const auto* space = resource<Array>("ColorSpace", device ? device->default_key : name);
-      entry->second = space && use_space(space->value);
-    }
-    return entry->second;
+    const auto known = selected_.find(name);
+    if (known != selected_.end()) return known->second;
+    const DeviceSpace* device = find_device_space(name);
+    const auto* space = resource<Array>("ColorSpace", device ? device->default_key : name);
+    const bool is_icc_based_cmyk = space && use_space(space->value);
+    selected_.emplace(name, is_icc_based_cmyk);
+    return is_icc_based_cmyk;
   }
 
   bool use_space(const Array& space, int depth = 0) {
@@ -280,7 +283,8 @@ class Scanner {
   std::vector<GraphicsState> saved_;
   std::vector<bool> marks_;  // `has_actual_text` outside each open sequence
   std::map<std::tuple<const Entry<Dict>*, bool, bool>, Collector> collectors_;
-  std::unordered_map<std::string_view, bool> selected_;  // colour spaces, by name
+  // Colour spaces, by name.
+  std::unordered_map<std::string, bool, support::StringHash, std::equal_to<>> selected_;
   std::unordered_set<Identity> used_;
   std::map<std::string_view, const Entry<Stream>*> forms_;
   std::set<std::pair<const Entry<Stream>*, GraphicsState>> called_;
