@@ -5,10 +5,10 @@
 // here. The counts are estimates, and a library's work cannot be counted at all, so the processor's
 // clock is read now and then in case they are far too low.
 //
-// What a thing costs was found by timing the code on files made of almost nothing else, and
-// rounding up. To check it again, run the component's benchmark: beside each time it prints
-// "work/ns", the units counted for a nanosecond. Under 0.3, hostile files get too much for their
-// limit; over 3, it may refuse honest ones.
+// Prices were found by timing code on files made of almost nothing else, and rounding up. To check
+// one, run its benchmark, which prints "work/ns": the units counted for a nanosecond. Under 0.3, a
+// hostile file gets too much for its limit. Memory costs far more than the time to fill it, but any
+// other work over 3 may refuse honest files.
 #pragma once
 
 #include <cstddef>
