@@ -1,5 +1,7 @@
 #include "edit/pdf-extract/lost_resources.h"
 
+#include <algorithm>
+
 #include "edit/pdf-manip/object_graph.h"
 
 namespace tavorine_extract {
@@ -33,10 +35,8 @@ bool LostResources::are_named_by(Lookup owner) {
       if (is_part_lost(found.dict()->find(category))) return true;
     }
     const Lookup x_objects = found["XObject"];
-    if (!x_objects.dict()) continue;
-    for (const auto& entry : *x_objects.dict()) {
-      if (is_lost(document_, &entry.value)) return true;
-    }
+    const auto is_entry_lost = [&](const auto& entry) { return is_lost(document_, &entry.value); };
+    if (x_objects.dict() && std::ranges::any_of(*x_objects.dict(), is_entry_lost)) return true;
   }
   return false;
 }

@@ -44,6 +44,7 @@ std::vector<double> left_edges(Fragments region) {
   if (edges.size() > kMostEdges) edges.resize(kMostEdges);
 
   std::vector<double> result;
+  result.reserve(edges.size());
   for (const auto& [lines, x] : edges) result.push_back(x);
   return result;
 }
