@@ -52,12 +52,14 @@ check-compiles:
 
 wheel:
 	@tools/install-packages build wheel
+	rm -f dist/*.whl
 	$(PYTHON) -m build --wheel --no-isolation
+	$(PYTHON) tools/bundle-libraries dist/*.whl
 
 check-wheel: wheel
 	$(PYTHON) -m venv --clear build/venv
 	build/venv/bin/pip install --quiet --no-index --pre --find-links dist tavorine
-	build/venv/bin/python -I -c 'import tavorine; print("imported", tavorine.__file__)'
+	build/venv/bin/python -I tools/check-imports
 
 format:
 	@clang-format-16 -i $(SOURCES)
