@@ -24,7 +24,9 @@ TEST(Language, ComputesValues) {
       {"null <= null and not (null >= 0) and not (null == 0)", "1"},
       {"1 or 0 and 0", "1"},
       {R"("say ""\u0041\U0001F600""")", "say \"A😀\""},
-      {"x = 1 y = 2\n+ 5 x + y", "3"},
+      {"x = 1 y = 2\n+ 5 x + y", "8"},
+      {"Übertrag\n= 1\n// and\n* (\n2 +\n3\n)\nÜbertrag", "5"},
+      {"if (1\nand not\n0)\nthen\n7\nendif", "7"},
       {"if (0) then 1 elseif 0 then 2 endif", "0"},
       {"if (0) then 1 else if (1) then 2 endif\nendif", "2"},
       {"if(0, 1, 2)", "2"},
@@ -43,11 +45,11 @@ TEST(Language, ComputesValues) {
 
 TEST(Language, SaysWhatIsWrongAndWhere) {
   const Case cases[] = {
-      {"aé\r\n é", "Lexer error at line 2, col 2: unexpected character: 'é'"},
+      {"aé\r\n €", "Lexer error at line 2, col 2: unexpected character: '€'"},
       {"\"a\nb\" 3eq", "Lexer error at line 2, col 4: invalid number: '3e'"},
       {R"( "\uD800")", "Lexer error at line 1, col 2: invalid unicode codepoint U+D800"},
       {"\"open", "Lexer error at line 1, col 1: unterminated string literal"},
-      {"f(a\n)", "Parse error at line 1, col 4: expected RParen, got Newline"},
+      {"f(a\nb)", "Parse error at line 1, col 4: expected RParen, got Newline"},
       {"null(1)", "Parse error at line 1, col 6: expected RParen, got NumberLit(1.0)"},
       {"if(x)", "Parse error at line 1, col 6: expected Then, got Eof"},
       {"a.step", "Parse error at line 1, col 2: unexpected token: Dot"},

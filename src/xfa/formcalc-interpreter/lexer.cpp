@@ -63,11 +63,12 @@ class Lexer {
     }
     if (accept("\"")) return string();
 
-    const char first = rest_.front();
-    if (is_ascii_digit(first) || (first == '.' && rest_.size() > 1 && is_ascii_digit(rest_[1]))) {
+    std::string_view ahead = rest_;
+    const char32_t first = support::pop_code_point(ahead);
+    if (is_ascii_digit(first) || (first == '.' && !ahead.empty() && is_ascii_digit(ahead[0]))) {
       return number();
     }
-    if (support::is_ascii_letter(first) || first == '_' || first == '$' || first == '!') {
+    if (support::is_alphabetic(first) || first == '_' || first == '$' || first == '!') {
       return word();
     }
     for (const auto& [symbol, kind] : kSymbols) {

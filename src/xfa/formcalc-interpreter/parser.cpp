@@ -33,12 +33,40 @@ constexpr BinaryOperator kBinaryOperators[] = {
     {Slash, ast::BinaryOp::Div, 6}};
 constexpr int kAboveAllBinary = 7;
 
+// No statement ends with this.
+bool wants_more(TokenKind last) {
+  constexpr TokenKind kKinds[] = {Downto, ElseIf, For, Foreach, If, In, Step, Upto, Var, While};
+  return (last >= Plus && last <= Comma && last != RParen && last != RBracket) ||
+         std::ranges::find(kKinds, last) != std::end(kKinds);
+}
+
+// No statement starts with this, but for a sign, which belongs to the line before all the same.
+bool goes_on(TokenKind next) {
+  constexpr TokenKind kKinds[] = {Do, Downto, EndIf, In, Step, Then, Upto};
+  return (next >= Plus && next <= Comma && next != Not && next != LParen) ||
+         std::ranges::find(kKinds, next) != std::end(kKinds);
+}
+
+// Leaves a line break only where it can end a statement.
+std::vector<Token> join_lines(std::vector<Token> tokens) {
+  std::vector<Token> joined;
+  for (Token& token : tokens) {
+    if (goes_on(token.kind)) {
+      while (!joined.empty() && joined.back().kind == Newline) joined.pop_back();
+    }
+    const bool is_needless =
+        token.kind == Newline && !joined.empty() && wants_more(joined.back().kind);
+    if (!is_needless) joined.push_back(std::move(token));
+  }
+  return joined;
+}
+
 Child boxed(Expr expr) { return std::make_unique<const Expr>(std::move(expr)); }
 
-// Recursive descent. A line break ends an expression, except where `skip_newlines` is called.
+// Recursive descent over joined lines.
 class Parser {
  public:
-  explicit Parser(std::vector<Token> tokens) : tokens_(std::move(tokens)) {}
+  explicit Parser(std::vector<Token> tokens) : tokens_(join_lines(std::move(tokens))) {}
 
   // Stops before a terminator or the end of the script.
   Result<Block> parse_body(std::initializer_list<TokenKind> terminators) {
@@ -73,10 +101,6 @@ class Parser {
   Result<> expect(TokenKind kind) {
     if (accept(kind)) return {};
     return error(fmt::format("expected {}, got {}", debug_text(kind), debug_text(peek())));
-  }
-  Result<> expect_after_newlines(TokenKind kind) {
-    skip_newlines();
-    return expect(kind);
   }
   Result<std::string> identifier(std::string_view complaint) {
     if (!at(Ident)) return error(complaint);
@@ -132,16 +156,15 @@ class Parser {
   }
 
   Result<Block> parse_loop_body(TokenKind end) {
-    TRY(expect_after_newlines(Do));
+    TRY(expect(Do));
     return parse_closed_body(end);
   }
 
   // Parentheses, if it starts with one, enclose the whole condition.
   Result<Child> parse_condition() {
-    skip_newlines();
     const bool enclosed = accept(LParen);
     TRY_ASSIGN(Child condition, parse_child());
-    if (enclosed) TRY(expect_after_newlines(RParen));
+    if (enclosed) TRY(expect(RParen));
     return condition;
   }
 
@@ -189,7 +212,7 @@ class Parser {
     do {
       ast::If::Branch& branch = statement.branches.emplace_back();
       TRY_ASSIGN(branch.condition, parse_condition());
-      TRY(expect_after_newlines(Then));
+      TRY(expect(Then));
       TRY_ASSIGN(branch.body, parse_body({ElseIf, Else, EndIf}));
     } while (accept(ElseIf));
 
@@ -201,7 +224,7 @@ class Parser {
         TRY_ASSIGN(statement.else_body, parse_body({EndIf}));
       }
     }
-    TRY(expect_after_newlines(EndIf));
+    TRY(expect(EndIf));
     return node(std::move(statement));
   }
 
@@ -214,8 +237,7 @@ class Parser {
 
   Result<Expr> parse_for() {
     ast::For loop;
-    skip_newlines();
-    if (accept(Var)) skip_newlines();
+    accept(Var);
     TRY_ASSIGN(loop.variable, identifier("expected variable name in for loop"));
     TRY(expect(Assign));
     TRY_ASSIGN(loop.start, parse_child());
@@ -229,7 +251,6 @@ class Parser {
 
   Result<Expr> parse_foreach() {
     ast::Foreach loop;
-    skip_newlines();
     TRY_ASSIGN(loop.variable, identifier("expected variable name in foreach"));
     TRY(expect(In));
     if (accept(LParen)) {
@@ -253,7 +274,6 @@ class Parser {
   Result<Block> parse_arguments() {
     Block args;
     for (bool more = !at(RParen); more; more = accept(Comma)) {
-      skip_newlines();
       TRY_ASSIGN(args.emplace_back(), parse_expression());
     }
     TRY(expect(RParen));
@@ -266,7 +286,6 @@ class Parser {
       const auto* found = std::ranges::find(kBinaryOperators, peek().kind, &BinaryOperator::token);
       if (found == std::end(kBinaryOperators) || found->precedence < lowest_precedence) return left;
       take();
-      skip_newlines();
       TRY_ASSIGN(Expr right, parse_expression(found->precedence + 1));
       TRY_ASSIGN(left,
                  node(ast::Binary{found->op, boxed(std::move(left)), boxed(std::move(right))}));
@@ -292,9 +311,8 @@ class Parser {
       return node(Value());
     }
     if (!accept(LParen)) return error(fmt::format("unexpected token: {}", debug_text(peek())));
-    skip_newlines();
     TRY_ASSIGN(Expr inner, parse_expression());
-    TRY(expect_after_newlines(RParen));
+    TRY(expect(RParen));
     return inner;
   }
 
