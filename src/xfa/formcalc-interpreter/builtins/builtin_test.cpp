@@ -46,6 +46,7 @@ TEST(Builtins, GiveTheirResults) {
       {R"(Date2Num("02.01.20", "DD.MM.YY") - Date2Num("1/1/99", "M/D/YY"))", "7671"},
       {R"(Concat(Date2Num("Feb 30, 2020"), IsoDate2Num("2020-1-2"), Num2Date(1e19)))", "00"},
       {R"(IsoDate2Num("2020-01T10:00"))", "43830"},
+      {R"(Date2Num("96-08-20", "YY-MM-DD"))", "35296"},
       {"Date() > 46000 and Within(Time(), 1, 86400000)", "1"},
 
       {R"(Time2Num("2:30 pm"))", "52200001"},
@@ -60,6 +61,10 @@ TEST(Builtins, GiveTheirResults) {
       {R"(Format("date{MMM D, YYYY}", "2020-03-05T10:00"))", "Mar 5, 2020"},
       {R"(Format("date{DD}", "2020-03-xx"))", "2020-03-xx"},
       {R"(Format("text{(999) 999-9999}", 12345))", "(123) 45-"},
+      {R"(Concat(Format("$Z,ZZ9.99", 1234.5), Format("MMM D, YYYY", "2020-03-05")))",
+       "$1,234.50Mar 5, 2020"},
+      {R"(Concat(Format("AAA-99", "abc12"), Format("time{HH}", 7), Format("plain", 8)))",
+       "abc-1278"},
 
       {R"(Concat(UnitType(" 3.5 INCH "), UnitType(12), UnitValue("1in", "points")))", "in72"},
       {"WordNum(1000123.21, 2)",

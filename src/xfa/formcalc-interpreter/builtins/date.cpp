@@ -74,7 +74,8 @@ Day parse_numeric(std::string_view text, std::string_view picture) {
   const auto parts = support::split(text, "-/.", 4);
   if (parts.size() != 3) return parse_iso_date_string(text);
   if (picture.starts_with('Y') || parts[0].size() == 4) {
-    return day_number_from_ymd(integer(parts[0]), integer(parts[1]), integer(parts[2]));
+    const auto year = parts[0].size() == 4 ? integer(parts[0]) : year_in_full(parts[0]);
+    return day_number_from_ymd(year, integer(parts[1]), integer(parts[2]));
   }
   const size_t day = picture.starts_with('D') ? 0 : 1;
   return day_number_from_ymd(year_in_full(parts[2]), integer(parts[1 - day]), integer(parts[day]));

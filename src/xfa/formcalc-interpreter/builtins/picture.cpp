@@ -1,4 +1,4 @@
-// Format, with the picture clauses num{...}, date{...} and text{...}.
+// Format, with the picture clauses num{...}, date{...} and text{...}, or what stands in the braces.
 
 #include <algorithm>
 #include <cmath>
@@ -18,14 +18,24 @@ namespace {
 // Beyond these a double has nothing but noise to show.
 constexpr size_t kMaxDecimals = 20;
 
-std::optional<std::string_view> extract_picture_body(std::string_view picture,
-                                                     std::string_view category) {
-  const size_t brace = picture.find('{');
-  if (brace != category.size() || !picture.ends_with('}') ||
-      !support::equals_ignoring_ascii_case(picture.substr(0, brace), category)) {
-    return std::nullopt;
+struct Picture {
+  std::string category;
+  std::string_view body;
+};
+
+// The category is told by the symbols that no other has, if the picture does not name it.
+Picture read_picture(std::string_view text) {
+  const size_t brace = text.find('{');
+  if (brace != std::string_view::npos && text.ends_with('}')) {
+    return {support::to_ascii_lower(text.substr(0, brace)),
+            text.substr(brace + 1, text.size() - brace - 2)};
   }
-  return picture.substr(brace + 1, picture.size() - brace - 2);
+  const auto has_any = [&](std::string_view symbols) {
+    return text.find_first_of(symbols) != std::string_view::npos;
+  };
+  if (support::contains(text, "YY") || support::contains(text, "MM")) return {"date", text};
+  if (!has_any("Zz") && has_any("AOX0")) return {"text", text};
+  return {has_any("Zz9") ? "num" : "", text};
 }
 
 bool is_digit_symbol(char c) { return c == '9' || c == 'Z' || c == 'z'; }
@@ -108,10 +118,11 @@ std::string format_text(std::string_view body, std::string_view value) {
 
 Result<Value> builtin_format(const Arguments& args) {
   const std::string picture = args.text(0);
+  const auto [category, body] = read_picture(picture);
   const std::string value = args.text(1);
-  if (const auto body = extract_picture_body(picture, "num")) return format_number(*body, value);
-  if (const auto body = extract_picture_body(picture, "date")) return format_date(*body, value);
-  if (const auto body = extract_picture_body(picture, "text")) return format_text(*body, value);
+  if (category == "num") return format_number(body, value);
+  if (category == "date") return format_date(body, value);
+  if (category == "text") return format_text(body, value);
   return value;
 }
 
