@@ -137,7 +137,10 @@ class Interpreter::Run {
   Result<Value> run(const Path& path) {
     TRY_ASSIGN(const auto text, text_of(path));
     if (!text) return Value();
-    if (is_in_form(path)) return resolver_->resolve_path(*text).value_or(Value()).value_or(Value());
+    if (is_in_form(path)) {
+      TRY_ASSIGN(auto value, resolver_->resolve_path(*text));
+      return std::move(value).value_or(Value());
+    }
     const Value* variable = env_.get(*text);
     return variable != nullptr ? *variable : Value();
   }

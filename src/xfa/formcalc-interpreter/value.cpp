@@ -1,9 +1,21 @@
 #include "xfa/formcalc-interpreter/value.h"
 
+#include <fmt/core.h>
+
+#include <cmath>
+
 #include "base/support/number_text.h"
 #include "base/support/unicode.h"
 
 namespace formcalc_interpreter {
+namespace {
+
+double without_noise(double number) {
+  if (number == std::trunc(number)) return number;
+  return support::parse_double(fmt::format("{:.15g}", number)).value_or(number);
+}
+
+}  // namespace
 
 std::optional<double> Value::read_number() const {
   if (const double* number = as_number()) return *number;
@@ -12,8 +24,9 @@ std::optional<double> Value::read_number() const {
 }
 
 std::string Value::to_string_val() const {
+  if (const auto* spelt = std::get_if<Spelt>(&value_)) return spelt->text;
   if (const double* number = as_number()) {
-    return *number == 0 ? "0" : support::format_shortest(*number);
+    return *number == 0 ? "0" : support::format_shortest(without_noise(*number));
   }
   return is_null() ? "" : *as_string();
 }

@@ -47,6 +47,7 @@ FormIndex::Nodes FormIndex::Table::find(size_t key) const {
 FormIndex::FormIndex(const form::FormTree& tree, Id root)
     : tree_(tree), root_(root), places_(tree.nodes.size()) {
   place_nodes();
+  leave_out_stand_ins();
   for (const Id id : everything_.all) {
     by_name_[tree.nodes[id].name].all.push_back(id);
     by_class_[class_name(tree.nodes[id])].all.push_back(id);
@@ -76,6 +77,14 @@ void FormIndex::place_nodes() {
     Place& parent = places_[*places_[*id].parent];
     parent.end = std::max(parent.end, places_[*id].end);
   }
+}
+
+void FormIndex::leave_out_stand_ins() {
+  size_t end = 0;  // of the last stand-in
+  std::erase_if(everything_.all, [&](Id id) {
+    if (tree_.metas[id].zero_instance_placeholder) end = std::max(end, places_[id].end);
+    return places_[id].begin < end;
+  });
 }
 
 bool FormIndex::is_transparent(Id id) const {

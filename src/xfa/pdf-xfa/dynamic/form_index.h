@@ -12,7 +12,8 @@
 
 namespace pdf_xfa::dynamic {
 
-// It borrows the tree, whose names and children must not change meanwhile. For one thread.
+// It borrows the tree, whose names and children must not change meanwhile. The stand-ins for
+// subforms without an instance have parents, but are not found. For one thread.
 class FormIndex {
  public:
   using Id = xfa_layout_engine::form::FormNodeId;
@@ -62,6 +63,7 @@ class FormIndex {
   };
 
   void place_nodes();
+  void leave_out_stand_ins();
   bool is_transparent(Id id) const;
   const Selection& select(const Selector& selector);
   void build_tables(Selection& selection) const;

@@ -26,13 +26,19 @@ struct Phase {
 };
 
 constexpr Phase kInitialize{"initialize", 1, false};
-constexpr Phase kCalculate{"calculate", 3, true};
+// Totals of totals take a pass for each level; scripts that undo each other never come to rest.
+constexpr Phase kCalculate{"calculate", 20, true};
 
 using Program = formcalc::Result<formcalc::ast::Block>;
 
 struct Job {
   FormNodeId node;
   const Program* program;
+  std::optional<uint64_t> writes_seen = std::nullopt;  // by the end of its last run
+  // What its field held before the script ran, and what the script made of it. When it runs again,
+  // it starts from the former.
+  std::string input = {};
+  std::string result = {};
 };
 
 // Of all distinct scripts together. Their tokens and trees can be a hundred times as large.
@@ -88,14 +94,17 @@ class Runner {
     if (runtime_diag_enabled()) form_.presence_log = &outcome.presence_mutations;
   }
 
-  void run_phase(const Phase& phase, const std::vector<Job>& jobs) {
+  // Until every script has seen what the others wrote.
+  void run_phase(const Phase& phase, std::vector<Job> jobs) {
     for (int pass = 0; pass < phase.max_passes; ++pass) {
       const uint64_t writes_before = writes_;
       // Decided once for all the scripts of a node.
       bool is_skipped = false;
       for (size_t i = 0; i < jobs.size(); ++i) {
         if (i == 0 || jobs[i].node != jobs[i - 1].node) is_skipped = lies_in_hidden(jobs[i].node);
-        if (!is_skipped) run(phase, jobs[i]);
+        if (is_skipped || jobs[i].writes_seen == writes_) continue;
+        run(phase, jobs[i]);
+        jobs[i].writes_seen = writes_;
       }
       if (writes_ == writes_before) break;
     }
@@ -111,28 +120,32 @@ class Runner {
     return false;
   }
 
-  void run(const Phase& phase, const Job& job) {
+  void run(const Phase& phase, Job& job) {
     ++outcome_.formcalc_run;
     const Program& program = *job.program;
     if (!program) {
       const bool in_lexer = program.error().kind() == FormCalcError::Kind::Lexer;
       report(in_lexer ? "lexer" : "parser", phase, program.error());
-    } else if (const auto done = execute(phase, job.node, *program); !done) {
+    } else if (const auto done = execute(phase, job, *program); !done) {
       report("interpreter", phase, done.error());
     }
   }
 
-  formcalc::Result<> execute(const Phase& phase, FormNodeId node,
-                             const formcalc::ast::Block& script) {
+  formcalc::Result<> execute(const Phase& phase, Job& job, const formcalc::ast::Block& script) {
     ScriptBudget& budget = form_.budget;
     if (budget.is_exhausted()) return formcalc::Budget::instruction_limit();
 
-    FormTreeSomResolver resolver(form_, node);
+    const auto* field = form_.tree.nodes[job.node].as<xfa_layout_engine::form::Field>();
+    const std::string_view value = field != nullptr ? field->value : std::string_view();
+    if (value != job.result) job.input = value;
+
+    FormTreeSomResolver resolver(form_, job.node, job.input);
     formcalc::interpreter::Interpreter interpreter(budget.steps_left());
     const auto result = interpreter.exec_with_resolver(script, resolver);
     budget.charge_steps(interpreter.work_spent());
-    if (result && phase.stores_result) resolver.write_raw_value(node, *result);
+    if (result && phase.stores_result) resolver.write_raw_value(job.node, *result);
     writes_ += resolver.writes();
+    if (field != nullptr) job.result = field->value;
 
     if (!result) return support::fail(result.error());
     if (budget.is_exhausted()) return formcalc::Budget::instruction_limit();

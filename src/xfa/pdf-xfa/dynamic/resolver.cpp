@@ -24,28 +24,35 @@ constexpr size_t kMaxPresenceRecords = 200;
 constexpr size_t kPathBytesPerStep = 2;
 constexpr size_t kTextBytesPerStep = 64;
 
-// A postcode, an account number or a name, which would not survive being a number.
-bool is_only_text(std::string_view number) {
+// Not a postcode, a phone number or the code of an article, which two equal numbers can tell apart.
+bool is_plain_number(std::string_view text) {
   constexpr auto kExactDigits = std::numeric_limits<double>::digits10;
-  if (number.starts_with('+') || number.starts_with('-')) number.remove_prefix(1);
-  const auto digits = std::ranges::count_if(number, support::is_ascii_digit);
-  return digits == 0 || digits > kExactDigits ||
-         (number.size() > 1 && number[0] == '0' && support::is_ascii_digit(number[1]));
+  if (text.starts_with('-')) text.remove_prefix(1);
+  const auto digits = std::ranges::count_if(text, support::is_ascii_digit);
+  const auto points = std::ranges::count(text, '.');
+  return digits > 0 && digits <= kExactDigits && points <= 1 &&
+         static_cast<size_t>(digits + points) == text.size() &&
+         !(text.size() > 1 && text[0] == '0' && text[1] != '.');
 }
 
-Value to_value(std::string_view text, bool is_text_edit) {
+Value to_value(std::string_view text) {
   const std::string_view trimmed = support::trim(text);
   if (trimmed.empty()) return {};
-  const auto number = support::parse_double(trimmed);
-  if (!number || !std::isfinite(*number) || (is_text_edit && is_only_text(trimmed))) return text;
-  return *number;
+  if (!is_plain_number(trimmed)) return text;
+  return {support::parse_double(trimmed).value_or(0), trimmed};
 }
 
 // What rounding has left of a zero is written as one.
 std::string to_text(const Value& value) {
-  const double* number = value.as_number();
-  if (number != nullptr && std::abs(*number) < std::numeric_limits<double>::epsilon()) return "0";
+  const double number = std::abs(value.as_number() != nullptr ? *value.as_number() : 1);
+  if (number > 0 && number < std::numeric_limits<double>::epsilon()) return "0";
   return value.to_string_val();
+}
+
+// What scripts ask of a container, which has no children of these names.
+bool is_container_property(std::string_view name) {
+  constexpr std::string_view kNames[] = {"index", "instanceIndex", "instanceManager", "parent"};
+  return std::ranges::find(kNames, name) != std::end(kNames);
 }
 
 }  // namespace
@@ -53,6 +60,10 @@ std::string to_text(const Value& value) {
 auto FormTreeSomResolver::resolve_path(std::string_view path) -> Result<std::optional<Value>> {
   const Targets targets = find(path, 1);
   if (!targets.nodes.empty()) return read(targets.nodes[0], targets.property);
+  if (const auto* variable = find_variable(path)) return to_value(variable->text);
+  if (names_property(path)) {
+    return formcalc_interpreter::runtime_error(fmt::format("unknown property: '{}'", path));
+  }
   LOG_DEBUG("SOM bridge: path not resolved: {}", support::debug_quoted(support::trim(path)));
   return std::nullopt;
 }
@@ -97,6 +108,40 @@ auto FormTreeSomResolver::find(std::string_view text, size_t max_matches) -> Tar
   return {std::move(matches.nodes), path->property};
 }
 
+const form::Variable* FormTreeSomResolver::find_variable(std::string_view name) {
+  const auto& variables = form_.tree.variables;
+  const form::Variable* found = nullptr;
+  for (std::optional scope = current_; scope && !found; scope = form_.index.parent(*scope)) {
+    form_.budget.charge_steps(variables.size());
+    if (form_.budget.is_exhausted()) return nullptr;
+    const bool is_outermost = scope == form_.index.root();
+    for (const form::Variable& variable : variables) {
+      if (variable.name != name) continue;
+      if (variable.scope ? variable.scope == form_.tree.nodes[*scope].name : is_outermost) {
+        found = &variable;
+      }
+    }
+  }
+  return found;
+}
+
+bool FormTreeSomResolver::names_property(std::string_view text) {
+  auto path = parse_som_path(text);
+  while (path && !path->steps.empty()) {
+    const SomPath::Step step = std::move(path->steps.back());
+    path->steps.pop_back();
+    if (path->steps.empty() && path->start == SomPath::Start::Nearest) return false;
+    const PathMatches owners =
+        find_matches(form_.index, *path, current_, 1, form_.budget.steps_left());
+    form_.budget.charge_steps(owners.visited);
+    if (owners.nodes.empty()) continue;
+    const form::FormNode& owner = form_.tree.nodes[owners.nodes[0]];
+    return !step.descends && (owner.is<form::Field, form::Draw>() ||
+                              is_container_property(step.segment.selector.text));
+  }
+  return false;
+}
+
 Value FormTreeSomResolver::read(FormNodeId id, SomProperty property) {
   switch (property) {
     case SomProperty::Presence: return form::presence_name(form_.tree.metas[id].presence);
@@ -108,11 +153,13 @@ Value FormTreeSomResolver::read(FormNodeId id, SomProperty property) {
 
 Value FormTreeSomResolver::read_raw_value(FormNodeId id) {
   const FormTree& tree = form_.tree;
-  const auto convert = [&](std::string_view text, FormNodeId field) {
+  const auto convert = [&](std::string_view text) {
     form_.budget.charge_steps(text.size() / kTextBytesPerStep);
-    return to_value(text, tree.metas[field].field_kind == form::FieldKind::TextEdit);
+    return to_value(text);
   };
-  if (const auto* field = tree.nodes[id].as<form::Field>()) return convert(field->value, id);
+  if (const auto* field = tree.nodes[id].as<form::Field>()) {
+    return convert(id == current_ && own_value_ ? *own_value_ : field->value);
+  }
   if (!tree.metas[id].is_excl_group) return {};
 
   form_.budget.charge_steps(tree.nodes[id].children.size());
@@ -120,7 +167,7 @@ Value FormTreeSomResolver::read_raw_value(FormNodeId id) {
     const auto* field = tree.nodes[member].as<form::Field>();
     if (field == nullptr || field->value.empty()) continue;
     const auto& on_value = tree.metas[member].first_item_text;
-    return convert(on_value ? *on_value : field->value, member);
+    return convert(on_value ? *on_value : field->value);
   }
   return {};
 }
@@ -145,6 +192,7 @@ void FormTreeSomResolver::write_raw_value(FormNodeId id, const Value& value) {
 
   std::string text = to_text(value);
   form_.budget.charge_steps(node.children.size() + text.size() / kTextBytesPerStep);
+  if (id == current_) own_value_.reset();
   if (field != nullptr && field->value == text) return;
   form_.budget.charge_text(text.size() * std::max<size_t>(node.children.size(), 1));
   if (form_.budget.is_exhausted()) return;

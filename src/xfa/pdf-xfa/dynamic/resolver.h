@@ -40,15 +40,18 @@ struct ScriptedForm {
   std::vector<PresenceMutationEntry>* presence_log = nullptr;  // null to keep none
 };
 
-// Serves one script of the node `current`. A path that names nothing is no error; with the budget
-// exhausted, nothing is found and nothing written.
+// Serves one script of the node `current`. A path that names nothing is no error, but reading a
+// property that is not known here is one; with the budget exhausted, nothing is found and nothing
+// written.
 class FormTreeSomResolver final : public formcalc_interpreter::som_bridge::SomResolver {
  public:
   using Value = formcalc_interpreter::Value;
   template <typename T>
   using Result = formcalc_interpreter::Result<T>;
 
-  FormTreeSomResolver(ScriptedForm& form, FormNodeId current) : form_(form), current_(current) {}
+  // Until the script writes to `current`, if that is a field, it reads `own_value` there.
+  FormTreeSomResolver(ScriptedForm& form, FormNodeId current, std::string_view own_value)
+      : form_(form), current_(current), own_value_(own_value) {}
 
   Result<std::optional<Value>> resolve_path(std::string_view path) override;
   Result<std::vector<Value>> resolve_all(std::string_view path) override;
@@ -68,6 +71,10 @@ class FormTreeSomResolver final : public formcalc_interpreter::som_bridge::SomRe
   };
 
   Targets find(std::string_view text, size_t max_matches);
+  // A text that the form declares, by its plain name. Null if none is in reach.
+  const xfa_layout_engine::form::Variable* find_variable(std::string_view name);
+  // Whether a path that names no node asks for a property that nodes do not have here.
+  bool names_property(std::string_view text);
   Value read(FormNodeId id, SomProperty property);
   Value read_raw_value(FormNodeId id);
   std::string som_expression(FormNodeId id);
@@ -75,6 +82,7 @@ class FormTreeSomResolver final : public formcalc_interpreter::som_bridge::SomRe
 
   ScriptedForm& form_;
   FormNodeId current_;
+  std::optional<std::string_view> own_value_;
   uint64_t writes_ = 0;
 };
 

@@ -16,7 +16,7 @@ std::string on(std::string activity, std::string script,
 }
 
 TEST(Scripts, CalculateAnInvoice) {
-  // The total comes first, so it is right only after a second pass.
+  // The total comes first, so it is right only after a second pass, which the amounts skip.
   TestForm form(
       "<subform>" + calculated_field("total", "Sum(row[*].amount)") +
           "<subform name='row'><occur max='-1'/><field name='qty'/><field name='price'/>" +
@@ -26,7 +26,7 @@ TEST(Scripts, CalculateAnInvoice) {
   const auto outcome = form.run_scripts();
   EXPECT_THAT(form.values("amount"), ElementsAre("3", "0", "10"));
   EXPECT_THAT(form.values("total"), ElementsAre("13"));
-  EXPECT_EQ(outcome.formcalc_run, 12u);
+  EXPECT_EQ(outcome.formcalc_run, 8u);
   EXPECT_EQ(outcome.output_quality, OutputQuality::Exact);
 }
 
@@ -45,7 +45,7 @@ TEST(Scripts, ResolvePaths) {
       {"xfa.form.form.box.zip.rawValue", "01234"},
       {"who", "Nan"},
       {"long", "12345678901234567891"},
-      {"count", "7"},
+      {"count", "007"},
       {"g", "yes"},
       {"g = \"no\"\n g", "no"},
       {"form..v", "1"},
@@ -64,6 +64,57 @@ TEST(Scripts, ResolvePaths) {
     TestForm form(content + calculated_field("out", script), data);
     EXPECT_EQ(form.run_scripts().formcalc_errors, 0u) << script;
     EXPECT_THAT(form.values("out"), ElementsAre(result)) << script;
+  }
+}
+
+TEST(Scripts, CopyValuesAsTheyAreSpelt) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"+49301234567", "+49301234567"}, {"10.00", "10.00"}, {"12E3", "12E3"}, {"-0.50", "-0.50"}};
+  for (const auto& [value, copy] : cases) {
+    TestForm form("<field name='a'/>" + calculated_field("out", "a"),
+                  "<a>" + std::string(value) + "</a>");
+    form.run_scripts();
+    EXPECT_THAT(form.values("out"), ElementsAre(copy));
+  }
+  TestForm form("<field name='a'/><field name='b'/>" +
+                    calculated_field("out", "Concat(a < b, a == 9.5, a + b)"),
+                "<a>9.50</a><b>10.00</b>");
+  form.run_scripts();
+  EXPECT_THAT(form.values("out"), ElementsAre("1119.5"));
+}
+
+TEST(Scripts, RunUntilNothingChanges) {
+  std::string chain;
+  for (int i = 0; i < 5; ++i) {
+    const std::string next = "t" + std::to_string(i + 1);
+    chain += calculated_field("t" + std::to_string(i), next + " + 1");
+  }
+  TestForm form(calculated_field("own", "Concat(\"No. \", $)") + chain +
+                    calculated_field("t5", "10") + calculated_field("odd", "even + 1") +
+                    calculated_field("even", "odd + 1"),
+                "<own>5</own>");
+  form.run_scripts();
+  EXPECT_THAT(form.values("own"), ElementsAre("No. 5"));
+  EXPECT_THAT(form.values("t0"), ElementsAre("15"));
+}
+
+TEST(Scripts, ReadVariablesAndProperties) {
+  const std::string content =
+      "<variables><text name='rate'>0.19</text></variables>"
+      "<subform name='s'><variables><text name='rate'>0.07</text></variables>" +
+      calculated_field("inner", "100 * rate") +
+      "</subform><field name='born'/><subform name='row'><occur min='0' max='-1'/>"
+      "<field name='v'><value><text>5</text></value></field></subform>";
+  const std::pair<const char*, const char*> cases[] = {
+      {"100 * rate", "19"},         {"born.formattedValue", "1990"},
+      {"born.age + 126", "kept"},   {"s.instanceManager.count", "kept"},
+      {"born.presence", "visible"}, {"Sum(row[*].v, 1)", "1"},
+      {"Count(row[*].v)", "0"},     {"none.at.all + 1", "1"}};
+  for (const auto& [script, result] : cases) {
+    TestForm form(content + calculated_field("out", script), "<born>1990</born><out>kept</out>");
+    form.run_scripts();
+    EXPECT_THAT(form.values("out"), ElementsAre(result)) << script;
+    EXPECT_THAT(form.values("inner"), ElementsAre("7"));
   }
 }
 

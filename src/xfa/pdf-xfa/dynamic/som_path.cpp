@@ -53,6 +53,7 @@ bool read_tail(std::string_view text, SomPath& path) {
 void split_property(SomPath& path) {
   static constexpr std::pair<std::string_view, SomProperty> kProperties[] = {
       {"rawValue", SomProperty::RawValue},
+      {"formattedValue", SomProperty::RawValue},
       {"presence", SomProperty::Presence},
       {"somExpression", SomProperty::SomExpression}};
   for (const auto& [name, property] : kProperties) {
