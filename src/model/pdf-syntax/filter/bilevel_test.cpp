@@ -1,4 +1,5 @@
 // The fax and JBIG2 filters. Their decoders have tests of their own.
+#include <fmt/core.h>
 #include <gtest/gtest.h>
 
 #include "base/fixtures/workspace.h"
@@ -22,8 +23,12 @@ DecodeResult<std::string> run(Filter filter, std::string_view hex, std::string_v
 TEST(FaxFilter, ReadsItsParametersAndKeepsWholeRows) {
   // In Group 4, each bit that is set makes one white row.
   EXPECT_EQ(run(Filter::CcittFax, "FF", "<</K -1/Columns 4>>", {}, 3), from_hex("F0F0F0"));
-  EXPECT_EQ(run(Filter::CcittFax, "FF", "<</K -1/Rows 1/BlackIs1 true>>", {}, 3),
-            std::string(216, '\0'));
+  EXPECT_EQ(run(Filter::CcittFax, "FF", "<</K -1/Rows 1/BlackIs1 true>>"), std::string(216, '\0'));
+  for (const char* rows_and_height : {"13", "31", "33"}) {
+    const std::string params = fmt::format("<</K -1/Columns 4/Rows {}>>", rows_and_height[0]);
+    EXPECT_EQ(run(Filter::CcittFax, "FF", params, {}, rows_and_height[1] - '0'),
+              from_hex("F0F0F0"));
+  }
   EXPECT_EQ(run(Filter::CcittFax, "C000", "<</K -1/Columns 4>>"), from_hex("F0F0"));
   EXPECT_FALSE(run(Filter::CcittFax, "0000", "<</K -1/Columns 4>>"));
   EXPECT_FALSE(run(Filter::CcittFax, "FF", "<</K -1/Columns 0>>"));

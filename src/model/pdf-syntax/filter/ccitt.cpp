@@ -1,5 +1,7 @@
 #include "model/pdf-syntax/filter/ccitt.h"
 
+#include <algorithm>
+
 #include "base/support/checked.h"
 #include "codecs/ccitt/ccitt.h"
 #include "model/pdf-syntax/leniency.h"
@@ -11,10 +13,10 @@ namespace {
 using support::fail;
 
 tavorine_ccitt::DecodeSettings read_settings(const Dict& params, uint32_t image_height) {
-  const uint32_t rows = params.get<uint32_t>("Rows").value_or(0);
   return {.mode = tavorine_ccitt::mode_for_k(params.get<int32_t>("K").value_or(0)),
           .columns = support::saturate_cast<uint32_t>(params.get<size_t>("Columns").value_or(1728)),
-          .rows = rows != 0 ? rows : image_height,
+          // Some writers state fewer rows than the image has, though all of them are there.
+          .rows = std::max(params.get<uint32_t>("Rows").value_or(0), image_height),
           .end_of_block = params.get<bool>("EndOfBlock").value_or(true),
           .end_of_line = params.get<bool>("EndOfLine").value_or(false),
           .encoded_byte_align = params.get<bool>("EncodedByteAlign").value_or(false),
