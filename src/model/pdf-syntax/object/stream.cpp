@@ -56,45 +56,50 @@ std::optional<size_t> find_header_keyword(Bytes text, size_t from) {
   return std::nullopt;
 }
 
-// `text` ends with the two numbers of the next object's header.
-size_t find_object_end(Bytes text) {
-  size_t end = text.size();
+// Where the two numbers start that stand at the end of `text`, before the keyword of a header.
+size_t find_header_start(Bytes text) {
+  size_t start = text.size();
   const auto back_over = [&](auto accept) {
-    while (end > 0 && accept(text[end - 1])) --end;
+    while (start > 0 && accept(text[start - 1])) --start;
   };
   for (int number = 0; number < 2; ++number) {
     back_over(is_white_space);
     back_over(support::is_ascii_digit);
   }
-  return support::find(text, "endobj").value_or(end);
+  return start;
 }
 
 // Where "endstream" stands in `text`, which starts with the data. If the stream of a later object
-// opens first, the keyword is missing and the data end with their own object. So no search passes
-// over another stream, and a file full of such streams is still read in linear time.
-std::optional<size_t> find_data_end(Bytes text) {
+// opens first, or the file ends, the keyword is missing and the data end with their own object. So
+// no search passes over another stream, and a file full of such streams is still read in linear
+// time.
+size_t find_data_end(Bytes text) {
   std::optional<size_t> next_header;
-  size_t from = 0;
-  while (const auto keyword = support::find(text, kStream, from)) {
-    const Bytes seen = text.first(*keyword + kStream.size());
-    if (support::as_text(seen).ends_with(kEndStream)) return seen.size() - kEndStream.size();
-    if (!next_header) next_header = find_header_keyword(seen, from);
-    Reader opening(text, *keyword);
-    if (next_header && read_stream_keyword(opening)) {
-      return find_object_end(text.first(*next_header));
+  size_t seen = 0;
+  while (const auto keyword = support::find(text, kStream, seen)) {
+    const size_t start = std::exchange(seen, *keyword + kStream.size());
+    if (support::as_text(text.first(seen)).ends_with(kEndStream)) {
+      support::spend_work(seen);
+      return seen - kEndStream.size();
     }
-    from = seen.size();
+    if (!next_header) next_header = find_header_keyword(text.first(seen), start);
+    Reader opening(text, *keyword);
+    if (next_header && read_stream_keyword(opening)) break;
   }
-  return std::nullopt;
+  if (!next_header) {
+    next_header = find_header_keyword(text, seen);
+    seen = text.size();
+  }
+  support::spend_work(seen);
+  const size_t end = next_header ? find_header_start(text.first(*next_header)) : text.size();
+  return support::find(text.first(end), "endobj").value_or(end);
 }
 
 std::optional<Bytes> read_data_by_search(Reader& reader) {
   if (!read_stream_keyword(reader)) return std::nullopt;
-  const auto size = find_data_end(reader.tail());
-  support::spend_work(size.value_or(reader.remaining()));
-  if (!size) return std::nullopt;
-  std::string_view data = support::as_text(reader.tail().first(*size));
-  reader.advance(*size);
+  const size_t size = find_data_end(reader.tail());
+  std::string_view data = support::as_text(reader.tail().first(size));
+  reader.advance(size);
   reader.forward_tag(kEndStream);
   // Only one line end is syntax: any white space before it may be binary data.
   if (data.ends_with('\n')) data.remove_suffix(1);

@@ -44,7 +44,7 @@ class Stream {
   Stream(Buffer&&, Dict, uint64_t = kNoLimit) = delete;
 
   // If Length is missing or wrong, the data run up to the first "endstream", or to the end of the
-  // object if that keyword belongs to a later stream.
+  // object, or of the file, if that keyword is missing.
   static std::optional<Stream> read(Reader& reader, const ReaderContext& context);
   // The same, when `dict` has just been read.
   static std::optional<Stream> read_body(Reader& reader, Dict dict);

@@ -31,10 +31,12 @@ TEST(Stream, FindsItsData) {
       {"<</Length -1>>stream\nendstream", "", true},
       {"<</Length 3>> junk stream\nabc\rendstream", "abc", true},
       {"<</Length 3>>streamabc\nendstream", std::nullopt, true},
-      {"<<>>stream\nabc", std::nullopt, true},
       // Without an "endstream" of their own, and data that only look so
       {"<<>>stream\nabc\nendobj\n2 0 obj 5 endobj 3 0 obj<<>>stream\nx\nendstream", "abc", true},
       {"<<>>stream\nabc\n12 0 obj%\n<<>>stream\nx", "abc", true},
+      {"<<>>stream\nabc\nendobj\n2 0 obj 5", "abc", true},
+      {"<<>>stream\nabc\n2 0 obj 5 endobj", "abc", true},
+      {"<</Length 99>>stream\nabc 12 0", "abc 12 0", true},
       {"<<>>stream\nan object upstream\n1 0 obj\nendstream", "an object upstream\n1 0 obj", true},
       // Plain dictionaries, which must not take the data of a later object
       {"<<>>endobj stream\nabc\nendstream", std::nullopt, false},
