@@ -14,21 +14,33 @@ namespace {
 
 using support::fail;
 
-const XRefEntry* find_entry(const IdMap& map, ObjectIdentifier id) {
-  const XRefEntry* entry = map.find(id.obj_number);
-  return entry && entry->generation == id.gen_number ? entry : nullptr;
+// The identifier of object `number`. Its own header counts for more than the generation in `entry`.
+ObjectIdentifier identify(Bytes file, int32_t number, const XRefEntry& entry) {
+  constexpr uint64_t kLongestHeader = 64;
+  if (entry.kind == XRefEntry::Kind::InFile && entry.position < file.size()) {
+    const Bytes start = file.first(std::min(file.size(), entry.position + kLongestHeader));
+    const auto header = Reader(start, entry.position).read<ObjectIdentifier>({});
+    if (header && header->obj_number == number) return *header;
+  }
+  return {number, entry.generation};
 }
 
-std::optional<uint64_t> find_offset(const IdMap& map, ObjectIdentifier id) {
-  const XRefEntry* entry = find_entry(map, id);
+const XRefEntry* find_entry(Bytes file, const IdMap& map, ObjectIdentifier id) {
+  const XRefEntry* entry = map.find(id.obj_number);
+  if (!entry || entry->generation == id.gen_number) return entry;
+  return identify(file, id.obj_number, *entry) == id ? entry : nullptr;
+}
+
+std::optional<uint64_t> find_offset(Bytes file, const IdMap& map, ObjectIdentifier id) {
+  const XRefEntry* entry = find_entry(file, map, id);
   if (!entry || entry->kind != XRefEntry::Kind::InFile) return std::nullopt;
   return entry->position;
 }
 
 // Sorts a container before its members, and members without a container last.
-std::pair<uint64_t, uint64_t> place_in_file(const IdMap& map, const XRefEntry& entry) {
+std::pair<uint64_t, uint64_t> place_in_file(Bytes file, const IdMap& map, const XRefEntry& entry) {
   if (entry.kind == XRefEntry::Kind::InFile) return {entry.position, 0};
-  const auto container = find_offset(map, {entry.container, 0});
+  const auto container = find_offset(file, map, {entry.container, 0});
   if (!container) return {std::numeric_limits<uint64_t>::max(), 0};
   return {*container, support::saturating_add(entry.position, 1)};
 }
@@ -122,7 +134,7 @@ bool XRef::read_object(ObjectIdentifier id, const ReaderContext& context, ValueR
 
 XRef::Lookup XRef::read_entry(const Index& index, ObjectIdentifier id, const ReaderContext& context,
                               ValueReader read) const {
-  const XRefEntry* entry = find_entry(index.map, id);
+  const XRefEntry* entry = find_entry(data_.bytes(), index.map, id);
   if (!entry) return Lookup::Nothing;
 
   if (entry->kind == XRefEntry::Kind::InObjectStream) {
@@ -142,7 +154,7 @@ XRef::Lookup XRef::read_entry(const Index& index, ObjectIdentifier id, const Rea
 }
 
 std::optional<uint64_t> XRef::object_offset(ObjectIdentifier id) const {
-  return find_offset(current().map, id);
+  return find_offset(data_.bytes(), current().map, id);
 }
 
 std::vector<ObjectIdentifier> XRef::object_ids(ObjectOrder order) const {
@@ -150,11 +162,12 @@ std::vector<ObjectIdentifier> XRef::object_ids(ObjectOrder order) const {
   std::vector<ObjectIdentifier> ids;
   ids.reserve(map.size());
   map.for_each([&](int32_t number, const XRefEntry& entry) {
-    ids.push_back({number, entry.generation});
+    ids.push_back(identify(data_.bytes(), number, entry));
   });
   if (order == ObjectOrder::File) {
-    std::ranges::stable_sort(
-        ids, {}, [&](ObjectIdentifier id) { return place_in_file(map, *map.find(id.obj_number)); });
+    std::ranges::stable_sort(ids, {}, [&](ObjectIdentifier id) {
+      return place_in_file(data_.bytes(), map, *map.find(id.obj_number));
+    });
   }
   return ids;
 }

@@ -56,6 +56,19 @@ TEST(XRef, RepairsOnlyForAMisplacedObject) {
   EXPECT_FALSE(xref.get({5, 0}));
 }
 
+TEST(XRef, GoesByTheGenerationInAnObjectsHeader) {
+  FileWriter file;
+  file.object(3, "33", 1);
+  file.pending[3].third = 0;
+  file.table();
+
+  const Pdf pdf = open_pdf(file.text);
+  EXPECT_EQ(pdf.xref().get<int>({3, 1}), 33);
+  EXPECT_EQ(pdf.xref().object_ids(ObjectOrder::Numeric).back(), (ObjectIdentifier{3, 1}));
+  EXPECT_FALSE(pdf.xref().is_repaired());
+  EXPECT_FALSE(pdf.xref().get({3, 0}));
+}
+
 TEST(XRef, FindsAMemberByItsNumberWhenTheIndexIsWrong) {
   FileWriter file;
   file.object_stream(9, {{5, "55"}, {3, "33"}, {4, "44"}});
