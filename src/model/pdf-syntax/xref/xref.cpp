@@ -45,6 +45,20 @@ std::pair<uint64_t, uint64_t> place_in_file(Bytes file, const IdMap& map, const 
   return {*container, support::saturating_add(entry.position, 1)};
 }
 
+// One misplaced object says nothing against the others. Where an entry of the file's own table
+// leads to its object, that is the copy that counts, and not the last one in the file.
+void restore_sound_entries(const XRef& as_opened, const IdMap& table, IdMap& rebuilt) {
+  table.for_each([&](int32_t number, const XRefEntry& entry) {
+    const XRefEntry* found = rebuilt.find(number);
+    const bool is_same_copy = found && found->kind == entry.kind &&
+                              found->container == entry.container &&
+                              found->position == entry.position;
+    if (is_same_copy) return;
+    const ObjectIdentifier id = identify(as_opened.data().bytes(), number, entry);
+    if (as_opened.get(id)) rebuilt.set(number, entry);
+  });
+}
+
 // Reads the value of object `id`, which starts at the reader after any white space.
 bool read_value(Reader reader, ObjectIdentifier id, bool in_object_stream,
                 const ReaderContext& caller, ValueReader read) {
@@ -112,6 +126,9 @@ const XRef::Index& XRef::repair() const {
   return *rebuilt_.get_or_init([&] {
     LOG_WARN("broken xref, attempting to repair");
     IdMap map = xref::rebuild_map(data_, decryptor_, limits_).value_or(opened_.map);
+    // Lookups in this document would wait for the repair that is under way.
+    const XRef as_opened(data_, opened_.map, /*repaired=*/true, decryptor_, limits_);
+    restore_sound_entries(as_opened, opened_.map, map);
     return std::make_unique<const Index>(std::move(map), /*repaired=*/true);
   });
 }

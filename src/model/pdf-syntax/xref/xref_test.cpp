@@ -69,6 +69,24 @@ TEST(XRef, GoesByTheGenerationInAnObjectsHeader) {
   EXPECT_FALSE(pdf.xref().get({3, 0}));
 }
 
+TEST(XRef, ARepairLeavesSoundEntriesAlone) {
+  FileWriter file;
+  for (const int number : {3, 4, 5}) file.object(number, "1");
+  file.object_stream(9, {{6, "1"}, {7, "1"}});
+  const auto first = file.pending;
+  // Copies that no entry names, as in a file that was put together from two.
+  for (const int number : {3, 4, 6}) file.object(number, "2");
+  file.object_stream(10, {{7, "2"}});
+  file.pending = first;
+  file.pending[4].second += 3;
+  file.stream(11);
+
+  const Pdf pdf = open_pdf(file.text);
+  EXPECT_EQ(pdf.xref().get<int>({4, 0}), 2);
+  ASSERT_TRUE(pdf.xref().is_repaired());
+  for (const int number : {3, 5, 6, 7}) EXPECT_EQ(pdf.xref().get<int>({number, 0}), 1) << number;
+}
+
 TEST(XRef, FindsAMemberByItsNumberWhenTheIndexIsWrong) {
   FileWriter file;
   file.object_stream(9, {{5, "55"}, {3, "33"}, {4, "44"}});
