@@ -44,13 +44,10 @@ LoadResult<Pdf> Pdf::open(PdfData data, std::string_view password, const LoadLim
   if (pdf.xref_rebuilt_) xref = fallback(data, password, limits);
   TRY_ASSIGN(pdf.xref_, std::move(xref));
 
-  if (auto pages = read_page_tree(*pdf.xref_)) {
-    pdf.pages_ = *std::move(pages);
-  } else {
-    pdf.pages_ = find_pages_by_brute_force(*pdf.xref_);
-    pdf.pages_found_by_brute_force_ = true;
-    if (pdf.pages_.empty()) return fail(LoadPdfError::invalid());
-  }
+  auto list = find_pages(*pdf.xref_);
+  if (!list) return fail(LoadPdfError::invalid());
+  pdf.pages_ = std::move(list->pages);
+  pdf.pages_found_by_brute_force_ = list->is_rebuilt;
   if (pdf.pages_.size() > kMaxPages) {
     return fail(LoadPdfError::too_large(pdf.len(), pdf.pages_.size()));
   }

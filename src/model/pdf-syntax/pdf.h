@@ -39,7 +39,7 @@ class Pdf {
 
   // Whether opening had to scan the file for objects. A later repair shows in XRef::is_repaired.
   bool xref_rebuilt() const { return xref_rebuilt_; }
-  // Whether the page tree was unusable, so that the pages are those found among all objects.
+  // Whether a part of the page tree was lost, so that pages were searched for among all objects.
   bool pages_found_by_brute_force() const { return pages_found_by_brute_force_; }
 
  private:

@@ -1,4 +1,3 @@
-// The two ways to find a document's pages.
 #pragma once
 
 #include <optional>
@@ -8,11 +7,18 @@
 
 namespace pdf_syntax {
 
-// The leaves of the page tree in reading order, passing over whatever is damaged, too deep or met
-// again. Nothing if the root of the tree is missing or has no Kids.
-std::optional<std::vector<Page>> read_page_tree(const XRef& xref);
+struct PageList {
+  std::vector<Page> pages;
+  // Whether a lost node of the page tree had to be replaced by a search among all objects.
+  bool is_rebuilt = false;
+};
 
-// Every object that looks like a page, in file order. Such pages inherit nothing.
-std::vector<Page> find_pages_by_brute_force(const XRef& xref);
+// The document's pages in reading order, passing over whatever is damaged, too deep or met again.
+//
+// In place of a lost node stand those that name it as their parent. If the tree leads to no page at
+// all, every object that looks like one counts, each with what is left of its tree, in file order.
+//
+// Nothing if there is no page either way, unless the tree says so itself.
+std::optional<PageList> find_pages(const XRef& xref);
 
 }  // namespace pdf_syntax

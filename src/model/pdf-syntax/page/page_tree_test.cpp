@@ -35,6 +35,15 @@ TEST(PageTree, PassesOverDamagedAndRepeatedNodes) {
   EXPECT_THAT(labels(open_pdf(file.build(), "", {.max_page_tree_depth = 0})), ElementsAre(1, 1));
 }
 
+TEST(PageTree, KidsTellANodeFromAPage) {
+  PdfBuilder file;
+  file.set(2,
+           "<< /Kids [<< /Kids [<< /N 1 >>] >> << /Type /Page /Kids [<< /N 2 >>] >>"
+           "  << /Type /Pages /N 3 /Contents [] >> << /Type /Page /Kids [] /N 4 >>"
+           "  << /Type /Pages /Kids [] >> << /Type /Pages >>] >>");
+  EXPECT_THAT(labels(open_pdf(file.build())), ElementsAre(1, 2, 3, 4));
+}
+
 TEST(PageTree, AnyDepthFitsASmallStack) {
   PdfBuilder file;
   file.set(2, "<< /Kids [3 0 R] >>");
@@ -43,7 +52,7 @@ TEST(PageTree, AnyDepthFitsASmallStack) {
   }
   file.add("<< /N 1 >>");
 
-  EXPECT_TRUE(open_pdf(file.build()).pages().empty());
+  EXPECT_FALSE(try_open_pdf(file.build()));
   support::run_with_stack(512 << 10, [&] {
     EXPECT_THAT(labels(open_pdf(file.build(), "", {.max_page_tree_depth = 50'000})),
                 ElementsAre(1));
@@ -61,19 +70,40 @@ TEST(PageTree, DirectNodesThatShareTheirKidsAreWalkedOnce) {
   EXPECT_THAT(labels(open_pdf(file.build())), ElementsAre(1, 1));
 }
 
-TEST(PageTree, BruteForceTakesPagesButNotAnnotations) {
+TEST(PageTree, ReplacesALostNodeByWhatNamesItAsItsParent) {
   PdfBuilder file;
-  file.set(2, "<< /Type /Pages >>");
-  file.add("<< /Type /Annot /Contents (note) >>");
-  file.add("<< /ByteRange [] /Contents <00> >>");
-  const int content = file.add_stream("/Type /Page", "");
-  EXPECT_EQ(try_open_pdf(file.build()).error().message(), "Invalid");
+  file.set(2, "<< /Kids [90 0 R 3 0 R] /Rotate 90 >>");
+  file.add("<< /Type /Page /N 4 >>");
+  file.add("<< /Type /Page /N 1 /Parent 90 0 R >>");
+  file.add("<< /Type /Pages /Parent 90 0 R /Kids [7 0 R 6 0 R] >>");
+  file.add("<< /Type /Page /N 3 /Parent 5 0 R >>");
+  file.add("<< /Type /Page /N 2 /Parent 5 0 R >>");
+  file.add("<< /Type /Page /N 5 /Parent 2 0 R >>");  // no longer listed
 
-  file.add("<< /Type /Page /N 1 >>");
-  file.add("<< /N 2 /Contents " + ref(content) + " >>");
   const Pdf pdf = open_pdf(file.build());
-  EXPECT_THAT(labels(pdf), ElementsAre(1, 2));
+  EXPECT_THAT(labels(pdf), ElementsAre(1, 2, 3, 4));
+  EXPECT_EQ(pdf.pages()[0].rotation(), Rotation::Quarter);
   EXPECT_TRUE(pdf.pages_found_by_brute_force());
+}
+
+TEST(PageTree, SearchesForPagesWhereItLeadsToNone) {
+  for (const char* root : {"null", "<< /Type /Pages >>", "<< /Type /Pages /Kids [99 0 R] >>"}) {
+    PdfBuilder file;
+    file.set(2, root);
+    file.add("<< /Type /Annot /Contents (note) >>");
+    file.add("<< /ByteRange [] /Contents <00> >>");
+    const int content = file.add_stream("/Type /Page", "");
+    EXPECT_EQ(try_open_pdf(file.build()).error().message(), "Invalid");
+
+    file.add("<< /Type /Page /N 1 >>");
+    file.add("<< /Type /Page /N 3 /Parent 9 0 R >>");
+    file.add("<< /N 2 /Parent 9 0 R /Contents " + ref(content) + " >>");
+    file.add("<< /Type /Pages /Kids [8 0 R 7 0 R] /Rotate 90 >>");
+    const Pdf pdf = open_pdf(file.build());
+    EXPECT_THAT(labels(pdf), ElementsAre(1, 2, 3));
+    EXPECT_EQ(pdf.pages()[2].rotation(), Rotation::Quarter);
+    EXPECT_TRUE(pdf.pages_found_by_brute_force());
+  }
 }
 
 TEST(PageTree, RefusesTooManyPages) {
