@@ -4,7 +4,6 @@
 #include <ranges>
 #include <unordered_set>
 
-#include "base/support/log.h"
 #include "model/pdf-syntax/xref/encryption.h"
 #include "model/pdf-syntax/xref/scan.h"
 
@@ -39,18 +38,16 @@ LoadResult<IdMap> add_members(const PdfData& data, const Scan& scan, const Decry
   return map;
 }
 
-// Object streams, in which even the catalog may lie, cannot be listed without it.
-Decryptor guess_decryptor(const PdfData& data, const Scan& scan, std::string_view password,
-                          const LoadLimits& limits) {
+// The last trailer that names the document's encryption or, in a file without any, the last one.
+Bytes last_trailer(const Scan& scan) {
   const auto trailer = std::find_if(scan.trailers.rbegin(), scan.trailers.rend(), [](Bytes text) {
     return Reader(text).read<Dict>({}).value_or(Dict()).contains_key("Encrypt");
   });
-  if (trailer == scan.trailers.rend()) return {};
-  return read_decryptor(data, scan.map, *trailer, /*repaired=*/true, password, limits)
-      .value_or(Decryptor());
+  if (trailer != scan.trailers.rend()) return *trailer;
+  return scan.trailers.empty() ? Bytes() : scan.trailers.back();
 }
 
-std::optional<TrailerSource> choose_trailer(const Scan& scan, const XRef& xref) {
+TrailerSource choose_trailer(const Scan& scan, const XRef& xref) {
   std::unordered_set<ObjRef> tried_roots;
   for (const Bytes text : scan.trailers | std::views::reverse) {
     const Dict trailer = Reader(text).read<Dict>(xref.context()).value_or(Dict());
@@ -59,13 +56,13 @@ std::optional<TrailerSource> choose_trailer(const Scan& scan, const XRef& xref) 
     if (trailer.get<Dict>("Root").value_or(Dict()).contains_key("Pages")) return text;
   }
   // A catalog on its own is read without decryption, which would give garbage.
-  if (xref.decryptor().is_encrypted()) return std::nullopt;
+  if (xref.decryptor().is_encrypted()) return last_trailer(scan);
 
   const auto ids = xref.object_ids(ObjectOrder::File);
   const auto catalog = std::find_if(ids.rbegin(), ids.rend(), [&](ObjectIdentifier id) {
     return xref.get<Dict>(id).value_or(Dict()).get<Name>("Type") == "Catalog";
   });
-  if (catalog == ids.rend()) return std::nullopt;
+  if (catalog == ids.rend()) return last_trailer(scan);
   return *catalog;
 }
 
@@ -79,15 +76,14 @@ LoadResult<IdMap> rebuild_map(const PdfData& data, const Decryptor& decryptor,
 LoadResult<Rebuilt> rebuild(const PdfData& data, std::string_view password,
                             const LoadLimits& limits) {
   const Scan scan = scan_file(data.bytes());
-  const Decryptor decryptor = guess_decryptor(data, scan, password, limits);
+  // Object streams, in which even the catalog may lie, cannot be listed without it.
+  const Decryptor decryptor =
+      read_decryptor(data, scan.map, last_trailer(scan), /*repaired=*/true, password, limits)
+          .value_or(Decryptor());
   TRY_ASSIGN(IdMap map, add_members(data, scan, decryptor, limits));
-
-  const auto trailer = choose_trailer(scan, XRef(data, map, /*repaired=*/true, decryptor, limits));
-  if (!trailer) {
-    LOG_WARN("couldn't find trailer dictionary, failed to rebuild xref table");
-    return fail(LoadPdfError::invalid());
-  }
-  return Rebuilt{std::move(map), *trailer};
+  const TrailerSource trailer =
+      choose_trailer(scan, XRef(data, map, /*repaired=*/true, decryptor, limits));
+  return Rebuilt{std::move(map), trailer};
 }
 
 }  // namespace pdf_syntax::xref

@@ -17,7 +17,8 @@ struct Rebuilt {
   TrailerSource trailer;
 };
 
-// Also picks the last trailer that leads to a page tree or, failing that, the last catalog.
+// Also picks the last trailer that leads to a page tree, failing that the last catalog, and failing
+// that the last trailer for what else it holds, or an empty one.
 LoadResult<Rebuilt> rebuild(const PdfData& data, std::string_view password,
                             const LoadLimits& limits);
 

@@ -50,7 +50,7 @@ TEST(Rebuild, RecoversTheObjectsAroundDamage) {
   EXPECT_FALSE(pdf.pages_found_by_brute_force());
 }
 
-TEST(Rebuild, TakesTheLastTrailerThatLeadsToPagesOrElseACatalog) {
+TEST(Rebuild, TakesTheLastTrailerThatLeadsToPagesOrElseWhatIsLeft) {
   FileWriter file;
   file.object_stream(9, {{3, "<< /Type /Catalog /Pages 2 0 R >>"}});
   EXPECT_EQ(open_pdf(file.text).xref().root_id().obj_number, 3);
@@ -60,6 +60,12 @@ TEST(Rebuild, TakesTheLastTrailerThatLeadsToPagesOrElseACatalog) {
   const Pdf pdf = open_pdf(file.text);
   EXPECT_EQ(pdf.xref().root_id().obj_number, 1);
   EXPECT_EQ(pdf.metadata().title, support::to_vector("T"));
+
+  const Pdf headless =
+      open_pdf("3 0 obj << /Type /Page >> trailer << /Root 9 0 R /Info << /Title (T) >> >>");
+  EXPECT_EQ(headless.pages().size(), 1U);
+  EXPECT_TRUE(headless.xref().catalog().empty());
+  EXPECT_EQ(headless.metadata().title, support::to_vector("T"));
 
   for (const char* hopeless : {"", "%PDF-1.4", "1 0 obj << /Type /Catalog >> endobj"}) {
     EXPECT_EQ(try_open_pdf(hopeless).error().message(), "Invalid");

@@ -101,17 +101,16 @@ XRef::XRef(PdfData data, IdMap map, bool repaired, Decryptor decryptor, const Lo
 LoadResult<> XRef::read_trailer(const TrailerSource& source) {
   if (const Bytes* text = std::get_if<Bytes>(&source)) {
     trailer_ = Reader(*text).read<Dict>(context_).value_or(Dict());
-    const auto root = trailer_.get_ref("Root");
-    if (!root) return fail(LoadPdfError::invalid());
-    root_id_ = *root;
+    root_id_ = trailer_.get_ref("Root").value_or(ObjRef());
   } else {
     root_id_ = std::get<ObjectIdentifier>(source);
   }
 
   catalog_ = get<Dict>(root_id_).value_or(Dict());
   const auto pages = catalog_.get_ref("Pages");
-  if (!pages) return fail(LoadPdfError::invalid());
-  pages_id_ = *pages;
+  // After a scan of the whole file there is nothing better to try, and it may still have pages.
+  if (!pages && !opened_.repaired) return fail(LoadPdfError::invalid());
+  pages_id_ = pages.value_or(ObjRef());
 
   if (const auto info = trailer_.get<Dict>("Info")) metadata_ = Metadata::from_info(*info);
   return {};

@@ -26,16 +26,16 @@ enum class ObjectOrder {
   Numeric,  // by ascending object number
 };
 
-// The text of a trailer dictionary or, for a file that has lost its trailers, its catalog.
+// The text of a trailer dictionary, which may be empty, or the catalog of a file without a trailer.
 using TrailerSource = std::variant<Bytes, ObjectIdentifier>;
 
 // Finds the objects of one document. Safe to call from any thread.
 //
-// When an object is not where the cross-reference data say, they are rebuilt by scanning the file,
+// When an object is not where the cross-reference data say, the file is scanned for what they miss,
 // once per document. Objects borrow from the XRef they were read through, which thus never moves.
 class XRef {
  public:
-  // Checks the password, the catalog and its Pages entry, and reads the document information.
+  // Checks the password and, unless the map is `repaired`, that the catalog has a Pages entry.
   static LoadResult<std::unique_ptr<const XRef>> create(const PdfData& data, IdMap map,
                                                         const TrailerSource& trailer, bool repaired,
                                                         std::string_view password,
