@@ -82,6 +82,36 @@ TEST(Metadata, DecodesEachKindOfTextString) {
   for (const auto& c : cases) EXPECT_EQ(bytes_to_string(support::as_bytes(c.bytes)), c.text);
 }
 
+TEST(Metadata, FindsThePagesThatBookmarksLeadTo) {
+  const std::pair<std::string_view, std::optional<size_t>> cases[] = {
+      {"/Dest [4 0 R /Fit]", 1},
+      {"/Dest [1 /Fit]", 1},
+      {"/Dest (deep)", 1},
+      {"/Dest /old", 1},
+      {"/A << /S /GoTo /D [4 0 R /XYZ 0 0 0] >>", 1},
+      {"/A << /S /GoTo /D (direct) >>", 0},
+      {"/A << /S /Named /N /LastPage >>", 1},
+      {"/A << /S /GoToR /F (other.pdf) /D [1 /Fit] >>", std::nullopt},
+      {"/A << /S /URI /URI (http://example.org) >>", std::nullopt},
+      {"/Dest [1 0 R /Fit]", std::nullopt},
+      {"/Dest [2 /Fit]", std::nullopt},
+      {"/Dest (unknown)", std::nullopt},
+      {"", std::nullopt},
+  };
+  for (const auto& [entries, page] : cases) {
+    PdfBuilder pdf;
+    for (int i = 0; i < 2; ++i) pdf.add("<< /Type /Page >>");
+    pdf.set(2, "<< /Type /Pages /Kids [3 0 R 4 0 R] >>");
+    pdf.catalog_entries = fmt::format(
+        "/Dests << /old << /D [4 0 R /Fit] >> >>"
+        "/Names << /Dests << /Kids [<< /Names [(deep) << /D [4 0 R /Fit] >>] >>"
+        "                           << /Names [(direct) [3 0 R /Fit]] >>] >> >>"
+        "/Outlines << /First << /Title (T) {} >> >>",
+        entries);
+    EXPECT_EQ(open(pdf.build()).bookmarks().at(0).page, page) << entries;
+  }
+}
+
 TEST(Metadata, ReadsALongOutlineThatLoops) {
   PdfBuilder pdf;
   pdf.add_page("");

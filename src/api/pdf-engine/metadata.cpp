@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "api/pdf-engine/destinations.h"
 #include "base/support/text_string.h"
 #include "base/support/utf.h"
 #include "model/pdf-syntax/pdf.h"
@@ -17,7 +18,7 @@ constexpr size_t kMaxTitleBytes = 64 << 20;
 
 class OutlineReader {
  public:
-  explicit OutlineReader(const pdf_syntax::XRef& xref) : xref_(xref) {}
+  explicit OutlineReader(const pdf_syntax::Pdf& pdf) : xref_(pdf.xref()), destinations_(pdf) {}
 
   std::vector<BookmarkItem> children_of(const Dict& parent, int depth) {
     std::vector<BookmarkItem> items;
@@ -26,7 +27,8 @@ class OutlineReader {
       const auto title = item->get<pdf_syntax::String>("Title");
       if (title) title_bytes_ += title->bytes().size();
       if (title_bytes_ > kMaxTitleBytes) break;
-      items.push_back({.title = title ? bytes_to_string(title->bytes()) : "",
+      items.push_back({.page = destinations_.page_of(*item),
+                       .title = title ? bytes_to_string(title->bytes()) : "",
                        .children = children_of(*item, depth + 1)});
     }
     return items;
@@ -42,6 +44,7 @@ class OutlineReader {
   }
 
   const pdf_syntax::XRef& xref_;
+  Destinations destinations_;
   std::unordered_set<pdf_syntax::ObjRef> visited_;
   size_t title_bytes_ = 0;
 };
@@ -66,7 +69,7 @@ DocumentMetadata read_information(const pdf_syntax::Pdf& pdf) {
 
 std::vector<BookmarkItem> read_outline(const pdf_syntax::Pdf& pdf) {
   const auto root = pdf.xref().catalog().get<Dict>("Outlines");
-  return root ? OutlineReader(pdf.xref()).children_of(*root, 0) : std::vector<BookmarkItem>();
+  return root ? OutlineReader(pdf).children_of(*root, 0) : std::vector<BookmarkItem>();
 }
 
 PageBoxes extract_geometry(const pdf_syntax::Page& page) {

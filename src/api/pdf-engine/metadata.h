@@ -25,7 +25,7 @@ struct DocumentMetadata {
 };
 
 struct BookmarkItem {
-  std::optional<size_t> page;  // destinations are not read, so this stays empty
+  std::optional<size_t> page;  // the index of the one that it leads to, if the file has it
   std::string title;
   std::vector<BookmarkItem> children;
 };
