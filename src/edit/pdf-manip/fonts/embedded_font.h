@@ -29,8 +29,7 @@ class EmbeddedFont {
   ObjectId add_to(Document& document) &&;
 
  private:
-  Dictionary descriptor(const Name& name) const;
-  Stream to_unicode() const;
+  Dictionary descriptor() const;
 
   unicode_font::UnicodeFont font_;
   sfnt::GlyphReader outlines_;

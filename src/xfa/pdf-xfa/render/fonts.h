@@ -1,40 +1,38 @@
-// Text is drawn in the standard faces that the layout measures with, and none is embedded.
+// Text is drawn in the standard faces that the layout measures with.
 #pragma once
 
+#include <map>
 #include <set>
 #include <string>
 #include <string_view>
-#include <unordered_map>
-#include <utility>
-#include <vector>
 
-#include "fonts/font-data/standard_font.h"
-#include "model/morsane/document.h"
+#include "edit/pdf-manip/fonts/text_font.h"
 
 namespace pdf_xfa::render {
 
 // In ems.
 double measure_width(std::string_view text, font_data::StandardFont face);
 
-// The font dictionaries of a document: for each face one with WinAnsiEncoding, and as many as it
-// takes for the other characters that are drawn. Only those in use are written.
+// The fonts that the pages of a document share.
 class FontResources {
  public:
-  struct Run {
+  struct Shown {
     std::string font;
     std::string codes;
   };
 
   // A character that the faces lack becomes "?".
-  std::vector<Run> encode(std::string_view text, font_data::StandardFont face);
-  tavorine_morsane::Dictionary write() const;
+  Shown encode(std::string_view text, font_data::StandardFont face);
+  // The /Font resources, to be written when all text is encoded.
+  tavorine_morsane::Dictionary write(tavorine_morsane::Document& document) const;
 
  private:
-  // The glyphs beyond WinAnsiEncoding, and where each of them stands.
-  std::vector<std::string_view> glyphs_;
-  std::unordered_map<std::string_view, size_t> places_;
-  // Each with the number of its encoding: 0 is WinAnsiEncoding, and the others divide `glyphs_`.
-  std::set<std::pair<font_data::StandardFont, size_t>> in_use_;
+  struct Use {
+    std::string name;
+    std::set<char32_t> characters;
+  };
+
+  std::map<pdf_manip::TextFont, Use> fonts_;
 };
 
 }  // namespace pdf_xfa::render

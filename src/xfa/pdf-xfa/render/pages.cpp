@@ -42,8 +42,9 @@ pdf_xfa::Result<Document> draw_pages(const xfa_layout_engine::layout::LayoutDom&
                                        {"Contents", document.add_object(std::move(content))}}));
   }
 
+  Dictionary font_resources = fonts.write(document);
   document.objects[resources] =
-      Dictionary{{"Font", fonts.write()}, {"XObject", std::move(images).take()}};
+      Dictionary{{"Font", std::move(font_resources)}, {"XObject", std::move(images).take()}};
   document.objects[page_tree] =
       Dictionary{{"Type", "Pages"}, {"Count", kids.size()}, {"Kids", kids}};
   document.trailer.set("Root",

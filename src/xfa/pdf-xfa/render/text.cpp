@@ -153,9 +153,8 @@ void draw_lines(Canvas& canvas, FontResources& fonts, Lines lines, const TextSty
                       baseline};
 
     canvas.begin_text(start, style.color, scale);
-    for (const auto& [font, codes] : fonts.encode(line, style.face())) {
-      canvas.show(font, style.font.font_size, codes);
-    }
+    const auto [font, codes] = fonts.encode(line, style.face());
+    canvas.show(font, style.font.font_size, codes);
     canvas.end_text();
     if (style.underline) draw_rule(canvas, start, width, -0.1, style);
     if (style.line_through) draw_rule(canvas, start, width, 0.3, style);

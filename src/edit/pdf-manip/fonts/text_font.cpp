@@ -1,0 +1,132 @@
+#include "edit/pdf-manip/fonts/text_font.h"
+
+#include <map>
+#include <unordered_map>
+
+#include "base/support/ascii.h"
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+#include "edit/pdf-manip/fonts/type0_font.h"
+#include "fonts/font-data/glyph_names.h"
+#include "fonts/font-data/win_ansi.h"
+#include "fonts/pdf-font/font/cff/subset.h"
+#include "fonts/pdf-font/font/cff/table.h"
+#include "model/morsane/helvetica.h"
+
+namespace pdf_manip {
+namespace {
+
+using font_data::StandardFont;
+using pdf_font::font::cff::Table;
+
+const Table& substitute(StandardFont face) {
+  static const std::vector<Table> programs = [] {
+    std::vector<Table> latin;
+    for (auto i = StandardFont(); is_latin(i); i = static_cast<StandardFont>(latin.size())) {
+      latin.push_back(Table::parse(font_data::substitute_program(i)).value());
+    }
+    return latin;
+  }();
+  return programs[static_cast<size_t>(face)];
+}
+
+// The name of the glyph that shows a character, or nothing.
+std::optional<std::string_view> glyph_name(char32_t c) {
+  static const std::unordered_map<char32_t, std::string_view> names = [] {
+    std::unordered_map<char32_t, std::string_view> found;
+    // The other faces have all that Courier has.
+    const Table& program = substitute(StandardFont::Courier);
+    for (uint16_t glyph = 1; glyph < program.number_of_glyphs(); ++glyph) {
+      const std::string_view name = program.glyph_name(glyph).value_or("");
+      if (const auto character = font_data::named_character(name)) found.emplace(*character, name);
+    }
+    return found;
+  }();
+  if (support::is_whitespace(c) || support::is_control(c)) return "space";
+  const auto found = names.find(c);
+  return found != names.end() ? std::optional(found->second) : std::nullopt;
+}
+
+uint16_t glyph_index(char32_t c, StandardFont face) {
+  return substitute(face).glyph_index_by_name(glyph_name(c).value()).value();
+}
+
+Dictionary descriptor(StandardFont face, const pdf_font::GlyphBounds& bounds) {
+  constexpr int kFixedPitch = 1;
+  constexpr int kSerif = 2;
+  constexpr int kSymbolic = 4;
+  constexpr int kItalic = 64;
+  const std::string_view name = font_data::postscript_name(face);
+  const bool is_italic = support::contains(name, "Italic") || support::contains(name, "Oblique");
+  const font_data::VerticalMetrics metrics = font_data::canonical_metrics(face);
+  return {{"Type", "FontDescriptor"},
+          {"Flags", kSymbolic | (name.starts_with("Courier") ? kFixedPitch : 0) |
+                        (!name.starts_with("Helvetica") ? kSerif : 0) | (is_italic ? kItalic : 0)},
+          {"FontBBox", Array{bounds.x_min, bounds.y_min, bounds.x_max, bounds.y_max}},
+          {"ItalicAngle", is_italic ? -12 : 0},
+          {"Ascent", metrics.ascent},
+          {"Descent", metrics.descent},
+          {"CapHeight", metrics.cap_height.value_or(metrics.ascent)},
+          {"StemV", support::contains(name, "Bold") ? 140 : 80}};
+}
+
+}  // namespace
+
+bool TextFont::has(char32_t character) { return glyph_name(character).has_value(); }
+
+std::optional<TextFont> TextFont::for_text(std::string_view text, StandardFont face) {
+  bool is_embedded = false;
+  while (!text.empty()) {
+    const char32_t c = support::pop_code_point(text);
+    if (font_data::win_ansi_code(c)) continue;
+    if (!has(c)) return std::nullopt;
+    is_embedded = true;
+  }
+  return TextFont(face, is_embedded);
+}
+
+// The codes of an embedded font are the characters' own.
+std::string TextFont::encode(std::string_view text) const {
+  if (is_embedded_) return std::string(support::as_text(support::to_utf16be(text)));
+  std::string codes;
+  while (!text.empty()) {
+    codes += static_cast<char>(font_data::win_ansi_code(support::pop_code_point(text)).value());
+  }
+  return codes;
+}
+
+uint64_t TextFont::width(std::string_view text) const {
+  uint64_t width = 0;
+  while (!text.empty()) {
+    const char32_t c = support::pop_code_point(text);
+    width += is_embedded_ ? substitute(face_).glyph_width(glyph_index(c, face_)).value()
+                          : font_data::win_ansi_width(face_, font_data::win_ansi_code(c).value());
+  }
+  return width;
+}
+
+Object TextFont::add_to(Document& document, const std::set<char32_t>& characters) const {
+  const std::string_view name = font_data::postscript_name(face_);
+  if (!is_embedded_) {
+    Dictionary font = tavorine_morsane::helvetica();
+    font.set("BaseFont", Name(name));
+    return font;
+  }
+  std::map<uint16_t, uint16_t> glyphs;
+  std::vector<Type0Font::Character> widths;
+  for (const char32_t c : characters) {
+    const auto cid = static_cast<uint16_t>(c);
+    const uint16_t glyph = glyph_index(c, face_);
+    glyphs.emplace(cid, glyph);
+    widths.push_back({cid, c, substitute(face_).glyph_width(glyph).value()});
+  }
+  auto subset =
+      pdf_font::font::cff::make_cid_keyed_subset(font_data::substitute_program(face_), glyphs);
+  return Type0Font{.postscript_name = std::string(name),
+                   .program = std::move(subset.program),
+                   .descriptor = descriptor(face_, subset.bounds),
+                   .characters = std::move(widths)}
+      .add_to(document);
+}
+
+}  // namespace pdf_manip
