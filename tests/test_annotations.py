@@ -30,7 +30,7 @@ def test_added_annotations_read_back_on_their_own_page(out):
     pdf.add_page(entries=f"/Annots {shared}")
     document = tavorine.Document(pdf.build())
     document.add_annotation(1, "HIGHLIGHT", (20, 20, 60, 40), "Zażółć")
-    document.add_annotation(1, "free_text", BOX, "Café €5\r\nłza")
+    document.add_annotation(1, "free_text", BOX, "Café €5\r\nŁódź, Афіни, Πάτρα")
     assert document.get_annotations(1) == []
     document.save(out)
 
@@ -40,10 +40,18 @@ def test_added_annotations_read_back_on_their_own_page(out):
     assert list(untouched.annots()) == []
     assert [(note.type[1], note.info["content"]) for note in page.annots()] == [
         ("Highlight", "Zażółć"),
-        ("FreeText", "Café €5\r\nłza"),
+        ("FreeText", "Café €5\r\nŁódź, Афіни, Πάτρα"),
     ]
-    assert page.get_text().splitlines() == ["Café €5", "?za"]
+    assert page.get_text().splitlines() == ["Café €5", "Łódź, Афіни, Πάτρα"]
     assert page.get_pixmap().pixel(40, 170) == pytest.approx((255, 255, 153), abs=2)
+
+
+def test_text_that_no_built_in_face_has_is_left_to_the_viewer(out):
+    document = tavorine.Document(with_text("Hello"))
+    document.add_annotation(0, "freetext", BOX, "山田 Yamada")
+    document.save(out)
+    assert b"/AP" not in pathlib.Path(out).read_bytes()
+    assert "?" not in run("pdftotext", out, "-")
 
 
 @pytest.mark.parametrize(

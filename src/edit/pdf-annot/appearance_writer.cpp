@@ -1,8 +1,6 @@
 #include "edit/pdf-annot/appearance_writer.h"
 
 #include "base/support/split.h"
-#include "base/support/utf.h"
-#include "fonts/font-data/win_ansi.h"
 
 namespace pdf_annot {
 namespace {
@@ -14,14 +12,6 @@ using tavorine_morsane::String;
 // How far the control points of a quarter circle of radius 1 lie from its ends.
 constexpr double kQuarterCircle = 0.5523;
 constexpr double kLeading = 1.2;
-
-String shown_string(std::string_view line) {
-  support::ByteVector codes;
-  while (!line.empty()) {
-    codes.push_back(font_data::win_ansi_code(support::pop_code_point(line)).value_or('?'));
-  }
-  return String(codes);
-}
 
 }  // namespace
 
@@ -89,16 +79,17 @@ void AppearanceStreamBuilder::filled_stroked_rect(Color fill_color, Color stroke
   restore_state();
 }
 
-void AppearanceStreamBuilder::text(std::string_view text, std::string_view font, Color color,
-                                   double size, double x, double y) {
+void AppearanceStreamBuilder::text(std::string_view text, const pdf_manip::TextFont& font,
+                                   std::string_view font_name, Color color, double size, double x,
+                                   double y) {
   save_state();
   set_fill_color(color);
   add("BT");
-  add("Tf", {Name(font), size});
+  add("Tf", {Name(font_name), size});
   geometry::Point offset{x, y};
   for (const std::string_view line : support::split_lines(text)) {
     add("Td", {offset.x, offset.y});
-    add("Tj", {shown_string(line)});
+    add("Tj", {String(font.encode(line))});
     offset = {0, -kLeading * size};
   }
   add("ET");

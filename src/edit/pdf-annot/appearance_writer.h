@@ -3,6 +3,7 @@
 #include <span>
 #include <string_view>
 
+#include "edit/pdf-manip/fonts/text_font.h"
 #include "model/morsane/content.h"
 
 namespace pdf_annot {
@@ -48,10 +49,9 @@ class AppearanceStreamBuilder {
   void stroked_rect(Color color, double line_width);
   void filled_stroked_rect(Color fill_color, Color stroke_color, double line_width);
 
-  // Shows UTF-8 text, line by line, in a font that has WinAnsiEncoding. A character outside that
-  // encoding is drawn as "?".
-  void text(std::string_view text, std::string_view font, Color color, double size, double x,
-            double y);
+  // Shows UTF-8 text, line by line, in a font that has all its characters.
+  void text(std::string_view text, const pdf_manip::TextFont& font, std::string_view font_name,
+            Color color, double size, double x, double y);
 
   support::ByteVector encode() const { return content_.encode(); }
 

@@ -5,17 +5,19 @@
 
 #include "base/support/enum_table.h"
 #include "base/support/number_text.h"
+#include "base/support/utf.h"
 #include "edit/pdf-annot/drawing.h"
-#include "model/morsane/helvetica.h"
 #include "model/morsane/text_string.h"
 
 namespace pdf_annot {
 namespace {
 
+using pdf_manip::TextFont;
 using tavorine_morsane::Array;
 using tavorine_morsane::Dictionary;
 using tavorine_morsane::Document;
 using tavorine_morsane::Name;
+using tavorine_morsane::Object;
 using tavorine_morsane::ObjectId;
 using tavorine_morsane::Stream;
 using tavorine_morsane::String;
@@ -67,7 +69,8 @@ bool is_usable(const geometry::Rect& rect) {
   return std::abs(rect.width()) >= kEpsilon && std::abs(rect.height()) >= kEpsilon;
 }
 
-Dictionary add_resources(const AnnotationBuilder& annotation, Document& document) {
+Dictionary add_resources(const AnnotationBuilder& annotation, const TextFont& text_font,
+                         Document& document) {
   Dictionary resources;
   if (uses_graphics_state(annotation)) {
     Dictionary state{{"Type", "ExtGState"}};
@@ -80,20 +83,23 @@ Dictionary add_resources(const AnnotationBuilder& annotation, Document& document
                   Dictionary{{kGraphicsStateName, document.add_object(std::move(state))}});
   }
   if (uses_font(annotation)) {
-    const ObjectId font = document.add_object(tavorine_morsane::helvetica());
-    resources.set("Font", Dictionary{{kFontName, font}});
+    const std::u32string characters = support::to_utf32(shown_text(annotation));
+    Object font = text_font.add_to(document, {characters.begin(), characters.end()});
+    if (!font.is<ObjectId>()) font = document.add_object(std::move(font));
+    resources.set("Font", Dictionary{{kFontName, std::move(font)}});
   }
   return resources;
 }
 
-ObjectId add_appearance(const AnnotationBuilder& annotation, Document& document) {
+ObjectId add_appearance(const AnnotationBuilder& annotation, const TextFont& font,
+                        Document& document) {
   const geometry::Rect box{0, 0, std::abs(annotation.rect.width()),
                            std::abs(annotation.rect.height())};
   AppearanceStreamBuilder content(box.width(), box.height());
-  draw_appearance(annotation, content);
+  draw_appearance(annotation, font, content);
 
   Dictionary form{{"Type", "XObject"}, {"Subtype", "Form"}, {"BBox", box}};
-  if (Dictionary resources = add_resources(annotation, document); !resources.empty()) {
+  if (Dictionary resources = add_resources(annotation, font, document); !resources.empty()) {
     form.set("Resources", std::move(resources));
   }
   return document.add_object(Stream(std::move(form), content.encode()));
@@ -153,7 +159,10 @@ Result<ObjectId> AnnotationBuilder::build(Document& document) const {
   if (icon_name) dict.set("Name", Name(*icon_name));
   if (uri) dict.set("A", Dictionary{{"S", "URI"}, {"URI", String(*uri)}});
   if (destination) dict.set("Dest", String(*destination));
-  dict.set("AP", Dictionary{{"N", add_appearance(*this, document)}});
+  // Text that the built-in faces lack is left to the viewer to draw.
+  if (const auto font = TextFont::for_text(shown_text(*this), font_data::StandardFont::Helvetica)) {
+    dict.set("AP", Dictionary{{"N", add_appearance(*this, *font, document)}});
+  }
   return document.add_object(std::move(dict));
 }
 

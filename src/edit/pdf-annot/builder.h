@@ -64,8 +64,9 @@ struct AnnotationBuilder {
 
   void quad_points_from_rect(const geometry::Rect& area);
 
-  // Adds the annotation, its appearance and the resources of that, but to no page. Fails with
-  // InvalidRect, and adds nothing, if `rect` has no area or does not fit PDF's real numbers.
+  // Adds the annotation, its appearance and the resources of that, but to no page. Text that the
+  // standard faces lack gets no appearance, so that the viewer draws it. Fails with InvalidRect,
+  // and adds nothing, if `rect` has no area or does not fit PDF's real numbers.
   Result<tavorine_morsane::ObjectId> build(tavorine_morsane::Document& document) const;
 
   AnnotationKind kind = AnnotationKind::Square;

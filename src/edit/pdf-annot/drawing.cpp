@@ -21,8 +21,9 @@ constexpr double kMaxSquiggleSteps = 100'000;
 
 class Drawing {
  public:
-  Drawing(const AnnotationBuilder& annotation, AppearanceStreamBuilder& out)
-      : annotation_(annotation), out_(out) {}
+  Drawing(const AnnotationBuilder& annotation, const pdf_manip::TextFont& font,
+          AppearanceStreamBuilder& out)
+      : annotation_(annotation), font_(font), out_(out) {}
 
   void draw() {
     switch (annotation_.kind) {
@@ -130,17 +131,14 @@ class Drawing {
     constexpr double kSize = 12;
     constexpr double kPadding = 2;
     out_.filled_stroked_rect(kWhite, color(), annotation_.border_width);
-    if (!annotation_.contents) return;
     const double inset = annotation_.border_width + kPadding;
-    out_.text(*annotation_.contents, kFontName, color(), kSize, inset,
-              out_.height() - inset - kSize);
+    text(color(), kSize, inset, out_.height() - inset - kSize);
   }
 
   void stamp() {
     constexpr double kSize = 18;
     out_.stroked_rect(kRed, 2);
-    if (!annotation_.icon_name) return;
-    out_.text(*annotation_.icon_name, kFontName, kRed, kSize, 4, (out_.height() - kSize) / 2);
+    text(kRed, kSize, 4, (out_.height() - kSize) / 2);
   }
 
   void ink() {
@@ -166,7 +164,13 @@ class Drawing {
     out_.restore_state();
   }
 
+  void text(Color color, double size, double x, double y) {
+    const std::string_view text = shown_text(annotation_);
+    if (!text.empty()) out_.text(text, font_, kFontName, color, size, x, y);
+  }
+
   const AnnotationBuilder& annotation_;
+  const pdf_manip::TextFont& font_;
   AppearanceStreamBuilder& out_;
 };
 
@@ -180,12 +184,19 @@ bool uses_font(const AnnotationBuilder& annotation) {
   return annotation.kind == Kind::FreeText || annotation.kind == Kind::Stamp;
 }
 
-void draw_appearance(const AnnotationBuilder& annotation, AppearanceStreamBuilder& out) {
+std::string_view shown_text(const AnnotationBuilder& annotation) {
+  if (annotation.kind == Kind::FreeText && annotation.contents) return *annotation.contents;
+  if (annotation.kind == Kind::Stamp && annotation.icon_name) return *annotation.icon_name;
+  return "";
+}
+
+void draw_appearance(const AnnotationBuilder& annotation, const pdf_manip::TextFont& font,
+                     AppearanceStreamBuilder& out) {
   if (annotation.custom_appearance) return annotation.custom_appearance(out);
-  if (!uses_graphics_state(annotation)) return Drawing(annotation, out).draw();
+  if (!uses_graphics_state(annotation)) return Drawing(annotation, font, out).draw();
   out.save_state();
   out.set_graphics_state(kGraphicsStateName);
-  Drawing(annotation, out).draw();
+  Drawing(annotation, font, out).draw();
   out.restore_state();
 }
 

@@ -11,6 +11,10 @@ inline constexpr std::string_view kFontName = "Helv";
 bool uses_graphics_state(const AnnotationBuilder& annotation);
 bool uses_font(const AnnotationBuilder& annotation);
 
-void draw_appearance(const AnnotationBuilder& annotation, AppearanceStreamBuilder& out);
+// The text that a drawing shows.
+std::string_view shown_text(const AnnotationBuilder& annotation);
+// `font` has all of that.
+void draw_appearance(const AnnotationBuilder& annotation, const pdf_manip::TextFont& font,
+                     AppearanceStreamBuilder& out);
 
 }  // namespace pdf_annot

@@ -114,10 +114,14 @@ page : int
 annot_type : str
     ``"highlight"`` or ``"freetext"`` (also ``"free_text"``), in any case.
 rect : tuple[float, float, float, float]
-    (x0, y0, x1, y1) in points, from the bottom left of the page.
+    (x0, y0, x1, y1) in PDF user space: in points, on the page before it is
+    cropped or rotated. The ``bbox`` of a match of ``TextEditor.find_text`` is
+    in these coordinates; the positions of ``extract_text_blocks`` are not, on
+    a cropped or rotated page.
 content : str, optional
     The annotation's text. Free text is drawn in 12-point Helvetica without
-    wrapping, with ``?`` for a character outside Windows-1252.
+    wrapping, or left to the viewer to draw if it has other letters than Latin,
+    Greek and Cyrillic ones.
 
 Raises
 ------
