@@ -189,7 +189,18 @@ regions are reported rather than silently omitted.)");
       replace_text>(R"(Find and replace in one call; returns the replacement report as a dict.
 
 Every occurrence found is accounted for in the report — applied, or
-failed with a reason. Nothing is skipped silently.)");
+failed with a reason. Nothing is skipped silently.
+
+`font_fallback` says what happens where the text's own font lacks a
+character of the replacement: ``"deny"`` (the default) fails the match,
+``"inject_standard"`` writes it in Helvetica, ``"explicit"`` in the
+page's font resource `fallback_font_name`, and ``"embed_unicode"`` in
+the TrueType font whose bytes are `unicode_font`.
+
+`fit` says what happens if the replacement is wider than the old text:
+``"exact"`` (the default) keeps its size, so it may run into what
+follows, ``"shrink_to_fit"`` makes it smaller, and ``"reflow"`` breaks
+it into lines of the old width.)");
   c.method<
       "replace_matches($self, edits, *, font_fallback=None, fallback_font_name=None, "
       "unicode_font=None, fit=None, signature_policy=None, commit_policy=None)",
@@ -197,7 +208,8 @@ failed with a reason. Nothing is skipped silently.)");
 
 `edits` is a sequence of `(match_id, replacement_text)` pairs. They
 commit as one transaction; by default any invalid edit aborts the whole
-batch, leaving the document untouched.)");
+batch, leaving the document untouched. The options are those of
+`replace_text`.)");
   c.method<"to_bytes($self)", to_bytes>("Serialize the (possibly edited) document to bytes.");
   c.method<"save($self, path)", save>("Write the (possibly edited) document to `path`.");
   c.repr<repr>();
