@@ -31,6 +31,24 @@ TEST(Unicode, TransformsText) {
   EXPECT_EQ(debug_quoted("é\"\n\u200B"), R"("é\"\n\u{200b}")");
 }
 
+TEST(Unicode, TurnsVisualIntoLogicalOrder) {
+  const struct {
+    std::string_view visual, logical;
+    bool starts_on_right;
+  } cases[] = {
+      {"ןהכ השמ", "משה כהן", true},
+      {".1998 זאמ )IBM( ןהכ השמ", "משה כהן (IBM) מאז 1998.", true},
+      {"12.50 :ريدم", "مدير: 12.50", true},
+      {"Name: ןהכ השמ, Haifa", "Name: משה כהן, Haifa", false},
+  };
+  for (const auto& c : cases) {
+    EXPECT_TRUE(has_right_to_left_letters(c.visual));
+    EXPECT_EQ(visual_to_logical(c.visual, c.starts_on_right), c.logical);
+    EXPECT_EQ(logical_to_visual(c.logical, c.starts_on_right), c.visual);
+  }
+  EXPECT_FALSE(has_right_to_left_letters("Łódź, Ελλάδα, दिल्ली, 東京"));
+}
+
 TEST(Unicode, PreparesPasswordsAsInRfc4013) {
   EXPECT_EQ(saslprep("I\u00ADX"), "IX");
   EXPECT_EQ(saslprep("\u2168"), "IX");

@@ -1,11 +1,13 @@
 #include "base/support/unicode.h"
 
 #include <fmt/core.h>
+#include <unicode/ubidi.h>
 #include <unicode/uchar.h>
 #include <unicode/unorm2.h>
 #include <unicode/usprep.h>
 #include <unicode/ustring.h>
 
+#include <algorithm>
 #include <new>
 
 #include "base/support/checked.h"
@@ -47,6 +49,15 @@ std::string always_transformed(std::string_view text, Transform transform) {
   auto result = transformed(text, transform);
   if (!result) throw std::bad_alloc();
   return *std::move(result);
+}
+
+std::string reordered(std::string_view line, bool starts_on_right, UBiDiReorderingMode mode) {
+  return always_transformed(line, [&](auto source, auto length, auto out, auto room, auto status) {
+    const icu::LocalUBiDiPointer bidi(ubidi_openSized(length, 0, status));
+    ubidi_setReorderingMode(bidi.getAlias(), mode);
+    ubidi_setPara(bidi.getAlias(), source, length, starts_on_right ? 1 : 0, nullptr, status);
+    return ubidi_writeReordered(bidi.getAlias(), out, room, 0, status);
+  });
 }
 
 bool is_printable(char32_t c) {
@@ -110,6 +121,26 @@ std::string spell_out_ligatures(std::string_view text) {
     spelt += c <= 0xFB06 ? decompose_compatibly(character) : character;
   }
   return spelt += text;
+}
+
+bool has_right_to_left_letters(std::string_view text) {
+  // All of them lie from U+0590 on, which no byte below 0xD6 starts.
+  if (std::ranges::none_of(text, [](char c) { return static_cast<uint8_t>(c) >= 0xD6; })) {
+    return false;
+  }
+  while (!text.empty()) {
+    const UCharDirection direction = u_charDirection(static_cast<UChar32>(pop_code_point(text)));
+    if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC) return true;
+  }
+  return false;
+}
+
+std::string visual_to_logical(std::string_view line, bool starts_on_right) {
+  return reordered(line, starts_on_right, UBIDI_REORDER_INVERSE_LIKE_DIRECT);
+}
+
+std::string logical_to_visual(std::string_view line, bool starts_on_right) {
+  return reordered(line, starts_on_right, UBIDI_REORDER_DEFAULT);
 }
 
 std::optional<std::string> saslprep(std::string_view text) {

@@ -29,6 +29,13 @@ std::string decompose_compatibly(std::string_view text);
 // The Latin ligatures, U+FB00 to U+FB06, as their letters.
 std::string spell_out_ligatures(std::string_view text);
 
+// Whether a letter of the text is written from right to left, as in Hebrew and Arabic.
+bool has_right_to_left_letters(std::string_view text);
+// Between the characters of a line as they stand from left to right and the order in which they are
+// read (Unicode Standard Annex 9). The line may belong to a paragraph that starts on the right.
+std::string visual_to_logical(std::string_view line, bool starts_on_right);
+std::string logical_to_visual(std::string_view line, bool starts_on_right);
+
 // RFC 4013. Nothing for text that the profile prohibits.
 std::optional<std::string> saslprep(std::string_view text);
 

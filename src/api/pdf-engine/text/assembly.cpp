@@ -12,6 +12,23 @@
 namespace pdf_engine::text {
 namespace {
 
+// Whether most text is written from right to left. Lines may mix both directions, and where such a
+// line starts shows only from what is around it.
+bool starts_on_right(std::span<const TextSpan> spans) {
+  size_t all = 0;
+  size_t right_to_left = 0;
+  for (const TextSpan& span : spans) {
+    all += span.text.size();
+    if (support::has_right_to_left_letters(span.text)) right_to_left += span.text.size();
+  }
+  return 2 * right_to_left > all;
+}
+
+std::string in_logical_order(std::string text, bool starts_on_right) {
+  if (!support::has_right_to_left_letters(text)) return text;
+  return support::visual_to_logical(text, starts_on_right);
+}
+
 std::vector<Line> lines_in_reading_order(std::span<const TextSpan> spans) {
   std::vector<Fragment> by_turn[4];
   by_turn[0].reserve(spans.size());
@@ -46,7 +63,8 @@ std::optional<std::string_view> without_repeated_word(std::string_view previous,
   return next;
 }
 
-void append_line(std::string& out, Fragments line) {
+std::string line_text(Fragments line, bool starts_on_right) {
+  std::string out;
   const Fragment* previous = nullptr;
   for (const Fragment& fragment : line) {
     std::string_view text = fragment.text;
@@ -62,6 +80,7 @@ void append_line(std::string& out, Fragments line) {
     out += text;
     previous = &fragment;
   }
+  return in_logical_order(std::move(out), starts_on_right);
 }
 
 // Three letters on either side keep "co-" and "e-" from being joined.
@@ -96,26 +115,25 @@ std::string tidy(std::string_view text) {
 
 }  // namespace
 
-std::string TextBlock::text() const {
-  std::string out;
-  append_line(out, Line(spans.begin(), spans.end()));
-  return out;
-}
-
 std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans) {
+  const bool from_right = starts_on_right(spans);
   std::vector<TextBlock> blocks;
   for (const Line& line : lines_in_reading_order(spans)) {
-    std::ranges::transform(line, std::back_inserter(blocks.emplace_back().spans), to_span);
+    TextBlock& block = blocks.emplace_back();
+    block.text = line_text(line, from_right);
+    for (const Fragment& fragment : line) {
+      TextSpan& span = block.spans.emplace_back(to_span(fragment));
+      span.text = in_logical_order(std::move(span.text), from_right);
+    }
   }
   return blocks;
 }
 
 std::string page_text(std::span<const TextSpan> spans) {
+  const bool from_right = starts_on_right(spans);
   std::string joined;
-  std::string next;
   for (bool is_first = true; const Line& line : lines_in_reading_order(spans)) {
-    next.clear();
-    append_line(next, line);
+    const std::string next = line_text(line, from_right);
     if (const auto trimmed = support::trim_start(next); is_broken_word(joined, trimmed)) {
       joined.pop_back();
       joined += trimmed;

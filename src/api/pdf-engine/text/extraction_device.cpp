@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "api/pdf-engine/text/fragment.h"
+#include "base/support/unicode.h"
 #include "base/support/work.h"
 #include "draw/pdf-interpret/context.h"
 #include "draw/pdf-interpret/device.h"
@@ -133,8 +134,12 @@ class TextExtractionDevice final : public Device {
 
   void draw_glyph(const font::Glyph& glyph, const Affine& transform, const Affine& glyph_transform,
                   const Paint& paint, const GlyphDrawMode& draw_mode) override {
-    const auto text = glyph.as_unicode();
+    auto text = glyph.as_unicode();
     if (!text) return;
+    // The letters of a ligature, like those of a line, are noted from left to right.
+    if (text->size() > 2 && support::has_right_to_left_letters(*text)) {
+      text = support::logical_to_visual(*text, true);
+    }
     const Affine to_page = transform * glyph_transform;
     const Placement placed(glyph, to_page);
     const RenderMode mode = render_mode(draw_mode);

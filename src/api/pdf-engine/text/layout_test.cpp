@@ -30,6 +30,8 @@ TEST(Layout, JoinsSpansAndLines) {
       {{at(0, 0, "abcd"), at(20, 0, "abcde")}, "abcdabcde\n"},
       {{at(0, 0, "Bold"), at(0.3, 0, "Bold:")}, "Bold:\n"},
       {{at(0, 0, "Bo"), at(0.1, 0, "Bold"), at(0.2, 0, "Bolt")}, "BoldBolt\n"},
+      {{at(40, 0, "השמ"), at(0, 0, "ןהכ")}, "משה כהן\n"},
+      {{at(0, 0, "Name: "), at(30, 0, "ןהכ")}, "Name: כהן\n"},
       {{at(0, 12, "inter-"), at(0, 0, " national")}, "international\n"},
       {{at(0, 12, "co-"), at(0, 0, "operate")}, "co-\noperate\n"},
       {{at(0, 12, "inter-"), at(0, 0, "Nations")}, "inter-\nNations\n"},
@@ -91,8 +93,8 @@ TEST(Layout, CutsAtAGutterBeforeANarrowerBlankStretch) {
   for (const int y : {60, 48, 12, 0}) spans.push_back(at(100, y, fmt::format("right at {:02}", y)));
   const std::vector<TextBlock> blocks = group_spans_into_blocks(spans);
   ASSERT_EQ(blocks.size(), 8U);
-  EXPECT_EQ(blocks[3].text(), "left at 00");
-  EXPECT_EQ(blocks[4].text(), "right at 60");
+  EXPECT_EQ(blocks[3].text, "left at 00");
+  EXPECT_EQ(blocks[4].text, "right at 60");
 }
 
 TEST(Layout, FindsTheGapThatPartsColumns) {

@@ -54,10 +54,9 @@ struct TextSpan {
 
 // One line, or its share of one column.
 struct TextBlock {
-  // The spans joined, with a space where they stand apart.
-  std::string text() const;
-
-  std::vector<TextSpan> spans;
+  std::vector<TextSpan> spans;  // from left to right
+  // Theirs joined, with a space where they stand apart.
+  std::string text;
 };
 
 }  // namespace pdf_engine::text

@@ -10,7 +10,7 @@ namespace {
 
 using pdf_engine::text::TextSpan;
 
-std::string block_text(const PyTextBlock& self) { return self.block->text(); }
+std::string block_text(const PyTextBlock& self) { return self.block->text; }
 
 std::vector<PyTextSpan> spans(const PyTextBlock& self) {
   std::vector<PyTextSpan> spans;
