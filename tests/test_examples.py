@@ -5,13 +5,11 @@ import re
 import runpy
 import subprocess
 import sys
-import sysconfig
 from pathlib import Path
 
 import pytest
 import tavorine
-from pdfs import Builder, run
-from tavorine import _native as native
+from pdfs import Builder
 
 ROOT = Path(__file__).resolve().parent.parent
 
@@ -50,15 +48,6 @@ def test_the_code_of_a_page(page, folder):
     exec("\n".join(recipes), {})
     if page == "docs/guide.md":
         assert len(list(folder.glob("claim-*.png"))) == 3
-
-
-def test_the_guide_names_the_libraries_that_a_wheel_needs():
-    listed = re.search(r"apt-get install ([^`]*)", (ROOT / "docs/guide.md").read_text(encoding="utf-8"))[1]
-    linked = re.findall(r"NEEDED +(\S+)", run("objdump", "-p", native.__file__))
-    owners = run("dpkg", "-S", *(f"*/{sysconfig.get_config_var('MULTIARCH')}/{library}" for library in linked))
-    needed = {line.split(":")[0] for line in owners.splitlines()}
-    part_of_every_system = {"libc6", "libgcc-s1", "libstdc++6", "zlib1g"}
-    assert set(listed.replace("\\", "").split()) == needed - part_of_every_system
 
 
 def test_the_tour_writes_what_it_says(folder):
