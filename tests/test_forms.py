@@ -93,6 +93,7 @@ def test_what_cannot_be_drawn_is_left_to_the_viewer(out):
 def test_refusals(out):
     document = tavorine.Document(form())
     assert not document.set_form_field("name", "x") and not document.set_multi_select("name", [])
+    assert not document.set_form_field("who", "x")  # a group of fields
     with pytest.raises(tavorine.TavorineError, match="^set_form_field 'seal': .* a checkbox value$"):
         document.set_form_field("seal", "x")
     with pytest.raises(tavorine.TavorineError, match="^set_multi_select 'fruit': .* single-select"):

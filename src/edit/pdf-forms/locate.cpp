@@ -46,7 +46,7 @@ class Descent {
         return below;
       }
       // A nameless kid is a part of its parent.
-      if (rest->empty() && (title || depth == 0)) return node;
+      if (rest->empty() && (title || depth == 0) && !only_groups(node)) return node;
     }
     return {};
   }
@@ -54,7 +54,9 @@ class Descent {
   void collect_kids(const Lookup& parent, Located& field, int depth = 0) {
     for (const Object& element : elements_to_visit(parent["Kids"], depth)) {
       const Lookup kid = document_.lookup(element);
-      if (!kid.id() || !is_dictionary(kid) || kid["T"]) continue;
+      if (!kid.id() || !is_dictionary(kid)) continue;
+      has_named_kids_ |= bool(kid["T"]);
+      if (kid["T"]) continue;
       if (kid.id() == field.object_id || !enter(kid)) continue;
       field.kid_ids.push_back(*kid.id());
       if (kid["Kids"].size() == 0) field.widget_ids.push_back(*kid.id());
@@ -63,6 +65,14 @@ class Descent {
   }
 
  private:
+  // Whether the node has no widget, but fields of their own below it.
+  bool only_groups(const Lookup& node) const {
+    Descent below(document_);
+    Located field{.object_id = *node.id()};
+    below.collect_kids(node, field);
+    return below.has_named_kids_ && field.widget_ids.empty() && !node["Rect"];
+  }
+
   bool enter(const Lookup& object) { return !object.id() || visited_.insert(*object.id()).second; }
 
   std::span<const Object> elements_to_visit(const Lookup& kids, int depth) {
@@ -72,6 +82,7 @@ class Descent {
 
   const Document& document_;
   std::unordered_set<ObjectId> visited_;
+  bool has_named_kids_ = false;
 };
 
 Result<Lookup> top_level_fields(const Document& document) {

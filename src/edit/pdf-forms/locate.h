@@ -45,7 +45,8 @@ struct Located {
 void ensure_indirect_acroform(Document& document);
 Result<ObjectId> acroform_id(const Document& document);
 
-// The first field with this fully qualified name, where descendants come before their parent.
+// The first field with this fully qualified name, where descendants come before their parent. What
+// only groups fields is none.
 Result<Located> locate_field(const Document& document, std::string_view name);
 
 // What a choice field, or one of its widgets, offers.

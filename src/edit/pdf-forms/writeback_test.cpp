@@ -158,11 +158,12 @@ TEST(Writeback, RepeatsNoEndlessFontNameInEveryWidget) {
 TEST(Writeback, FindsFieldsByTheirWholeName) {
   Form form("/Kids 4 0 R", {"[5 0 R 7 0 R 8 0 R]", "<< /Kids [6 0 R] >>", "<< /T <FEFF0142> >>",
                             "<< /T 9 0 R >>", "<< /T (a.b) >>", "(a.b)"});
-  for (const char* name : {"", "f.", "f.a", "fa.b", "a.b", "f.łx"}) {
+  // "f" itself only groups the others.
+  for (const char* name : {"", "f", "f.", "f.a", "fa.b", "a.b", "f.łx"}) {
     EXPECT_EQ(form.set(input::Text{"x"}, name).error(), WritebackError::NotFound) << name;
   }
-  for (const char* name : {"f.ł", "f.a.b", "f"}) EXPECT_TRUE(form.set(input::Text{name}, name));
-  EXPECT_EQ(form[3]["V"].text(), "f");
+  for (const char* name : {"f.ł", "f.a.b"}) EXPECT_TRUE(form.set(input::Text{name}, name));
+  EXPECT_FALSE(form[3]["V"]);
   EXPECT_EQ(form[6]["V"].text(), "f.ł");
   EXPECT_EQ(form[7]["V"].text(), "f.a.b");
   EXPECT_FALSE(form[8]["V"]);

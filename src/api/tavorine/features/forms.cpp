@@ -126,7 +126,8 @@ value : str
 Returns
 -------
 bool
-    False if the document has no such field.
+    False if the document has no such field. A name that only groups fields is
+    none.
 
 Raises
 ------
@@ -147,7 +148,8 @@ values : list[str]
 Returns
 -------
 bool
-    False if the document has no such field.
+    False if the document has no such field. A name that only groups fields is
+    none.
 
 Raises
 ------
