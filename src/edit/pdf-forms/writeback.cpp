@@ -121,7 +121,7 @@ class FieldWriter {
   }
 
   Result<WritebackOutcome> write(input::Radio input) {
-    const auto state = offered_state(input.state);
+    const auto state = input.state == kOff ? Name(kOff) : offered_state(input.state);
     if (!state) return fail(WritebackError::invalid_option(field_.name, input.state));
     return select(*state, [&](ObjectId id) { return has_state(id, *state); });
   }

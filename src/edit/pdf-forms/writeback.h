@@ -23,7 +23,7 @@ struct Checkbox {
   bool ticked;
   std::string_view state;
 };
-// The appearance state of the button to select.
+// The appearance state of the button to select, or "Off".
 struct Radio {
   std::string_view state;
 };

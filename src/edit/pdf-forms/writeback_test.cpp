@@ -183,6 +183,12 @@ TEST(Writeback, SetsTheStatesOfButtons) {
       {"0", {"<< >>", "<< >>"}, input::Checkbox{true, "x"}, "Yes", "Yes", "Yes"},
       {"32768", {button("A"), button("#E9")}, input::Radio{"é"}, "\xE9", "Off", "\xE9"},
       {"98304", {"<< >>", "<< >>"}, input::Radio{"any"}, "any", "Off", "Off"},
+      {"32768",
+       {"<< /AP << /N << /A 1 >> >> >>", "<< >>"},
+       input::Radio{"Off"},
+       "Off",
+       "Off",
+       "Off"},
   };
   for (const auto& c : cases) {
     Form form("/FT /Btn /Kids [4 0 R 5 0 R] /Ff " + c.flags, c.widgets);
