@@ -80,14 +80,33 @@ def test_filled_values_are_stored_and_drawn(out):
     assert drawn == dict.fromkeys(["Zoë", "One", "Two €", "Apple"], (1, 0)) | {"Upwards": (0, -1)}
 
 
+@pytest.mark.parametrize("name", ["Łukasz Żółć", "Ελένη Ψαρρού", "Щербак Юлія", "Nguyễn Thị Ước"])
+def test_names_of_other_alphabets_are_drawn(out, name):
+    document = tavorine.Document(form())
+    assert document.set_form_field("who.name", name)
+    document.save(out)
+
+    run("qpdf", "--check", out)
+    assert stored_values(out)["who.name"] == f"u:{name}"
+    assert run("pdftotext", out, "-").encode("latin-1").decode().split("\n")[0] == name
+    saved = fitz.open(out)
+    page = saved[0]
+    assert name in page.get_text().splitlines()
+    # The letters of each word stand close together, and none is blank.
+    pixels = page.get_pixmap(clip=(40, 10, 190, 30), dpi=288, colorspace="gray")
+    columns = [min(pixels.samples[x :: pixels.stride]) < 128 for x in range(pixels.width)]
+    gaps = "".join(".#"[column] for column in columns).strip(".").split("#")
+    assert sum(len(gap) > 8 for gap in gaps) == name.count(" ")
+
+
 def test_what_cannot_be_drawn_is_left_to_the_viewer(out):
     document = tavorine.Document(form())
-    assert document.set_form_field("who.name", "Łucja")
+    assert document.set_form_field("who.name", "山田")
     assert document.set_form_field_multi("list", ["b", "Apple"])
     document.save(out)
     assert b"/NeedAppearances true" in pathlib.Path(out).read_bytes()
     values = stored_values(out)
-    assert (values["who.name"], values["list"]) == ("u:Łucja", ["u:b", "u:Apple"])
+    assert (values["who.name"], values["list"]) == ("u:山田", ["u:b", "u:Apple"])
 
 
 def test_refusals(out):

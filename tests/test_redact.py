@@ -343,7 +343,7 @@ def test_values_go_that_viewers_draw_themselves(write, out):
     pdf.add_page(entries=f"/Annots [{' '.join([*fields, note])}]")
 
     document = tavorine.Document(write(pdf.build()))
-    document.set_form_field("text", "Łukasz 7731")
+    document.set_form_field("text", "山田 7731")
     assert repr(document.redact_text("7731")) == "RedactReport(matches=5, redacted=5, pages=1)"
     document.save(out)
     saved = everything_in(out)

@@ -4,7 +4,7 @@
 
 #include "base/fixtures/interruption.h"
 #include "base/fixtures/pdf_builder.h"
-#include "edit/pdf-forms/appearance/metrics.h"
+#include "edit/pdf-forms/appearance/face.h"
 #include "model/morsane/testing/values.h"
 
 namespace tavorine_forms {
@@ -51,7 +51,7 @@ TEST(Writeback, LaysOutText) {
     std::string_view value, content;
   } cases[] = {
       {"/DA (/Helv 12 Tf 0 g) /Q 0", "ABC",
-       "/Tx BMC\nq\n2 2 96 16 re W n\nBT\n0 g\n/Helv 12 Tf\n2 6.64 Td\n(ABC) Tj\nET\nQ\nEMC\n"},
+       "/Tx BMC\nq\n1 0 98 20 re W n\nBT\n0 g\n/Helv 12 Tf\n2 6.64 Td\n(ABC) Tj\nET\nQ\nEMC\n"},
       {"/DA (/Helv\\n12\\tTf)", "ABC", "\n37.664 6.64 Td\n"},
       {"/DA (/Cour 10 Tf) /Q 2", "(é)", "\n80 7.2 Td\n(\\(\xE9\\)) Tj\n"},
       {"/DA (/A#20B inf Tf 1 0 0 rg nan g)", "ABC", "\n1 0 0 rg\n/A#20B 11.851851 Tf\n"},
@@ -63,7 +63,7 @@ TEST(Writeback, LaysOutText) {
        "\n22 7.2 Td\n(1) Tj\n50 0 Td\n(2) Tj\nET"},
       {"/DA (/Cour 10 Tf) /Ff 16777216 /MaxLen 4294967295", "1", "\n-3 7.2 Td\n(1) Tj\n"},
       {"/DA (/Cour 10 Tf) /MaxLen 0", "123", "\n(123) Tj\n"},
-      {"/MK << /R -90 >>", "A", "\n2 2 16 96 re W n\n"},
+      {"/MK << /R -90 >>", "A", "\n1 0 18 100 re W n\n"},
   };
   for (const auto& c : cases) {
     Form form("/Rect [110 30 10 10] " + c.field, {}, "/Q 1");
@@ -72,17 +72,17 @@ TEST(Writeback, LaysOutText) {
   }
 }
 
-TEST(StandardFace, MeasuresWithThePublishedWidths) {
-  const struct {
-    std::string_view font;
-    uint8_t code;
-    int width;
-  } cases[] = {{"Helv", 0x80, 556}, {"Arial,Bold", 'i', 278},        {"TiIt", 'W', 833},
-               {"TiBo", 0xA0, 250}, {"Times-BoldItalic", 0x81, 350}, {"Helv", 0xAD, 333},
-               {"Helv", '\t', 0},   {"DejaVuSansMono", '\t', 600}};
-  for (const auto& c : cases) {
-    EXPECT_EQ(StandardFace::from_font_name(c.font).glyph_width(c.code), c.width) << c.font;
-  }
+TEST(FaceForFont, GoesByTheName) {
+  using enum font_data::StandardFont;
+  const std::pair<std::string_view, font_data::StandardFont> cases[] = {
+      {"/TiIt", TimesItalic},
+      {"HeBO", HelveticaBoldOblique},
+      {"Arial,Bold", HelveticaBold},
+      {"CourierNewPSMT", Courier},
+      {"DejaVuSansMono", Courier},
+      {"ZapfDingbats", Helvetica},
+      {"Times-BoldItalic", TimesBoldItalic}};
+  for (const auto& [name, face] : cases) EXPECT_EQ(face_for_font(name), face) << name;
 }
 
 TEST(Writeback, LeavesNoTraceOfTheOldValue) {
@@ -95,7 +95,7 @@ TEST(Writeback, LeavesNoTraceOfTheOldValue) {
   EXPECT_FALSE(form[3]["RV"] || form[4]["V"] || form[5]["V"] || form[6]["AP"]);
   EXPECT_TRUE(form[5]["AP"] && form.needs_appearances());
 
-  ASSERT_TRUE(form.set(input::Text{"ł"}));
+  ASSERT_TRUE(form.set(input::Text{"山"}));
   EXPECT_FALSE(form[5]["AP"]);
 }
 
@@ -105,11 +105,9 @@ TEST(Writeback, ChangesAllOrNothing) {
   const struct {
     std::string field;
     FieldInput value;
-  } cases[] = {{"/FT /Tx", input::Text{"new"}},
-               {"/FT /Tx", input::Text{"ł"}},
-               {"/FT /Ch", input::Choice{"b"}},
-               {"/FT /Btn", input::Checkbox{true}},
-               {"/FT /Btn /Ff 32768", input::Radio{"a"}}};
+  } cases[] = {{"/FT /Tx", input::Text{"new"}},     {"/FT /Tx", input::Text{"ł"}},
+               {"/FT /Tx", input::Text{"山"}},      {"/FT /Ch", input::Choice{"b"}},
+               {"/FT /Btn", input::Checkbox{true}}, {"/FT /Btn /Ff 32768", input::Radio{"a"}}};
   for (const auto kind : {Interruption::WorkLimit, Interruption::FailedAllocation}) {
     for (const auto& c : cases) {
       Form form(kWidgets + c.field, widgets);

@@ -58,6 +58,7 @@ TEST(WinAnsi, WritesEachCharacterWithTheCodeThatReadsAsIt) {
   EXPECT_EQ(win_ansi_code(0x81), std::nullopt);
   EXPECT_EQ(win_ansi_width(StandardFont::Helvetica, 0xA0), 278);
   EXPECT_EQ(win_ansi_width(StandardFont::Helvetica, 0), 0);
+  EXPECT_EQ(win_ansi_width(StandardFont::CourierBold, '\t'), 600);
 }
 
 }  // namespace

@@ -21,7 +21,9 @@ std::optional<uint8_t> win_ansi_code(char32_t c) {
 }
 
 uint16_t win_ansi_width(StandardFont font, uint8_t code) {
-  if (code < ' ') return 0;
+  constexpr uint16_t kCourierWidth = 600;
+  const bool is_courier = postscript_name(font).starts_with("Courier");
+  if (code < ' ') return is_courier ? kCourierWidth : 0;
   const std::string_view name = map_code(Encoding::WinAnsi, code).value_or("");
   return static_cast<uint16_t>(get_width(font, name).value_or(0));
 }

@@ -109,9 +109,9 @@ list[FormField])");
   c.method<"set_form_field($self, name, value)", set_form_field>(
       R"(Set the value of a form field by its fully-qualified name.
 
-Text is cut to the field's maximum length and drawn in a standard font. Text
-outside Windows-1252 is stored, and left to the viewer to draw. The data of an
-XFA form are not updated.
+Text is cut to the field's maximum length and drawn in a standard font. If it
+has other letters than Latin, Greek and Cyrillic ones, it is stored, and left to
+the viewer to draw. The data of an XFA form are not updated.
 
 Parameters
 ----------

@@ -1,18 +1,18 @@
 #include "edit/pdf-forms/appearance/text_layout.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
-#include "base/support/number_text.h"
 #include "base/support/split.h"
+#include "base/support/utf.h"
+#include "edit/pdf-forms/appearance/operation.h"
 #include "edit/pdf-forms/encoding.h"
 #include "model/morsane/writer.h"
 
 namespace tavorine_forms {
 namespace {
 
-constexpr float kInset = 2;
+constexpr float kOverhang = 1;
 // These three are fractions of the font size.
 constexpr float kLeading = 1.2f;
 constexpr float kDescent = 0.22f;
@@ -24,21 +24,21 @@ constexpr float kLargestMultilineSize = 12;
 
 class TextLayout {
  public:
-  TextLayout(std::span<const std::string> lines, const TextStyle& style, float width, float height)
+  TextLayout(std::span<const std::string> lines, const TextStyle& style,
+             const pdf_manip::TextFont& font, const TextBox& box)
       : lines_(lines),
         style_(style),
-        face_(StandardFace::from_font_name(style.font_name())),
-        width_(width),
-        height_(height),
-        inner_width_(std::max(width - 2 * kInset, 1.0f)),
-        inner_height_(std::max(height - 2 * kInset, 1.0f)),
+        font_(font),
+        box_(box),
+        inner_width_(std::max(box.width - 2 * box.inset, 1.0f)),
+        inner_height_(std::max(box.height - 2 * box.inset, 1.0f)),
         size_(font_size()) {}
 
   std::string content() && {
     out_ = "/Tx BMC\nq\n";
-    write({kInset, kInset, inner_width_, inner_height_}, "re W n");
-    out_ += "BT\n";
-    select_colour_and_font();
+    // Some letters reach beyond their width, and many fields are barely as high as their text.
+    write({border(), 0, std::max(box_.width - 2 * border(), 1.0f), box_.height}, "re W n");
+    begin_text();
     if (style_.multiline) {
       show_paragraphs();
     } else if (style_.comb_cells > 0) {
@@ -55,7 +55,7 @@ class TextLayout {
     if (style_.appearance.font_size > 0) return style_.appearance.font_size;
     if (style_.multiline) return std::min(inner_height_, kLargestMultilineSize);
     uint64_t widest = 0;
-    for (const std::string& line : lines_) widest = std::max(widest, face_.total_width(line));
+    for (const std::string& line : lines_) widest = std::max(widest, font_.width(line));
     float size = inner_height_ / kLineBox;
     if (widest > 0) size = std::min(size, inner_width_ * 1000 / static_cast<float>(widest));
     return std::clamp(size, kSmallestSize, kLargestSize);
@@ -64,23 +64,22 @@ class TextLayout {
   float scaled(uint64_t thousandths) const {
     return static_cast<float>(thousandths) * size_ / 1000;
   }
-  float centred_baseline() const { return size_ * kDescent + (height_ - size_) * 0.5f; }
+  // What no letter may touch at the sides.
+  float border() const { return box_.inset - kOverhang; }
+  float centred_baseline() const { return size_ * kDescent + (box_.height - size_) * 0.5f; }
 
-  void write(const std::vector<float>& operands, std::string_view op) {
-    for (const float operand : operands) {
-      out_ += support::format_shortest(std::isfinite(operand) ? operand : 0.0f);
-      out_ += ' ';
-    }
-    out_ += op;
-    out_ += '\n';
+  void write(std::initializer_list<float> operands, std::string_view op) {
+    append_operation(out_, operands, op);
+  }
+  void show(std::string_view text) {
+    out_ += "(" + escape_string_bytes(font_.encode(text)) + ") Tj\n";
   }
 
-  void show(std::string_view codes) { out_ += "(" + escape_string_bytes(codes) + ") Tj\n"; }
-
-  void select_colour_and_font() {
+  void begin_text() {
+    out_ += "BT\n";
     const DefaultAppearance& appearance = style_.appearance;
     if (appearance.colour_operator) {
-      write(appearance.colour_components, *appearance.colour_operator);
+      append_operation(out_, appearance.colour_components, *appearance.colour_operator);
     } else {
       write({0}, "g");
     }
@@ -92,30 +91,30 @@ class TextLayout {
   }
 
   void show_single_line(std::string_view line) {
-    const float text_width = face_.text_width(line, size_);
-    float x = kInset;
-    if (style_.alignment == Quadding::Centre) x = (inner_width_ - text_width) * 0.5f + kInset;
-    if (style_.alignment == Quadding::Right) x = inner_width_ + kInset - text_width;
-    write({std::max(x, kInset), centred_baseline()}, "Td");
+    const float text_width = scaled(font_.width(line));
+    float x = box_.inset;
+    if (style_.alignment == Quadding::Centre) x = (inner_width_ - text_width) * 0.5f + box_.inset;
+    if (style_.alignment == Quadding::Right) x = inner_width_ + box_.inset - text_width;
+    write({std::max(x, box_.inset), centred_baseline()}, "Td");
     show(line);
   }
 
   void show_comb(std::string_view line) {
-    const float cell = width_ / static_cast<float>(style_.comb_cells);
-    line = line.substr(0, style_.comb_cells);
+    const float cell = box_.width / static_cast<float>(style_.comb_cells);
     float previous_x = 0;
-    for (size_t i = 0; i < line.size(); ++i) {
-      const std::string_view code = line.substr(i, 1);
-      const float x = (cell - face_.text_width(code, size_)) * 0.5f + static_cast<float>(i) * cell;
+    for (int64_t i = 0; i < style_.comb_cells && !line.empty(); ++i) {
+      const std::string_view character = support::first_code_points(line, 1);
+      line.remove_prefix(character.size());
+      const float x = (cell - scaled(font_.width(character))) * 0.5f + static_cast<float>(i) * cell;
       write({x - previous_x, i == 0 ? centred_baseline() : 0}, "Td");
-      show(code);
+      show(character);
       previous_x = x;
     }
   }
 
   void show_paragraphs() {
     write({size_ * kLeading}, "TL");
-    write({kInset, height_ - kInset - size_}, "Td");
+    write({box_.inset, box_.height - box_.inset - size_}, "Td");
     std::string_view line_break;
     for (const std::string& paragraph : lines_) {
       for (const std::string& line : wrapped(paragraph)) {
@@ -127,11 +126,11 @@ class TextLayout {
 
   // Breaks at spaces only, so a word that is too wide runs over the edge.
   std::vector<std::string> wrapped(std::string_view paragraph) const {
-    const uint64_t space = face_.glyph_width(' ');
+    const uint64_t space = font_.width(" ");
     std::vector<std::string> lines(1);
     uint64_t line_width = 0;
     for (const std::string_view word : support::split(paragraph, " ")) {
-      const uint64_t word_width = face_.total_width(word);
+      const uint64_t word_width = font_.width(word);
       if (!lines.back().empty()) {
         if (scaled(line_width) + scaled(space) + scaled(word_width) > inner_width_) {
           lines.emplace_back();
@@ -149,9 +148,8 @@ class TextLayout {
 
   const std::span<const std::string> lines_;
   const TextStyle& style_;
-  const StandardFace face_;
-  const float width_;
-  const float height_;
+  const pdf_manip::TextFont& font_;
+  const TextBox box_;
   const float inner_width_;
   const float inner_height_;
   const float size_;
@@ -160,9 +158,9 @@ class TextLayout {
 
 }  // namespace
 
-std::string lay_out_text(std::span<const std::string> lines, const TextStyle& style, float width,
-                         float height) {
-  return TextLayout(lines, style, width, height).content();
+std::string lay_out_text(std::span<const std::string> lines, const TextStyle& style,
+                         const pdf_manip::TextFont& font, const TextBox& box) {
+  return TextLayout(lines, style, font, box).content();
 }
 
 }  // namespace tavorine_forms

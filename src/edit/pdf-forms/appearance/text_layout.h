@@ -4,12 +4,12 @@
 #include <string>
 
 #include "edit/pdf-forms/appearance/default_appearance.h"
-#include "edit/pdf-forms/appearance/metrics.h"
 #include "edit/pdf-forms/tree.h"
+#include "edit/pdf-manip/fonts/text_font.h"
 
 namespace tavorine_forms {
 
-// How a field shows its text, in whichever of its widgets.
+// How a field shows its lines, in whichever of its widgets.
 struct TextStyle {
   // Each widget repeats it, so one beyond the usual limit of names (ISO 32000-1, C.2) is not used.
   std::string_view font_name() const {
@@ -19,15 +19,21 @@ struct TextStyle {
   }
 
   DefaultAppearance appearance;
-  // Of a single line only.
-  Quadding alignment = Quadding::Left;
   bool multiline = false;
-  // Above zero, a single line has each character in a cell of its own.
+  // These two are of a single line only. Above zero cells, each character has one of its own.
+  Quadding alignment = Quadding::Left;
   int64_t comb_cells = 0;
 };
 
-// The content stream that shows `lines`, at least one and in WinAnsi codes, in a box at the origin.
-std::string lay_out_text(std::span<const std::string> lines, const TextStyle& style, float width,
-                         float height);
+// A widget's box, with its corner at the origin.
+struct TextBox {
+  float width;
+  float height;
+  float inset;  // of the text
+};
+
+// The content stream that shows `lines`, at least one and all within `font`.
+std::string lay_out_text(std::span<const std::string> lines, const TextStyle& style,
+                         const pdf_manip::TextFont& font, const TextBox& box);
 
 }  // namespace tavorine_forms

@@ -1,15 +1,20 @@
 #include "edit/pdf-forms/appearance/widget.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "base/support/checked.h"
 #include "base/support/split.h"
+#include "base/support/utf.h"
+#include "edit/pdf-forms/appearance/face.h"
 #include "edit/pdf-forms/appearance/text_layout.h"
-#include "edit/pdf-forms/encoding.h"
 
 namespace tavorine_forms {
 namespace {
 
+using pdf_manip::TextFont;
 using tavorine_morsane::Dictionary;
+using tavorine_morsane::Object;
 using tavorine_morsane::Stream;
 
 TextStyle style_of(const Document& document, const Located& field) {
@@ -21,19 +26,17 @@ TextStyle style_of(const Document& document, const Located& field) {
 
   TextStyle style{
       .appearance = parse_da(appearance.text().value_or("")),
-      .alignment = quadding_from(dict.inherited("Q").integer().value_or(form_alignment)),
-      .multiline = field.has(FieldFlag::Multiline)};
+      .multiline = field.has(FieldFlag::Multiline),
+      .alignment = quadding_from(dict.inherited("Q").integer().value_or(form_alignment))};
   if (field.has(FieldFlag::Comb)) style.comb_cells = dict.inherited("MaxLen").integer().value_or(0);
   return style;
 }
 
-Dictionary font_resources(std::string_view font_name) {
-  const Dictionary font{
-      {"Type", "Font"},
-      {"Subtype", "Type1"},
-      {"BaseFont", tavorine_morsane::Name(StandardFace::from_font_name(font_name).base_font())},
-      {"Encoding", "WinAnsiEncoding"}};
-  return {{"Font", Dictionary{{font_name, font}}}};
+Dictionary font_resources(Document& document, const TextFont& font, std::string_view name,
+                          std::string_view text) {
+  const std::u32string characters = support::to_utf32(text);
+  Object written = font.add_to(document, {characters.begin(), characters.end()});
+  return {{"Font", Dictionary{{name, std::move(written)}}}};
 }
 
 // Counter-clockwise, from 0 to 3.
@@ -42,8 +45,10 @@ int64_t quarter_turns(const Lookup& widget) {
   return degrees % 90 == 0 ? (degrees / 90) & 3 : 0;
 }
 
+// Lacks its /Resources.
 std::optional<Stream> appearance_of(const Lookup& widget, std::span<const std::string> lines,
-                                    const TextStyle& style) {
+                                    const TextStyle& style, const TextFont& font) {
+  constexpr float kInset = 2;
   const auto rect = widget["Rect"].rect();
   if (!rect || widget["Rect"].size() != 4) return std::nullopt;
   float width = static_cast<float>(rect->x1) - static_cast<float>(rect->x0);
@@ -55,30 +60,34 @@ std::optional<Stream> appearance_of(const Lookup& widget, std::span<const std::s
   const int64_t turns = quarter_turns(widget);
   if (turns % 2 == 1) std::swap(width, height);
 
-  Dictionary form{{"Type", "XObject"},
-                  {"Subtype", "Form"},
-                  {"BBox", geometry::Rect{0, 0, width, height}},
-                  {"Resources", font_resources(style.font_name())}};
+  Dictionary form{
+      {"Type", "XObject"}, {"Subtype", "Form"}, {"BBox", geometry::Rect{0, 0, width, height}}};
   if (turns != 0) form.set("Matrix", turned[turns]);
-  return Stream(std::move(form), lay_out_text(lines, style, width, height));
+  return Stream(std::move(form), lay_out_text(lines, style, font, {width, height, kInset}));
 }
 
 }  // namespace
 
 std::vector<ObjectId> generate_text_widget_appearances(Document& document, const Located& field,
                                                        std::string_view text) {
-  const auto codes = encode_winansi(text);
-  if (!codes) return field.widget_ids;
   std::vector<std::string> lines;
-  for (const std::string_view line : support::split_lines(*codes)) {
-    lines.push_back(field.has(FieldFlag::Password) ? std::string(line.size(), '*')
-                                                   : std::string(line));
+  for (const std::string_view line : support::split_lines(text)) {
+    lines.push_back(field.has(FieldFlag::Password)
+                        ? std::string(support::count_code_points(line), '*')
+                        : std::string(line));
   }
-
   const TextStyle style = style_of(document, field);
+  std::string shown;
+  for (const std::string& line : lines) shown += line;
+  const auto font = TextFont::for_text(shown, face_for_font(style.font_name()));
+  if (!font) return field.widget_ids;
+
+  Dictionary resources;
   std::vector<ObjectId> untouched;
   for (const ObjectId widget : field.widget_ids) {
-    if (auto appearance = appearance_of(document.lookup(widget), lines, style)) {
+    if (auto appearance = appearance_of(document.lookup(widget), lines, style, *font)) {
+      if (resources.empty()) resources = font_resources(document, *font, style.font_name(), shown);
+      appearance->dict.set("Resources", resources);
       const ObjectId normal = document.add_object(*std::move(appearance));
       document.get_dictionary_mut(widget).value()->set("AP", Dictionary{{"N", normal}});
     } else {

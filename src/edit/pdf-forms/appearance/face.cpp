@@ -1,9 +1,8 @@
-#include "edit/pdf-forms/appearance/metrics.h"
+#include "edit/pdf-forms/appearance/face.h"
 
 #include <utility>
 
 #include "base/support/ascii.h"
-#include "fonts/font-data/win_ansi.h"
 
 namespace tavorine_forms {
 namespace {
@@ -11,8 +10,6 @@ namespace {
 using font_data::StandardFont;
 using enum StandardFont;
 using support::contains;
-
-constexpr uint16_t kCourierWidth = 600;
 
 constexpr std::pair<std::string_view, StandardFont> kResourceNames[] = {
     {"Helv", Helvetica},        {"HeBo", HelveticaBold},
@@ -24,7 +21,7 @@ constexpr std::pair<std::string_view, StandardFont> kResourceNames[] = {
 
 }  // namespace
 
-StandardFace StandardFace::from_font_name(std::string_view name) {
+StandardFont face_for_font(std::string_view name) {
   while (name.starts_with('/')) name.remove_prefix(1);
   for (const auto& [resource_name, font] : kResourceNames) {
     if (name == resource_name) return font;
@@ -33,16 +30,6 @@ StandardFace StandardFace::from_font_name(std::string_view name) {
   if (lower.starts_with("courier") || contains(lower, "mono")) return Courier;
   return with_style(lower.starts_with("times") ? TimesRoman : Helvetica, contains(lower, "bold"),
                     contains(lower, "italic") || contains(lower, "oblique"));
-}
-
-uint16_t StandardFace::glyph_width(uint8_t code) const {
-  return font_ == Courier ? kCourierWidth : font_data::win_ansi_width(font_, code);
-}
-
-uint64_t StandardFace::total_width(std::string_view codes) const {
-  uint64_t total = 0;
-  for (const uint8_t code : codes) total += glyph_width(code);
-  return total;
 }
 
 }  // namespace tavorine_forms
