@@ -210,6 +210,31 @@ TEST(Writeback, KeepsTheIndexesOfAChoiceInStep) {
   EXPECT_THAT(plain_text(*form[3]["AP"]["N"].stream()), HasSubstr("(Second) Tj"));
 }
 
+TEST(Writeback, DrawsTheBackgroundAndBorder) {
+  const struct {
+    std::string entries;
+    std::string_view content;
+  } cases[] = {
+      {"/MK << /BG [1 1 0] >>", "q 1 1 0 rg 0 0 100 20 re f Q /Tx"},
+      {"/MK << /BC [0] >>", "q 0 G 1 w 0.5 0.5 99 19 re S Q /Tx BMC q 1 0 98 20 re W n"},
+      {"/MK << /BC [0 0 0 1] >> /BS << /W 4 /S /D /D [5 2] >>",
+       "q 0 0 0 1 K 4 w [ 5 2 ] 0 d 2 2 96 16 re S Q /Tx BMC q 4 0 92 20 re W n"},
+      {"/MK << /BC [0] >> /BS << /S /U >>", "q 0 G 1 w 0 0.5 m 100 0.5 l S Q"},
+      {"/MK << /BC [0] >> /Ff 16777216 /MaxLen 2", "q 0 G 1 w 0.5 0.5 99 19 re 50 0 m 50 20 l S Q"},
+      {"/MK << /BC [0] /BG [] >> /Border [0 0 0]", "/Tx"},
+      {"/MK << /BC [0] /BG [1] >> /BS << /S /I >>",
+       "q 1 g 0 0 100 20 re f 0.5 g 1 1 m 1 19 l 99 19 l 98 18 l 2 18 l 2 2 l f 0.75 g 1 1 m 99 1 "
+       "l 99 19 l"},
+  };
+  for (const auto& c : cases) {
+    Form form("/Rect [0 0 100 20] " + c.entries);
+    ASSERT_TRUE(form.set(input::Text{"x"}));
+    std::string content = plain_text(*form[3]["AP"]["N"].stream());
+    std::ranges::replace(content, '\n', ' ');
+    EXPECT_THAT(content, testing::StartsWith(c.content));
+  }
+}
+
 TEST(Writeback, ARefusedValueChangesNoField) {
   const struct {
     std::string field, other;

@@ -7,6 +7,7 @@
 #include "base/support/split.h"
 #include "base/support/utf.h"
 #include "edit/pdf-forms/appearance/face.h"
+#include "edit/pdf-forms/appearance/frame.h"
 #include "edit/pdf-forms/appearance/text_layout.h"
 
 namespace tavorine_forms {
@@ -63,7 +64,10 @@ std::optional<Stream> appearance_of(const Lookup& widget, std::span<const std::s
   Dictionary form{
       {"Type", "XObject"}, {"Subtype", "Form"}, {"BBox", geometry::Rect{0, 0, width, height}}};
   if (turns != 0) form.set("Matrix", turned[turns]);
-  return Stream(std::move(form), lay_out_text(lines, style, font, {width, height, kInset}));
+  const Frame frame(widget);
+  const TextBox box{width, height, std::max(frame.thickness() + 1, kInset)};
+  return Stream(std::move(form), frame.content(width, height, style.comb_cells) +
+                                     lay_out_text(lines, style, font, box));
 }
 
 }  // namespace
