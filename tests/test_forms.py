@@ -32,7 +32,7 @@ def form():
         widget(f"/T (notes) /FT /Tx /Ff {pdf.add('4096')}", "40 110 190 160"),
         widget("/T (side) /FT /Tx /MK << /R 90 >>", "10 60 30 190"),
         widget(f"/T (fruit) /FT /Ch /Ff 131072 /Opt {options}", "40 80 190 100"),
-        widget(f"/T (list) /FT /Ch /Ff 2097152 /Opt {options} /V [(a) (c)]"),
+        widget(f"/T (list) /FT /Ch /Ff 2097152 /Opt {options} /V [(a) (c)]", "40 10 190 70"),
         widget(f"/T (agree) /FT /Btn {states('On')}"),
         group("/T (size) /FT /Btn /Ff 32768", (states("S"), "0 0 9 9"), (states("L"), "9 0 18 9")),
         group("/T (status) /FT /Btn", (states("Single"), "0 0 9 9"), (states("Joint"), "9 0 18 9")),
@@ -64,7 +64,7 @@ def test_listing():
 
 def test_filled_values_are_stored_and_drawn(out):
     document = tavorine.Document(form())
-    values = {"who.name": "Zoë", "notes": "One\nTwo €", "side": "Upwards", "fruit": "a"}
+    values = {"who.name": "Zoë", "notes": "One\nTwo €", "side": "Upwards", "fruit": "a", "list": "b"}
     buttons = {"agree": "off", "size": "L", "status": "Joint"}
     for name, value in (values | buttons).items():
         assert document.set_form_field(name, value)
@@ -77,7 +77,7 @@ def test_filled_values_are_stored_and_drawn(out):
     saved = fitz.open(out)
     lines = [line for block in saved[0].get_text("dict")["blocks"] for line in block["lines"]]
     drawn = {line["spans"][0]["text"]: line["dir"] for line in lines}
-    assert drawn == dict.fromkeys(["Zoë", "One", "Two €", "Apple"], (1, 0)) | {"Upwards": (0, -1)}
+    assert drawn == dict.fromkeys(["Zoë", "One", "Two €", "Apple", "b", "c"], (1, 0)) | {"Upwards": (0, -1)}
 
 
 @pytest.mark.parametrize("name", ["Łukasz Żółć", "Ελένη Ψαρρού", "Щербак Юлія", "Nguyễn Thị Ước"])
@@ -102,11 +102,21 @@ def test_names_of_other_alphabets_are_drawn(out, name):
 def test_what_cannot_be_drawn_is_left_to_the_viewer(out):
     document = tavorine.Document(form())
     assert document.set_form_field("who.name", "山田")
-    assert document.set_form_field_multi("list", ["b", "Apple"])
     document.save(out)
     assert b"/NeedAppearances true" in pathlib.Path(out).read_bytes()
-    values = stored_values(out)
-    assert (values["who.name"], values["list"]) == ("u:山田", ["u:b", "u:Apple"])
+    assert stored_values(out)["who.name"] == "u:山田"
+
+
+def test_a_list_box_shows_its_options_and_marks_the_chosen_ones(out):
+    document = tavorine.Document(form())
+    assert document.set_form_field_multi("list", ["b", "Apple"])
+    document.save(out)
+    assert stored_values(out)["list"] == ["u:b", "u:a"]
+    saved = fitz.open(out)
+    words = {word[4]: word for word in saved[0].get_text("words")}
+    picture = saved[0].get_pixmap()
+    colors = [picture.pixel(150, round((words[w][1] + words[w][3]) / 2)) for w in ("Apple", "b", "c")]
+    assert colors[0] == colors[1] != colors[2] == (255, 255, 255)
 
 
 def test_refusals(out):

@@ -4,11 +4,14 @@
 #include <span>
 #include <unordered_set>
 
+#include "base/support/work.h"
+
 namespace tavorine_forms {
 namespace {
 
 using tavorine_morsane::Dictionary;
 using tavorine_morsane::Object;
+using tavorine_morsane::String;
 
 // What is left of `rest` after the partial name `title`, if it begins with that.
 std::optional<std::string_view> after_partial_name(std::string_view rest, bool is_first,
@@ -130,12 +133,19 @@ Result<Located> locate_field(const Document& document, std::string_view name) {
   return field;
 }
 
-std::vector<ChoiceOption> choice_options(const Lookup& field) {
-  std::vector<ChoiceOption> options;
-  for (const Lookup& option : field.inherited("Opt").elements()) {
-    auto value = (option.array() ? option.at(0) : option).text();
+std::vector<StoredOption> choice_options(const Lookup& field) {
+  std::vector<StoredOption> options;
+  const Lookup offered = field.inherited("Opt");
+  for (size_t i = 0; i < offered.size(); ++i) {
+    const Lookup option = offered.at(i);
+    const Lookup stored = option.array() ? option.at(0) : option;
+    auto value = stored.text();
     auto display = option.array() ? option.at(1).text() : value;
-    if (value && display) options.push_back({*std::move(value), *std::move(display)});
+    if (!value || !display) continue;
+    // Any number of options can refer to one long string, and drawing them copies each again.
+    support::spend_memory(2 * (sizeof(StoredOption) + value->size() + display->size()));
+    options.push_back(
+        {{*std::move(value), *std::move(display)}, i, *stored.object()->get_if<String>()});
   }
   return options;
 }

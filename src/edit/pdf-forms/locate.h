@@ -21,6 +21,7 @@ enum class FieldFlag : uint8_t {
   Password = 14,
   Radio = 16,
   Pushbutton = 17,
+  Combo = 18,
   Edit = 19,
   MultiSelect = 22,
   Comb = 25,
@@ -49,8 +50,13 @@ Result<ObjectId> acroform_id(const Document& document);
 // only groups fields is none.
 Result<Located> locate_field(const Document& document, std::string_view name);
 
+struct StoredOption : ChoiceOption {
+  size_t index;                     // in /Opt
+  tavorine_morsane::String stored;  // the export value as it is written
+};
+
 // What a choice field, or one of its widgets, offers.
-std::vector<ChoiceOption> choice_options(const Lookup& field);
+std::vector<StoredOption> choice_options(const Lookup& field);
 
 // Whether it is a dictionary proper, and no stream.
 inline bool is_dictionary(const Lookup& value) { return value.dict() && !value.stream(); }

@@ -27,11 +27,11 @@ std::string_view kind_of(const input::Checkbox&) { return "checkbox"; }
 std::string_view kind_of(const input::Radio&) { return "radio"; }
 std::string_view kind_of(const input::Choice&) { return "choice"; }
 
-std::optional<size_t> find_option(std::span<const ChoiceOption> options, std::string_view value) {
-  for (size_t i = 0; i < options.size(); ++i) {
-    if (options[i].export_value == value || options[i].display == value) return i;
-  }
-  return std::nullopt;
+// The option with this export value, or else with this display text.
+const StoredOption* find_option(const std::vector<StoredOption>& options, std::string_view value) {
+  auto found = std::ranges::find(options, value, &ChoiceOption::export_value);
+  if (found == options.end()) found = std::ranges::find(options, value, &ChoiceOption::display);
+  return found != options.end() ? &*found : nullptr;
 }
 
 // One field that may be written. Each `apply` checks its value before it changes anything.
@@ -64,25 +64,7 @@ class FieldWriter {
                                          : "unknown";
       return fail(WritebackError::type_mismatch(field_.name, kind, "multi-select choice"));
     }
-    const std::vector<ChoiceOption> options = choice_options(document_.lookup(field_.object_id));
-    Array selection;
-    std::set<size_t> indexes;
-    for (const std::string& value : values) {
-      if (const auto index = find_option(options, value)) {
-        indexes.insert(*index);
-      } else if (!field_.has(FieldFlag::Edit)) {
-        return fail(WritebackError::invalid_option(field_.name, value));
-      }
-      selection.push_back(text_string(value));
-    }
-    set_field_v(std::move(selection));
-    if (indexes.empty()) {
-      dict(field_.object_id).remove("I");
-    } else {
-      dict(field_.object_id).set("I", Array(indexes.begin(), indexes.end()));
-    }
-    set_need_appearances();
-    return WritebackOutcome{.appearances_deferred = true};
+    return choose({values.begin(), values.end()}, true);
   }
 
  private:
@@ -96,16 +78,7 @@ class FieldWriter {
     return show(input.text);
   }
 
-  Result<WritebackOutcome> write(input::Choice input) {
-    const std::vector<ChoiceOption> options = choice_options(document_.lookup(field_.object_id));
-    if (!field_.has(FieldFlag::Edit) && !options.empty() && !find_option(options, input.value)) {
-      return fail(WritebackError::invalid_option(field_.name, input.value));
-    }
-    set_field_v(text_string(input.value));
-    dict(field_.object_id).remove("I");
-    const auto exported = std::ranges::find(options, input.value, &ChoiceOption::export_value);
-    return show(exported == options.end() ? input.value : exported->display);
-  }
+  Result<WritebackOutcome> write(input::Choice input) { return choose({input.value}, false); }
 
   Result<WritebackOutcome> write(input::Checkbox input) {
     const std::vector<Name> on = on_states();
@@ -124,6 +97,38 @@ class FieldWriter {
     const auto state = input.state == kOff ? Name(kOff) : offered_state(input.state);
     if (!state) return fail(WritebackError::invalid_option(field_.name, input.state));
     return select(*state, [&](ObjectId id) { return has_state(id, *state); });
+  }
+
+  Result<WritebackOutcome> choose(const std::vector<std::string_view>& values, bool has_several) {
+    const std::vector<StoredOption> options = choice_options(document_.lookup(field_.object_id));
+    const bool takes_any = field_.has(FieldFlag::Edit) || (options.empty() && !has_several);
+    Array selection;
+    std::set<size_t> chosen;
+    std::set<size_t> indexes;
+    for (const std::string_view value : values) {
+      if (const StoredOption* option = find_option(options, value)) {
+        // Viewers compare the bytes.
+        selection.emplace_back(option->stored);
+        chosen.insert(option - options.data());
+        indexes.insert(option->index);
+      } else if (takes_any) {
+        selection.push_back(text_string(value));
+      } else {
+        return fail(WritebackError::invalid_option(field_.name, value));
+      }
+    }
+    set_field_v(has_several ? Object(std::move(selection)) : std::move(selection.front()));
+    if (has_several && !indexes.empty()) {
+      dict(field_.object_id).set("I", Array(indexes.begin(), indexes.end()));
+    } else {
+      dict(field_.object_id).remove("I");
+    }
+    if (!has_several && (field_.has(FieldFlag::Combo) || options.empty())) {
+      return show(chosen.empty() ? values.front() : options[*chosen.begin()].display);
+    }
+    std::vector<std::string> texts;
+    for (const StoredOption& option : options) texts.push_back(option.display);
+    return report(generate_list_appearances(document_, field_, texts, std::move(chosen)));
   }
 
   Lookup inherited(std::string_view key) const {
@@ -189,12 +194,6 @@ class FieldWriter {
     for (const ObjectId kid : field_.kid_ids) dict(kid).remove("V");
   }
 
-  void set_need_appearances() {
-    const ObjectId form = acroform_id(document_).value();
-    if (document_.lookup(form)["NeedAppearances"].boolean() == true) return;
-    dict(form).set("NeedAppearances", true);
-  }
-
   template <typename Predicate>
   WritebackOutcome select(const Name& state, Predicate shows_state) {
     set_field_v(state);
@@ -205,9 +204,16 @@ class FieldWriter {
   }
 
   WritebackOutcome show(std::string_view text) {
-    const std::vector<ObjectId> stale = generate_text_widget_appearances(document_, field_, text);
+    return report(generate_text_widget_appearances(document_, field_, text));
+  }
+
+  // What could not be drawn is left to the viewer.
+  WritebackOutcome report(const std::vector<ObjectId>& stale) {
     for (const ObjectId widget : stale) dict(widget).remove("AP");
-    if (!stale.empty()) set_need_appearances();
+    const Lookup form = document_.lookup_catalog()["AcroForm"];
+    if (!stale.empty() && form["NeedAppearances"].boolean() != true) {
+      dict(form.id().value()).set("NeedAppearances", true);
+    }
     return {.appearances_generated = field_.widget_ids.size() - stale.size(),
             .appearances_deferred = !stale.empty()};
   }

@@ -49,7 +49,7 @@ struct WritebackOutcome {
 Result<WritebackOutcome> apply_field_value(tavorine_morsane::Document& document,
                                            std::string_view name, const FieldInput& value);
 
-// The selection of a multi-select list box, which is always left to the viewer to draw.
+// The selection of a multi-select list box, by export values or display texts.
 Result<WritebackOutcome> apply_choice_multi(tavorine_morsane::Document& document,
                                             std::string_view name,
                                             std::span<const std::string> values);

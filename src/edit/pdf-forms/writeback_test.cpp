@@ -197,17 +197,41 @@ TEST(Writeback, SetsTheStatesOfButtons) {
   }
 }
 
-TEST(Writeback, KeepsTheIndexesOfAChoiceInStep) {
-  Form form("/FT /Ch /Ff 2097152 /Rect [0 0 99 20] /Opt [(a) [(b) (Second)] (c)]");
-  const std::string values[] = {"c", "a", "c"};
-  ASSERT_TRUE(apply_choice_multi(form.document, "f", values));
-  EXPECT_EQ(*form[3]["V"].object(), parse("[(c) (a) (c)]"));
-  EXPECT_EQ(*form[3]["I"].object(), parse("[0 2]"));
-  EXPECT_TRUE(form.needs_appearances());
+TEST(Writeback, StoresAChoiceAsItsOptionIsWritten) {
+  // The display text of the first is the export value of the second.
+  Form form("/FT /Ch /Ff 2097152 /Rect [0 0 99 20] /Opt [[(0) (1)] 7 [(1) (2)] <FEFF0061>]");
+  const std::string values[] = {"a", "1", "a"};
+  ASSERT_EQ(apply_choice_multi(form.document, "f", values),
+            WritebackOutcome{.appearances_generated = 1});
+  EXPECT_EQ(*form[3]["V"].object(), parse("[<FEFF0061> (1) <FEFF0061>]"));
+  EXPECT_EQ(*form[3]["I"].object(), parse("[2 3]"));
 
-  ASSERT_TRUE(form.set(input::Choice{"b"}));
-  EXPECT_FALSE(form[3]["I"]);
-  EXPECT_THAT(plain_text(*form[3]["AP"]["N"].stream()), HasSubstr("(Second) Tj"));
+  Form combo("/FT /Ch /Ff 131072 /Rect [0 0 99 20] /I [0] /Opt [(a) [(b) (Second)]]");
+  ASSERT_TRUE(combo.set(input::Choice{"Second"}));
+  EXPECT_EQ(combo[3]["V"].text(), "b");
+  EXPECT_FALSE(combo[3]["I"]);
+  EXPECT_THAT(plain_text(*combo[3]["AP"]["N"].stream()), HasSubstr("(Second) Tj"));
+}
+
+TEST(Writeback, DrawsAListFromItsTopWithAMarkInSight) {
+  // Three lines of 12 points fit.
+  const std::string field =
+      "/FT /Ch /DA (/Helv 10 Tf) /Rect [0 0 50 40] /Opt [(a) (b) (c) (d) (e) (f) (g)] /TI ";
+  const struct {
+    std::string_view top, value, mark, lines;
+  } cases[] = {
+      {"1", "c", "0 15 50 12 re f", "(b) Tj T* (c) Tj T* (d) Tj T* (e) Tj ET"},
+      {"1", "f", "0 15 50 12 re f", "(e) Tj T* (f) Tj T* (g) Tj ET"},
+      {"99", "a", "0 27 50 12 re f", "(a) Tj T* (b) Tj T* (c) Tj T* (d) Tj ET"},
+  };
+  for (const auto& c : cases) {
+    Form form(field + std::string(c.top));
+    ASSERT_TRUE(form.set(input::Choice{c.value}));
+    std::string content = plain_text(*form[3]["AP"]["N"].stream());
+    std::ranges::replace(content, '\n', ' ');
+    EXPECT_THAT(content, HasSubstr(c.mark));
+    EXPECT_THAT(content, HasSubstr("BT 0 g /Helv 10 Tf 12 TL 2 29 Td " + std::string(c.lines)));
+  }
 }
 
 TEST(Writeback, DrawsTheBackgroundAndBorder) {

@@ -3,14 +3,18 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/support/checked.h"
 #include "base/support/split.h"
 #include "base/support/utf.h"
+#include "base/support/work.h"
 #include "edit/pdf-forms/appearance/operation.h"
 #include "edit/pdf-forms/encoding.h"
 #include "model/morsane/writer.h"
 
 namespace tavorine_forms {
 namespace {
+
+using Layout = TextStyle::Layout;
 
 constexpr float kOverhang = 1;
 // These three are fractions of the font size.
@@ -38,13 +42,17 @@ class TextLayout {
     out_ = "/Tx BMC\nq\n";
     // Some letters reach beyond their width, and many fields are barely as high as their text.
     write({border(), 0, std::max(box_.width - 2 * border(), 1.0f), box_.height}, "re W n");
-    begin_text();
-    if (style_.multiline) {
-      show_paragraphs();
-    } else if (style_.comb_cells > 0) {
-      show_comb(lines_.front());
+    if (style_.layout == Layout::List) {
+      show_list();
     } else {
-      show_single_line(lines_.front());
+      begin_text();
+      if (style_.layout == Layout::Paragraphs) {
+        show_paragraphs();
+      } else if (style_.comb_cells > 0) {
+        show_comb(lines_.front());
+      } else {
+        show_single_line(lines_.front());
+      }
     }
     out_ += "ET\nQ\nEMC\n";
     return std::move(out_);
@@ -53,7 +61,7 @@ class TextLayout {
  private:
   float font_size() const {
     if (style_.appearance.font_size > 0) return style_.appearance.font_size;
-    if (style_.multiline) return std::min(inner_height_, kLargestMultilineSize);
+    if (style_.layout != Layout::SingleLine) return std::min(inner_height_, kLargestMultilineSize);
     uint64_t widest = 0;
     for (const std::string& line : lines_) widest = std::max(widest, font_.width(line));
     float size = inner_height_ / kLineBox;
@@ -112,16 +120,22 @@ class TextLayout {
     }
   }
 
-  void show_paragraphs() {
+  void show_lines(std::span<const std::string> lines, float top) {
     write({size_ * kLeading}, "TL");
-    write({box_.inset, box_.height - box_.inset - size_}, "Td");
+    write({box_.inset, top - size_}, "Td");
     std::string_view line_break;
-    for (const std::string& paragraph : lines_) {
-      for (const std::string& line : wrapped(paragraph)) {
-        out_ += std::exchange(line_break, "T*\n");
-        show(line);
-      }
+    for (const std::string& line : lines) {
+      out_ += std::exchange(line_break, "T*\n");
+      show(line);
     }
+  }
+
+  void show_paragraphs() {
+    std::vector<std::string> lines;
+    for (const std::string& paragraph : lines_) {
+      std::ranges::move(wrapped(paragraph), std::back_inserter(lines));
+    }
+    show_lines(lines, box_.height - box_.inset);
   }
 
   // Breaks at spaces only, so a word that is too wide runs over the edge.
@@ -144,6 +158,31 @@ class TextLayout {
       line_width += word_width;
     }
     return lines;
+  }
+
+  void show_list() {
+    const float line_height = size_ * kLeading;
+    const float height = box_.height - 2 * border();
+    const size_t whole_lines = std::min(
+        lines_.size(), support::saturate_cast<size_t>(std::max(height / line_height, 1.0f)));
+    const size_t last_top = lines_.size() - whole_lines;
+    size_t top = std::min(style_.top, last_top);
+    const auto mark = style_.marked.lower_bound(top);
+    if (!style_.marked.empty() && (mark == style_.marked.end() || *mark - top >= whole_lines)) {
+      top = std::min(*style_.marked.begin(), last_top);
+    }
+    // The one below the last whole line shows that the list goes on.
+    const auto shown = lines_.subspan(top, std::min(lines_.size() - top, whole_lines + 1));
+
+    for (size_t i = 0; i < shown.size(); ++i) {
+      if (!style_.marked.contains(top + i)) continue;
+      write({0.6f, 0.75f, 0.9f}, "rg");
+      const float y = box_.height - border() - static_cast<float>(i + 1) * line_height;
+      write({0, y, box_.width, line_height}, "re f");
+    }
+    begin_text();
+    show_lines(shown, box_.height - border());
+    support::spend_memory(out_.size());
   }
 
   const std::span<const std::string> lines_;

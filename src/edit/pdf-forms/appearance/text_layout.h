@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <span>
 #include <string>
 
@@ -18,11 +19,17 @@ struct TextStyle {
     return name && name->size() <= kMaxNameSize ? std::string_view(*name) : "Helv";
   }
 
+  enum class Layout { SingleLine, Paragraphs, List };
+
   DefaultAppearance appearance;
-  bool multiline = false;
+  Layout layout = Layout::SingleLine;
   // These two are of a single line only. Above zero cells, each character has one of its own.
   Quadding alignment = Quadding::Left;
   int64_t comb_cells = 0;
+  // These two are of a list: the lines that are marked, and the one at the top. If no mark is in
+  // sight from there, the first one is.
+  std::set<size_t> marked;
+  size_t top = 0;
 };
 
 // A widget's box, with its corner at the origin.
@@ -32,7 +39,7 @@ struct TextBox {
   float inset;  // of the text
 };
 
-// The content stream that shows `lines`, at least one and all within `font`.
+// The content stream that shows `lines`, all within `font`. Only a list may have none.
 std::string lay_out_text(std::span<const std::string> lines, const TextStyle& style,
                          const pdf_manip::TextFont& font, const TextBox& box);
 

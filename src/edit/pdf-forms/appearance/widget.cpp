@@ -27,9 +27,12 @@ TextStyle style_of(const Document& document, const Located& field) {
 
   TextStyle style{
       .appearance = parse_da(appearance.text().value_or("")),
-      .multiline = field.has(FieldFlag::Multiline),
       .alignment = quadding_from(dict.inherited("Q").integer().value_or(form_alignment))};
-  if (field.has(FieldFlag::Comb)) style.comb_cells = dict.inherited("MaxLen").integer().value_or(0);
+  if (field.has(FieldFlag::Multiline)) {
+    style.layout = TextStyle::Layout::Paragraphs;
+  } else if (field.has(FieldFlag::Comb)) {
+    style.comb_cells = dict.inherited("MaxLen").integer().value_or(0);
+  }
   return style;
 }
 
@@ -70,6 +73,29 @@ std::optional<Stream> appearance_of(const Lookup& widget, std::span<const std::s
                                      lay_out_text(lines, style, font, box));
 }
 
+std::vector<ObjectId> generate_appearances(Document& document, const Located& field,
+                                           std::span<const std::string> lines,
+                                           const TextStyle& style) {
+  std::string text;
+  for (const std::string& line : lines) text += line;
+  const auto font = TextFont::for_text(text, face_for_font(style.font_name()));
+  if (!font) return field.widget_ids;
+
+  Dictionary resources;
+  std::vector<ObjectId> untouched;
+  for (const ObjectId widget : field.widget_ids) {
+    if (auto appearance = appearance_of(document.lookup(widget), lines, style, *font)) {
+      if (resources.empty()) resources = font_resources(document, *font, style.font_name(), text);
+      appearance->dict.set("Resources", resources);
+      const ObjectId normal = document.add_object(*std::move(appearance));
+      document.get_dictionary_mut(widget).value()->set("AP", Dictionary{{"N", normal}});
+    } else {
+      untouched.push_back(widget);
+    }
+  }
+  return untouched;
+}
+
 }  // namespace
 
 std::vector<ObjectId> generate_text_widget_appearances(Document& document, const Located& field,
@@ -80,25 +106,19 @@ std::vector<ObjectId> generate_text_widget_appearances(Document& document, const
                         ? std::string(support::count_code_points(line), '*')
                         : std::string(line));
   }
-  const TextStyle style = style_of(document, field);
-  std::string shown;
-  for (const std::string& line : lines) shown += line;
-  const auto font = TextFont::for_text(shown, face_for_font(style.font_name()));
-  if (!font) return field.widget_ids;
+  return generate_appearances(document, field, lines, style_of(document, field));
+}
 
-  Dictionary resources;
-  std::vector<ObjectId> untouched;
-  for (const ObjectId widget : field.widget_ids) {
-    if (auto appearance = appearance_of(document.lookup(widget), lines, style, *font)) {
-      if (resources.empty()) resources = font_resources(document, *font, style.font_name(), shown);
-      appearance->dict.set("Resources", resources);
-      const ObjectId normal = document.add_object(*std::move(appearance));
-      document.get_dictionary_mut(widget).value()->set("AP", Dictionary{{"N", normal}});
-    } else {
-      untouched.push_back(widget);
-    }
-  }
-  return untouched;
+std::vector<ObjectId> generate_list_appearances(Document& document, const Located& field,
+                                                std::span<const std::string> options,
+                                                std::set<size_t> chosen) {
+  TextStyle style = style_of(document, field);
+  style.layout = TextStyle::Layout::List;
+  style.comb_cells = 0;
+  style.marked = std::move(chosen);
+  const Lookup top = document.lookup(field.object_id).inherited("TI");
+  style.top = support::saturate_cast<size_t>(top.integer().value_or(0));
+  return generate_appearances(document, field, options, style);
 }
 
 }  // namespace tavorine_forms
