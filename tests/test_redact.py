@@ -337,6 +337,33 @@ def test_values_go_that_viewers_draw_themselves(write, out):
         add(f"{field} /Ch /T (list) /Opt [(one) (no 7731)]"),
         add(f"{field} /Btn /T (button) /Ff 65536 /MK << /CA (Call 7731) >>"),
     ]
+# In pixels of which 83 make an em. What turns the letters over is undone by the text matrix.
+@pytest.mark.parametrize(
+    ("box", "turn"), [("[0 0 1000 1000]", 1), ("[0 0 0 0]", 1), ("[0 0 1000 1000]", -1)]
+)
+def test_a_bitmap_font_is_measured_by_its_letters(box, turn, write, out):
+    pdf = Builder()
+    shape = pdf.add_stream("41 0 2 0 39 55 d1 2 0 37 55 re f")
+    letters = sorted(set("JaneDoekpt"))
+    font = (
+        f"/Type /Font /Subtype /Type3 /FontMatrix [.5 0 0 {turn / 2} 0 0] /FontBBox {box}"
+        f" /FirstChar 65 /LastChar 122 /Widths [{58 * '41 '}]"
+        f" /Encoding << /Differences [{' '.join(f'{ord(c)} /{c}' for c in letters)}] >>"
+        f" /CharProcs << {' '.join(f'/{c} {shape}' for c in letters)} >>"
+    )
+    lines = ["(kept)", "(kept) -14000 (Jane) -14000 (Doe) -14000 (kept)", "(kept)"]
+    shown = " ".join(f"1 0 0 {turn} 20 {115 - 15 * i} Tm [{line}] TJ" for i, line in enumerate(lines))
+    stream = pdf.add_stream(f"BT /T .29 Tf {shown} ET")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /T << {font} >> >> >>")
+    source = write(pdf.build())
+
+    assert tavorine.Document(source).extract_text(0).split() == "kept kept Jane Doe kept kept".split()
+    assert redact(source, out, "Jane Doe").matches_found == 1
+    assert "".join(c for c, _, _ in glyphs(out)) == 4 * "kept"
+    column = [picture(out).pixel(70, 200 - y) == (0, 0, 0) for y in range(92, 116)]
+    assert 8 <= sum(column) <= 17 and all(column[100 - 92 : 108 - 92])
+
+
     note = add("/Subtype /FreeText /Contents (No. 7731)")
     fonts = f"/DR << /Font << /F1 {HELVETICA} >> >>"
     pdf.catalog = f"/AcroForm << /Fields [{' '.join(fields)}] {fonts} >>"

@@ -93,9 +93,12 @@ class Font {
   virtual std::optional<OutlineFontMetrics> font_metrics() const { return std::nullopt; }
   virtual std::optional<OutlineFontData> font_data() const { return std::nullopt; }
 
-  // What one em of the font measures in text space. It is 1 except in a Type 3 font whose glyph
-  // space has a scale of its own, where the height of /FontBBox has to tell.
+  // What one em of the font measures in text space. It is 1 except in some Type 3 fonts, such as
+  // those that measure their glyphs in pixels, where it is an estimate.
   virtual double em_size() const { return 1; }
+  // Whether the letters hang below the line in text space. Some Type 3 fonts are made for a text
+  // matrix that turns them over.
+  virtual bool is_upside_down() const { return false; }
 
   virtual const Type3* as_type3() const { return nullptr; }
 

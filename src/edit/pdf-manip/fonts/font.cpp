@@ -27,6 +27,7 @@ Font::Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup
     : reader_(std::move(reader)), dict_(dict), is_usable_(reader_ != nullptr) {
   if (!reader_) reader_ = pdf_interpret::font::load_fallback_font({});
   is_vertical_ = reader_->is_vertical();
+  is_upside_down_ = reader_->is_upside_down();
   em_ = reader_->em_size();
 
   const Lookup descriptor = descriptor_of(dict);

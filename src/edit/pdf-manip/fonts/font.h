@@ -52,6 +52,8 @@ class Font {
   bool is_vertical() const { return is_vertical_; }
   // One em in text space at a font size of 1. Other than 1 only in some Type 3 fonts.
   double em() const { return em_; }
+  // Whether its letters hang below the line in text space.
+  bool is_upside_down() const { return is_upside_down_; }
   // In em. Those of the descriptor if they are believable, and otherwise 0.85 and -0.25.
   double ascent() const { return ascent_; }
   double descent() const { return descent_; }
@@ -70,6 +72,7 @@ class Font {
   Lookup dict_;
   bool is_usable_ = false;
   bool is_vertical_ = false;
+  bool is_upside_down_ = false;
   double em_ = 1;
   double ascent_ = 0.85;
   double descent_ = -0.25;

@@ -49,7 +49,8 @@ geometry::Rect Scan::cell(const Glyph& glyph) const {
 
 geometry::Rect TextState::extent(double length, double descent, double ascent) const {
   if (!font->is_vertical()) {
-    return {0, text_rise + descent * em(), length, text_rise + ascent * em()};
+    const double up = font->is_upside_down() ? -em() : em();
+    return {0, text_rise + descent * up, length, text_rise + ascent * up};
   }
   const double half = em() * horiz_scaling / 200;
   return {-half, text_rise, half, text_rise + length};

@@ -11,16 +11,17 @@ namespace {
 
 using font_data::Encoding;
 using pdf_syntax::Dict;
+namespace ops = pdf_syntax::content::ops;
 
 constexpr double kUsualScale = 0.001;
 
-bool is_shape_procedure(support::Bytes content) {
-  namespace ops = pdf_syntax::content::ops;
+// The d1 at the start of a glyph procedure, if it is one of a shape.
+std::optional<ops::ShapeGlyph> shape_operator(support::Bytes content) {
   for (const auto& instruction : pdf_syntax::content::TypedIter(content)) {
-    if (std::holds_alternative<ops::ShapeGlyph>(instruction)) return true;
-    if (std::holds_alternative<ops::ColorGlyph>(instruction)) return false;
+    if (const auto* shape = std::get_if<ops::ShapeGlyph>(&instruction)) return *shape;
+    if (std::holds_alternative<ops::ColorGlyph>(instruction)) break;
   }
-  return false;
+  return std::nullopt;
 }
 
 }  // namespace
@@ -33,11 +34,48 @@ std::shared_ptr<const Font> Type3::create(const FontSource& source) {
 Type3::Type3(const FontSource& source, const WidthTable& widths)
     : SimpleFont(source, widths),
       font_matrix_(source.dict.get<geometry::Affine>("FontMatrix")
-                       .value_or(geometry::Affine::scale(kUsualScale))) {
-  if (std::abs(font_matrix_.x_scale() - kUsualScale) < kUsualScale / 1000) return;
-  const auto box = source.dict.get<geometry::Rect>("FontBBox").value_or(geometry::Rect());
-  const double height = std::abs(box.height()) * font_matrix_.y_scale();
-  if (box.width() != 0 && std::isnormal(height)) em_size_ = height;
+                       .value_or(geometry::Affine::scale(kUsualScale))) {}
+
+// The widths must be right for the text to look right, while many producers make up a /FontBBox. So
+// the size is that at which Helvetica would be as wide.
+double Type3::em_size() const {
+  return em_size_.get_or_init([this]() -> double {
+    if (std::abs(font_matrix_.x_scale() - kUsualScale) < kUsualScale / 1000) return 1;
+    constexpr float kCommonWidth = 500;
+    double own = 0;
+    double usual = 0;
+    for (int code = 0; code < 256; ++code) {
+      const float width = widths().widths[code].value_or(0);
+      if (width == 0) continue;
+      const auto name = encoding().glyph_name(code);
+      own += std::abs(font_matrix_.a * width) * 1000;
+      usual += font_data::get_width(font_data::StandardFont::Helvetica, name.value_or(""))
+                   .value_or(kCommonWidth);
+    }
+    // A few letters of a wide or a narrow face differ by less than this. Pixels differ by far more.
+    constexpr double kLargestStretch = 3;
+    const double size = own / usual;
+    const bool is_usual = size >= 1 / kLargestStretch && size <= kLargestStretch;
+    return is_usual || !std::isnormal(size) ? 1 : size;
+  });
+}
+
+bool Type3::is_upside_down() const {
+  constexpr int kLettersToAsk = 16;
+  double height = 0;  // of their middles above the line
+  int asked = 0;
+  for (int code = 0; code < 256 && asked < kLettersToAsk; ++code) {
+    const auto stored = find_procedure(code);
+    if (!stored) continue;
+    const auto content = stored->stream.decoded();
+    const auto shape = content ? shape_operator(*content) : std::nullopt;
+    if (!shape || shape->lower_left.y == shape->upper_right.y) continue;
+    height += (font_matrix_ * shape->lower_left).y + (font_matrix_ * shape->upper_right).y;
+    ++asked;
+  }
+  if (asked > 0) return height < 0;
+  const auto box = source().dict.get<geometry::Rect>("FontBBox").value_or(geometry::Rect());
+  return font_matrix_.map_bounds(box).center().y < 0;
 }
 
 const std::optional<Dict>& Type3::resources() const {
@@ -52,7 +90,7 @@ std::shared_ptr<const GlyphProcedure> Type3::procedure(uint8_t code, const PageR
       [&](const WarningSink& sink) -> std::shared_ptr<const GlyphProcedure> {
         auto content = decode_or_warn(stored->stream, sink);
         if (!content) return nullptr;
-        const bool is_shape = is_shape_procedure(*content);
+        const bool is_shape = shape_operator(*content).has_value();
         return std::make_shared<GlyphProcedure>(
             GlyphProcedure{stored->key, *std::move(content),
                            stored->stream.dict().get<Dict>("Resources"), is_shape});

@@ -35,7 +35,8 @@ class Type3 final : public SimpleFont {
     return {number_, character.code};
   }
   geometry::Path outline_glyph(const Character&) const override { return {}; }
-  double em_size() const override { return em_size_; }
+  double em_size() const override;
+  bool is_upside_down() const override;
   const Type3* as_type3() const override { return this; }
 
   const geometry::Affine& font_matrix() const { return font_matrix_; }
@@ -56,7 +57,7 @@ class Type3 final : public SimpleFont {
 
   uint64_t number_ = next_program_number();
   geometry::Affine font_matrix_;
-  double em_size_ = 1;
+  support::Once<double> em_size_;
   support::Once<std::optional<pdf_syntax::Dict>> resources_;
   support::Once<pdf_syntax::Dict> char_procs_;
   CodeTable<std::unique_ptr<const StoredProcedure>> procedures_;
