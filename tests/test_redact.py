@@ -43,8 +43,9 @@ def to_unicode(pdf, ranges, space="<00> <FF>"):
     )
 
 
-def composite_font(pdf):
+def composite_font(pdf, unicode_map=None):
     """Resources whose /F2 has two-byte codes that only its map explains."""
+    unicode_map = unicode_map or to_unicode(pdf, "<0120> <017E> <0020>", "<0000> <FFFF>")
     descendant = (
         "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Arial /DW 600"
         " /FontDescriptor << /Type /FontDescriptor /FontName /Arial /Flags 32 >>"
@@ -52,7 +53,7 @@ def composite_font(pdf):
     )
     font = pdf.add(
         "<< /Type /Font /Subtype /Type0 /BaseFont /Arial /Encoding /Identity-H /DescendantFonts"
-        f" [{descendant}] /ToUnicode {to_unicode(pdf, '<0120> <017E> <0020>', '<0000> <FFFF>')} >>"
+        f" [{descendant}] /ToUnicode {unicode_map} >>"
     )
     return f"/Font << /F1 {HELVETICA} /F2 {font} >>"
 
@@ -252,6 +253,20 @@ def spelt(actual_text, shown):
 
 DISGUISES = {
     "no subtype": shifted_font(""),
+def text_at_one_glyph(shown):
+    """The second code has the text of its whole run, and the first none."""
+
+    def build(pdf):
+        run_map = pdf.add_stream(
+            "1 begincodespacerange <0000> <FFFF> endcodespacerange"
+            f" 2 beginbfchar <0141> <> <0142> <{SECRET.encode('utf-16-be').hex()}> endbfchar"
+        )
+        stream = pdf.add_stream(f"BT /F2 12 Tf 20 100 Td [{shown}] TJ ET")
+        add_bare_page(pdf, f"/Contents {stream} /Resources << {composite_font(pdf, run_map)} >>")
+
+    return build
+
+
     "ligature's name": shifted_font("/Subtype /Type1 /Encoding << /Differences [211 /st] >>"),
     "resources above the page": resources_above_the_page,
     "page without parent": page_without_parent,
@@ -271,6 +286,7 @@ def test_disguised_text_is_found_once(disguise, write, out):
     assert glyphs(out) == []
     with open(out, "rb") as saved:
         assert codes(SECRET).encode() not in saved.read()
+    "text at one glyph": text_at_one_glyph("<01410141> -300 <01420141>"),
 
 
 def test_a_phrase_is_found_across_gaps_and_lines(write, out):
@@ -510,3 +526,4 @@ def test_arguments(out):
     document.encrypt(out, "password")
     with pytest.raises(tavorine.TavorineError, match="already encrypted"):
         document.redact_text("Invoice")
+        (text_at_one_glyph("<0142> -5000 <0141>"), "font F2.*to which text a glyph .* belongs"),

@@ -101,6 +101,11 @@ std::optional<BfString> CMap::lookup_bf_string(uint32_t code) const {
   return usecmap_ ? usecmap_->lookup_bf_string(code) : std::nullopt;
 }
 
+bool CMap::has_empty_text(uint32_t code) const {
+  if (const auto match = bf_ranges_.find(code)) return match->value.length == 0;
+  return usecmap_ && usecmap_->has_empty_text(code);
+}
+
 std::optional<BfString> CMap::bf_text(Destination destination, uint32_t offset) const {
   const auto units = std::u16string_view(bf_units_).substr(destination.offset, destination.length);
   if (units.empty() || units.size() > kMaxDestinationUnits) return std::nullopt;

@@ -105,6 +105,9 @@ class CMap {
   std::optional<uint32_t> lookup_cid_code(uint32_t code, size_t length) const;
   // bf mappings match a code whatever its length.
   std::optional<BfString> lookup_bf_string(uint32_t code) const;
+  // Whether a bf mapping states that the code has no text. Some producers give the text of several
+  // glyphs to one of them.
+  bool has_empty_text(uint32_t code) const;
 
   // Roughly the bytes that this CMap holds, without its parent.
   size_t memory_size() const;

@@ -144,7 +144,6 @@ class TextParser {
     if (!destination) return false;
     if (const auto* name = std::get_if<Name>(&*destination)) return name->is_literal;
     if (!decode_string(*destination)) return false;
-    if (bytes_.empty()) return true;
 
     // Of an odd number of bytes, the first is a unit by itself.
     if (bytes_.size() % 2 == 1) bytes_.insert(0, 1, '\0');

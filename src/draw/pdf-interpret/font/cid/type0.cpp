@@ -243,6 +243,7 @@ std::optional<std::string> Type0Font::char_code_to_unicode(const Character& char
   const UnicodeMap& map = to_unicode();
   if (const auto key = map.key(character)) {
     if (const auto text = map.cmap->lookup_bf_string(*key)) return text->text();
+    if (map.cmap->has_empty_text(*key)) return std::nullopt;
   }
   return unicode_from_font_program(character);
 }
@@ -250,7 +251,7 @@ std::optional<std::string> Type0Font::char_code_to_unicode(const Character& char
 bool Type0Font::states_text(const Character& character) const {
   const UnicodeMap& map = to_unicode();
   const auto key = map.key(character);
-  return key && map.cmap->lookup_bf_string(*key);
+  return key && (map.cmap->lookup_bf_string(*key) || map.cmap->has_empty_text(*key));
 }
 
 std::optional<std::string> Type0Font::unicode_from_font_program(const Character& character) const {

@@ -13,6 +13,9 @@ class SimpleFont : public Font {
  public:
   Character read_code(support::Bytes text) const final;
   std::optional<std::string> char_code_to_unicode(const Character& character) const final;
+  bool states_text(const Character& character) const final {
+    return char_code_to_unicode(character).has_value();
+  }
   size_t memory_size() const override;
 
  protected:
