@@ -164,6 +164,9 @@ def unshown_streams(pdf):
         f" /ExtGState << /G << /SMask << /S /Alpha /G {group} >> >> >>",
     )
 
+DEFLATED = f"BI /W 1 /H 1 /BPC 8 /CS /G /F /Fl ID {zlib.compress(b'x').decode('latin-1')}\nEI"
+
+
 
 HIDING_PLACES = {
     "scaled": content("2 0 0 2 0 0 cm 1 0 0 1 5 20 cm BT /F1 1 Tf 9 0 0 9 5 40 Tm 0 -1 Td (Secret) Tj ET"),
@@ -194,6 +197,9 @@ HIDING_PLACES = {
             described,
             private_data,
             masked_image_in_form,
+    "between inline images": content(
+        f"q 9 0 0 9 120 100 cm {DEFLATED} Q word {show(SECRET)} q 9 0 0 9 150 100 cm {DEFLATED} Q"
+    ),
             unshown_streams,
         )
     },

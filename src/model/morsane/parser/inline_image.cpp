@@ -58,7 +58,8 @@ std::optional<Stream> inline_image(InputSpan& input) {
   const InlineImageLayout layout = layout_of(*dict);
   skip_separator(input, layout);
   const auto end = pdf_syntax::content::find_inline_image_end(input.tail(), layout);
-  if (!end) return std::nullopt;
+  // An editor must not overlook text that others show.
+  if (!end || end->is_doubtful) return std::nullopt;
   ByteVector data = support::to_vector(input.tail().first(end->data_size));
   input.advance(end->resume_at);
   return Stream(*std::move(dict), std::move(data));

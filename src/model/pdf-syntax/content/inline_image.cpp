@@ -24,7 +24,7 @@ bool is_text(Bytes bytes) {
       bytes, [](uint8_t c) { return c < 0x7F && (c >= ' ' || (c != 0 && is_white_space(c))); });
 }
 
-enum class Token { Operand, Operator, SectionStart, Invalid };
+enum class Token { Operand, Operator, UnknownOperator, SectionStart, Invalid };
 
 // Containers are not matched up: their brackets count as operands.
 Token read_token(Reader& reader) {
@@ -44,7 +44,8 @@ Token read_token(Reader& reader) {
   if (!word.empty() && std::ranges::all_of(bytes, is_number_start)) return Token::Operand;
   // Image data follow the one, and unknown operators may follow the other.
   if (word == "BI" || word == "BX") return Token::SectionStart;
-  return is_known_operator(word) ? Token::Operator : Token::Invalid;
+  if (is_known_operator(word)) return Token::Operator;
+  return !word.empty() && is_text(bytes) ? Token::UnknownOperator : Token::Invalid;
 }
 
 // Whether content, and not more image data, starts at `from`.
@@ -60,6 +61,8 @@ bool reads_as_content(Bytes data, size_t from) {
     if (is_cut && reader.at_end()) break;
     if (token == Token::Invalid) return false;
     if (token == Token::SectionStart) return true;
+    // Damaged content has a few, as image data have a few known ones.
+    if (token == Token::UnknownOperator) --operators;
     if (token == Token::Operator && ++operators == kConvincingOperators) return true;
   }
   return operators > 0 || is_text(window) ||
@@ -71,10 +74,20 @@ bool is_plausible_end(Bytes data, size_t keyword) {
   return after == data.size() || (is_white_space(data[after]) && reads_as_content(data, after));
 }
 
+// Whether a simpler reader would end the data there, and go on with something legible.
+bool may_be_end(Bytes data, size_t keyword) {
+  constexpr size_t kLegible = 16;
+  const size_t after = keyword + kEndKeyword.size();
+  return keyword > 0 && is_white_space(data[keyword - 1]) && after + kLegible <= data.size() &&
+         is_white_space(data[after]) && is_text(data.subspan(after, kLegible));
+}
+
 std::optional<InlineImageEnd> search_end(Bytes data, size_t from) {
+  bool is_doubtful = false;
   while (const auto keyword = support::find(data, kEndKeyword, from)) {
     from = *keyword + kEndKeyword.size();
-    if (is_plausible_end(data, *keyword)) return InlineImageEnd{*keyword, from};
+    if (is_plausible_end(data, *keyword)) return InlineImageEnd{*keyword, from, is_doubtful};
+    is_doubtful |= may_be_end(data, *keyword);
   }
   return std::nullopt;
 }

@@ -28,6 +28,8 @@ struct InlineImageLayout {
 struct InlineImageEnd {
   size_t data_size = 0;
   size_t resume_at = 0;  // just after EI
+  // Whether other readers may end the data sooner, and show what follows.
+  bool is_doubtful = false;
 
   friend bool operator==(const InlineImageEnd&, const InlineImageEnd&) = default;
 };
