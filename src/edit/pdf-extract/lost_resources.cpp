@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "edit/pdf-extract/content_categories.h"
 #include "edit/pdf-manip/object_graph.h"
 
 namespace tavorine_extract {
@@ -29,16 +30,25 @@ bool LostResources::are_named_by(Lookup owner) {
   for (; owner.dict() && owners_.insert(owner.dict()).second; owner = owner["Parent"]) {
     if (is_lost(document_, owner.dict()->find("Resources"))) return true;
     const Lookup found = owner["Resources"];
-    if (!found.dict()) continue;
-    // A graphics state can choose a font.
-    for (const std::string_view category : {"Font", "ExtGState"}) {
-      if (is_part_lost(found.dict()->find(category))) return true;
+    // Thousands of forms can share one dictionary of resources, or of one category.
+    if (!found.dict() || !resources_.insert(found.dict()).second) continue;
+    if (is_part_lost(found.dict()->find("Font"))) return true;
+    for (const ContentCategory& category : kContentCategories) {
+      // Streams are asked for what they name when they are read. A graphics state can also choose
+      // a font.
+      const Object* entries = found.dict()->find(category.name);
+      if (category.is_direct() ? is_entry_lost(entries) : is_part_lost(entries)) return true;
     }
-    const Lookup x_objects = found["XObject"];
-    const auto is_entry_lost = [&](const auto& entry) { return is_lost(document_, &entry.value); };
-    if (x_objects.dict() && std::ranges::any_of(*x_objects.dict(), is_entry_lost)) return true;
   }
   return false;
+}
+
+bool LostResources::is_entry_lost(const Object* entries) {
+  if (is_lost(document_, entries)) return true;
+  const auto* dict = entries ? document_.lookup(*entries).dict() : nullptr;
+  return dict && categories_.insert(dict).second &&
+         std::ranges::any_of(*dict,
+                             [&](const auto& entry) { return is_lost(document_, &entry.value); });
 }
 
 bool LostResources::is_part_lost(const Object* root) {

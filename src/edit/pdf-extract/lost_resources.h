@@ -23,10 +23,14 @@ class LostResources {
   bool are_named_by(pdf_manip::Lookup owner);
 
  private:
+  bool is_entry_lost(const pdf_manip::Object* entries);
   bool is_part_lost(const pdf_manip::Object* root);
 
   const pdf_manip::Document& document_;
+  // What was searched before. One dictionary can be all three.
   std::unordered_set<const pdf_manip::Dictionary*> owners_;
+  std::unordered_set<const pdf_manip::Dictionary*> resources_;
+  std::unordered_set<const pdf_manip::Dictionary*> categories_;
   std::unordered_set<pdf_manip::ObjectId> parts_;
 };
 

@@ -1,11 +1,13 @@
 #include "edit/pdf-redact/plan/resource_graph.h"
 
+#include "edit/pdf-extract/content_categories.h"
 #include "edit/pdf-redact/stubs.h"
 
 namespace pdf_redact {
 namespace {
 
 using Role = ResourceGraph::Role;
+using tavorine_extract::kContentCategories;
 
 struct Step {
   Role from;
@@ -13,18 +15,14 @@ struct Step {
   std::string_view key;  // empty for every entry
 };
 
+// The ways into and out of the categories of content are added below.
 constexpr Step kSteps[] = {
     {Role::Resources, Role::Fonts, "Font"},
-    {Role::Resources, Role::XObjects, "XObject"},
-    {Role::Resources, Role::Patterns, "Pattern"},
-    {Role::Resources, Role::GraphicsStates, "ExtGState"},
     {Role::Fonts, Role::Font, ""},
     {Role::XObjects, Role::Form, ""},
     {Role::Form, Role::Resources, "Resources"},
-    {Role::Patterns, Role::Drawing, ""},
-    {Role::GraphicsStates, Role::GraphicsState, ""},
-    {Role::GraphicsState, Role::SoftMask, "SMask"},
-    {Role::SoftMask, Role::Drawing, "G"},
+    {Role::Entries, Role::Drawing, ""},
+    {Role::Entries, Role::Inner, ""},
     {Role::Appearances, Role::Drawing, ""},
     {Role::Appearances, Role::AppearanceStates, ""},
     {Role::AppearanceStates, Role::Drawing, ""},
@@ -36,6 +34,7 @@ bool can_be(const Lookup& object, Role role) {
     case Role::Font: return object["ToUnicode"] && !is_stub(object["ToUnicode"]);
     case Role::Form: return object.id() && pdf_manip::text_run::is_form(object);
     case Role::Drawing: return object.id() && object.stream();
+    case Role::Inner:
     case Role::AppearanceStates: return !object.stream();
     default: return true;
   }
@@ -62,6 +61,16 @@ std::optional<ResourceGraph::Index> ResourceGraph::add(const Lookup& object, Rol
         continue;
       }
       for (const auto& entry : *from.object.dict()) follow(entry.key, step.to);
+    }
+    for (const auto& category : kContentCategories) {
+      if (from.role == Role::Resources) {
+        follow(category.name, category.name == "XObject" ? Role::XObjects : Role::Entries);
+      }
+      if (from.role != Role::Inner || category.is_direct()) continue;
+      for (const std::string_view key : category.path) {
+        follow(key, Role::Inner);
+        follow(key, Role::Drawing);
+      }
     }
   }
   return root;

@@ -26,10 +26,8 @@ class ResourceGraph {
     XObjects,
     Form,
     // The rest.
-    Patterns,
-    GraphicsStates,
-    GraphicsState,
-    SoftMask,
+    Entries,  // of a category of resources
+    Inner,    // a dictionary between an entry and its stream
     Appearances,
     AppearanceStates,
     Drawing,  // a content stream that no `Do` draws: a pattern, a mask or an appearance

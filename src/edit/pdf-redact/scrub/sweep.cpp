@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "edit/pdf-extract/content_categories.h"
 #include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-redact/scrub/metadata.h"
 #include "model/pdf-syntax/trivia.h"
@@ -12,19 +13,14 @@ namespace {
 
 using pdf_manip::text_run::FontCache;
 using pdf_manip::text_run::FontMap;
+using tavorine_extract::ContentCategory;
+using tavorine_extract::kContentCategories;
 
 // Beyond this no viewer draws, and resources are not handed down any further.
 constexpr size_t kMaxDepth = 64;
 
-struct Use {
-  std::string_view op;
-  std::string_view category;
-};
-constexpr Use kUses[] = {
-    {"Do", "XObject"}, {"scn", "Pattern"}, {"SCN", "Pattern"}, {"gs", "ExtGState"}};
-
 // Resources by category and name.
-using Names = std::set<std::pair<std::string_view, std::string>>;
+using Names = std::set<std::pair<const ContentCategory*, std::string>>;
 
 // Viewers read on after damage, so whatever looks like a name there may be drawn.
 void add_every_name(std::string_view text, Names& names) {
@@ -32,7 +28,9 @@ void add_every_name(std::string_view text, Names& names) {
     text.remove_prefix(slash + 1);
     const auto end =
         std::ranges::find_if_not(text, [](char c) { return pdf_syntax::is_regular(c); });
-    for (const Use& use : kUses) names.emplace(use.category, std::string(text.begin(), end));
+    for (const ContentCategory& category : kContentCategories) {
+      names.emplace(&category, std::string(text.begin(), end));
+    }
   }
 }
 
@@ -41,10 +39,13 @@ Names names_used(const tavorine_morsane::Result<ByteVector>& content) {
   if (!content) return names;
   tavorine_morsane::ContentReader reader(*content);
   for (Operation operation; reader.next(operation);) {
-    const Use* use = std::ranges::find(kUses, operation.op, &Use::op);
-    if (use == std::end(kUses) || operation.operands.empty()) continue;
-    if (const auto* name = operation.operands.back().get_if<Name>()) {
-      names.emplace(use->category, name->view());
+    const auto* name =
+        operation.operands.empty() ? nullptr : operation.operands.back().get_if<Name>();
+    if (!name) continue;
+    for (const ContentCategory& category : kContentCategories) {
+      if (std::ranges::count(category.operators, operation.op) != 0) {
+        names.emplace(&category, name->view());
+      }
     }
   }
   if (reader.failed()) {
@@ -98,8 +99,7 @@ class DrawnStreams {
 
   void follow(const Names& names, const FontMap& resources, size_t depth) {
     for (const auto& [category, name] : names) {
-      Lookup used = resources.resource(category, name);
-      if (category == "ExtGState") used = used["SMask"]["G"];
+      const Lookup used = category->stream_of(resources.resource(category->name, name));
       if (used.stream() && used.id() && used["Subtype"].name() != "Image") {
         pending_.push_back({*used.id(), resources, depth});
       }
