@@ -381,6 +381,19 @@ def test_a_bitmap_font_is_measured_by_its_letters(box, turn, write, out):
 
     assert tavorine.Document(source).extract_text(0).split() == "kept kept Jane Doe kept kept".split()
     assert redact(source, out, "Jane Doe").matches_found == 1
+def test_a_page_split_off_takes_no_old_text_along(write, out, tmp_path):
+    pdf = Builder()
+    fonts = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
+    form = pdf.add_stream(show(SECRET), f"{FORM} {fonts}")
+    for _ in range(2):
+        pdf.add_page("/Fm Do", f"/XObject << /Fm {form} >>")
+    redact(write(pdf.build()), out, SECRET, page=0)
+    assert "".join(c for c, _, _ in glyphs(out, 1)) == SECRET
+    alone = str(tmp_path / "alone.pdf")
+    run("qpdf", out, "--pages", ".", "1", "--", alone)
+    assert SECRET not in everything_in(alone)
+
+
     assert "".join(c for c, _, _ in glyphs(out)) == 4 * "kept"
     column = [picture(out).pixel(70, 200 - y) == (0, 0, 0) for y in range(92, 116)]
     assert 8 <= sum(column) <= 17 and all(column[100 - 92 : 108 - 92])

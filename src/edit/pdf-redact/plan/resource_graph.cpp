@@ -94,6 +94,7 @@ ResourceGraph::Index ResourceGraph::add_variant(Index original, ByteVector conte
     variant.content = std::move(content);
     variant.is_variant = true;
     nodes_.push_back(std::move(variant));
+    nodes_[original].has_variant = true;
   }
   return known->second;
 }

@@ -53,6 +53,8 @@ class ResourceGraph {
     std::optional<ByteVector> content;
     // Whether it stands for one place where a stream is drawn, not for the stream wherever named.
     bool is_variant = false;
+    // Whether such a node was made from this one.
+    bool has_variant = false;
   };
 
   // Adds the object and all that it leads to, unless they are known. Nothing for an object that

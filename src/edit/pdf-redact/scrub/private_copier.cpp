@@ -39,7 +39,9 @@ PrivateCopier::PrivateCopier(Document& document, const ResourceGraph& graph, Stu
       nodes_(graph.nodes()),
       stubs_(stubs),
       leads_to_content_(leading_to(
-          nodes_, [](const Node& node) { return node.content.has_value(); },
+          // Where a form is redacted in place under a new name, the old one may lead to a stream
+          // that other pages draw. It gets a copy, which the sweep can empty.
+          nodes_, [](const Node& node) { return node.content.has_value() || node.has_variant; },
           [](const Node&) { return true; })),
       leads_to_map_(leading_to(
           nodes_, [](const Node& node) { return node.role == Role::Font; },
