@@ -34,78 +34,46 @@ bool is_painter(std::string_view op) {
 
 bool is_marked_content(std::string_view op) { return op == "BMC" || op == "BDC" || op == "EMC"; }
 
-// Goes through the operations of one container.
-class TraceRemover {
+// An operation of a container and, if it shows text, how.
+struct Step {
+  bool shows_kept_text() const { return show && !is_emptied && show->glyph_count > 0; }
+
+  size_t index;
+  const Operation& operation;
+  const Show* show = nullptr;
+  bool is_emptied = false;
+};
+
+// Turns the moves around emptied shows into a single one to the next kept text.
+class MoveMerger {
  public:
-  explicit TraceRemover(ContentEditor& editor) : editor_(editor) {}
+  explicit MoveMerger(ContentEditor& editor) : editor_(editor) {}
 
-  void run(std::span<const Show* const> shows, std::span<const Show* const> emptied) {
-    const auto operations = editor_.operations();
-    for (size_t i = 0; i < operations.size(); ++i) {
-      const Operation& operation = operations[i];
-      if (operation.op == "q") blocks_.push_back({i, idle_.size(), is_in_text_});
-      if (operation.op == "Q" && blocks_.size() > 1) end_block(i);
-      if (is_painter(operation.op)) blocks_.back().is_idle = false;
-      if (operation.op == "BT" || operation.op == "ET") is_in_text_ = operation.op == "BT";
-      // Which forgets all moves before it.
-      if (operation.op == "BT") live_from_ = moves_.size();
-      if (operation.op == "ET") end_clip(i);
-      if (starts_line(operation)) add({i});
-      if (shows.empty() || shows.front()->op_index != i) continue;
-
-      const Show& show = *shows.front();
-      shows = shows.subspan(1);
-      if (!emptied.empty() && emptied.front() == &show) {
-        emptied = emptied.subspan(1);
-        if (starts_line_and_shows(operation)) add({i, &show});
-        follows_emptied_ = blocks_.back().has_emptied = true;
-        loses_clip_ |= show.state.adds_to_clip();
-      } else if (show.glyph_count > 0 || starts_line_and_shows(operation)) {
-        const double own_move = starts_line_and_shows(operation) ? show.state.leading : 0;
-        merge(show.line_matrix * Affine::translate(0, own_move));
-        blocks_.back().is_idle = false;
-        keeps_clip_ |= show.glyph_count > 0 && show.state.adds_to_clip();
-      }
-    }
-    live_from_ = moves_.size();
-    merge({});
-    for (const auto& [start, end] : idle_) {
-      for (size_t i = start; i <= end; ++i) {
-        if (!is_marked_content(operations[i].op)) editor_.replace(i, {});
-      }
+  void see(const Step& step) {
+    const bool is_line_start = starts_line_and_shows(step.operation);
+    // Which forgets all moves before it.
+    if (step.operation.op == "BT") live_from_ = moves_.size();
+    if (starts_line(step.operation)) add({step.index});
+    if (!step.show) return;
+    if (step.is_emptied) {
+      if (is_line_start) add({step.index, step.show});
+      follows_emptied_ = true;
+    } else if (step.show->glyph_count > 0 || is_line_start) {
+      const double own_move = is_line_start ? step.show->state.leading : 0;
+      merge(step.show->line_matrix * Affine::translate(0, own_move));
     }
   }
 
+  void finish() {
+    live_from_ = moves_.size();
+    merge({});
+  }
+
  private:
-  struct Block {
-    size_t start = 0;
-    size_t idle_before = 0;
-    bool starts_in_text = false;
-    bool is_idle = true;
-    bool has_emptied = false;
-  };
   struct Move {
     size_t op_index;
     const Show* show = nullptr;  // of ' and "
   };
-
-  void end_block(size_t end) {
-    const Block block = blocks_.back();
-    blocks_.pop_back();
-    blocks_.back().is_idle &= block.is_idle;
-    blocks_.back().has_emptied |= block.has_emptied;
-    // The text matrix outlives a block within a text object.
-    if (!block.is_idle || !block.has_emptied || block.starts_in_text || is_in_text_) return;
-    idle_.resize(block.idle_before);
-    idle_.emplace_back(block.start, end);
-  }
-
-  // Text without glyphs does not clip, and what was to fill the removed ones would fill the page.
-  void end_clip(size_t end) {
-    const bool is_lost = std::exchange(loses_clip_, false);
-    if (std::exchange(keeps_clip_, false) || !is_lost) return;
-    editor_.replace(end, {{"ET", {}}, {"re", {0, 0, 0, 0}}, {"W", {}}, {"n", {}}});
-  }
 
   void add(Move move) {
     moves_.push_back(move);
@@ -137,18 +105,105 @@ class TraceRemover {
   }
 
   ContentEditor& editor_;
-  std::vector<Block> blocks_ = std::vector<Block>(1);
-  std::vector<std::pair<size_t, size_t>>
-      idle_;  // blocks to drop, by their first and last operation
-  bool is_in_text_ = false;
   std::vector<Move> moves_;  // since the last kept text
   size_t live_from_ = 0;
   bool follows_emptied_ = false;
-  // Whether the text object clips by glyphs that go, or that stay.
-  bool loses_clip_ = false;
-  bool keeps_clip_ = false;
   bool is_telling_ = false;  // whether an emptied show lies between two of them
 };
+
+// Drops the q ... Q blocks that painted removed text alone.
+class IdleBlocks {
+ public:
+  explicit IdleBlocks(ContentEditor& editor) : editor_(editor) {}
+
+  void see(const Step& step) {
+    const std::string_view op = step.operation.op;
+    if (op == "q") open_.push_back({step.index, idle_.size(), is_in_text_});
+    if (op == "Q" && open_.size() > 1) close(step.index);
+    if (op == "BT" || op == "ET") is_in_text_ = op == "BT";
+    if (is_painter(op) || step.shows_kept_text()) open_.back().is_idle = false;
+    if (step.is_emptied) open_.back().has_emptied = true;
+  }
+
+  void finish() {
+    for (const auto& [start, end] : idle_) {
+      for (size_t i = start; i <= end; ++i) {
+        if (!is_marked_content(editor_.operations()[i].op)) editor_.replace(i, {});
+      }
+    }
+  }
+
+ private:
+  struct Block {
+    size_t start = 0;
+    size_t idle_before = 0;
+    bool starts_in_text = false;
+    bool is_idle = true;
+    bool has_emptied = false;
+  };
+
+  void close(size_t end) {
+    const Block block = open_.back();
+    open_.pop_back();
+    open_.back().is_idle &= block.is_idle;
+    open_.back().has_emptied |= block.has_emptied;
+    // The text matrix outlives a block within a text object.
+    if (!block.is_idle || !block.has_emptied || block.starts_in_text || is_in_text_) return;
+    idle_.resize(block.idle_before);
+    idle_.emplace_back(block.start, end);
+  }
+
+  ContentEditor& editor_;
+  std::vector<Block> open_ = std::vector<Block>(1);
+  std::vector<std::pair<size_t, size_t>> idle_;  // by their first and last operation
+  bool is_in_text_ = false;
+};
+
+// Text without glyphs does not clip, and what was to fill the removed ones would fill the page. So
+// this clips all away after a text object that has lost every glyph it clipped by.
+class ClipKeeper {
+ public:
+  explicit ClipKeeper(ContentEditor& editor) : editor_(editor) {}
+
+  void see(const Step& step) {
+    if (step.show && step.show->state.adds_to_clip()) {
+      loses_clip_ |= step.is_emptied;
+      keeps_clip_ |= step.shows_kept_text();
+    }
+    if (step.operation.op != "ET") return;
+    const bool is_lost = std::exchange(loses_clip_, false);
+    if (std::exchange(keeps_clip_, false) || !is_lost) return;
+    editor_.replace(step.index, {{"ET", {}}, {"re", {0, 0, 0, 0}}, {"W", {}}, {"n", {}}});
+  }
+
+ private:
+  ContentEditor& editor_;
+  bool loses_clip_ = false;
+  bool keeps_clip_ = false;
+};
+
+// `shows` are those of the editor's container, and `emptied` some of them, both in order.
+void remove_traces_from(ContentEditor& editor, std::span<const Show* const> shows,
+                        std::span<const Show* const> emptied) {
+  MoveMerger moves(editor);
+  IdleBlocks blocks(editor);
+  ClipKeeper clips(editor);
+  const auto operations = editor.operations();
+  for (size_t i = 0; i < operations.size(); ++i) {
+    Step step{i, operations[i]};
+    if (!shows.empty() && shows.front()->op_index == i) {
+      step.show = shows.front();
+      step.is_emptied = !emptied.empty() && emptied.front() == step.show;
+      shows = shows.subspan(1);
+      if (step.is_emptied) emptied = emptied.subspan(1);
+    }
+    moves.see(step);
+    clips.see(step);
+    blocks.see(step);
+  }
+  moves.finish();
+  blocks.finish();
+}
 
 }  // namespace
 
@@ -163,7 +218,7 @@ void remove_traces(const Scan& scan, const std::vector<bool>& emptied, EditorOf 
     if (emptied_in.contains(show.container)) shows_in[show.container].push_back(&show);
   }
   for (const auto& [container, shows] : shows_in) {
-    TraceRemover(editor_of(container)).run(shows, emptied_in[container]);
+    remove_traces_from(editor_of(container), shows, emptied_in[container]);
   }
 }
 
