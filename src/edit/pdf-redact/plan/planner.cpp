@@ -29,32 +29,6 @@ void choose_covered_glyphs(const Scan& scan, const AreaIndex& areas, Choice& cho
   }
 }
 
-// What scans take out of streams that others run through too: a match can begin before such a
-// stream, so each finds its own. Fonts can come from outside as well, and with them the lengths of
-// codes, so this goes by bytes.
-class RemovedBytes {
- public:
-  // Adds to the choice what was chosen before in the same operations.
-  void join(const Scan& scan, Choice& chosen) {
-    for (const auto& show : scan.shows) {
-      auto& removed = by_operation_[{scan.containers[show.container].id, show.op_index}];
-      size_t end = 0;
-      for (uint32_t i = show.first_glyph; i < show.first_glyph + show.glyph_count; ++i) {
-        const size_t start = end;
-        end += scan.glyphs[i].code->length;
-        removed.resize(std::max(removed.size(), end));
-        const auto first = removed.begin() + static_cast<ptrdiff_t>(start);
-        const auto last = removed.begin() + static_cast<ptrdiff_t>(end);
-        if (std::find(first, last, true) != last) chosen[i] = true;
-        if (chosen[i]) std::fill(first, last, true);
-      }
-    }
-  }
-
- private:
-  std::map<std::pair<ObjectId, uint32_t>, std::vector<bool>> by_operation_;
-};
-
 // The /XObject dictionary in which a container finds this name.
 Lookup x_objects_naming(const Document& document, const Page& page, const Scan& scan,
                         uint32_t container, std::string_view name) {
@@ -71,9 +45,10 @@ Planner::Planner(const Document& document, const ReplacedMaps& replaced_maps,
                  const search_redact::TextMatcher* matcher)
     : document_(document),
       matcher_(matcher),
-      extractor_(document, [&replaced_maps](const Lookup& font) {
-        return map_behind_stub(font, replaced_maps);
-      }) {}
+      extractor_(
+          document,
+          [&replaced_maps](const Lookup& font) { return map_behind_stub(font, replaced_maps); }),
+      unshown_(document, matcher, extractor_, plan_) {}
 
 Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   TRY_ASSIGN(const auto layers, extractor_.scan_page(page));
@@ -146,7 +121,7 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
 
   for (size_t i = 0; i < layers.size(); ++i) {
     const auto& [annotation, scan] = layers[i];
-    for (const auto& container : scan.containers) shown_streams_.insert(container.id);
+    unshown_.note_shown(scan);
     if (!cores.empty()) choose_covered_glyphs(scan, core_index, chosen[i]);
     Editors editors = edit_layer(page, scan, chosen[i], area_index);
     TRY(draw_variants(page, scan, editors));
@@ -171,7 +146,8 @@ Planner::Editors Planner::edit_layer(const Page& page, const Scan& scan, const C
   const auto editor_of = [&](uint32_t container) -> ContentEditor& {
     return editors.try_emplace(container, scan.containers[container].content).first->second;
   };
-  plan_.text_ops_removed += remove_text(page, scan, chosen, editor_of);
+  plan_.text_ops_removed +=
+      remove_text(document_, page, scan, chosen, editor_of, plan_.descriptions);
   for (const auto& image : scan.images) {
     if (!areas.touches(image.matrix.map_bounds({0, 0, 1, 1}))) continue;
     if (image.id) {
@@ -181,14 +157,6 @@ Planner::Editors Planner::edit_layer(const Page& page, const Scan& scan, const C
     }
   }
   return editors;
-}
-
-size_t Planner::remove_text(const Page& page, const Scan& scan, const Choice& chosen,
-                            EditorOf editor_of) {
-  const std::vector<bool> shows = shows_losing(scan, chosen);
-  remove_glyphs(scan, chosen, editor_of);
-  remove_descriptions(document_, page, scan, shows, editor_of, plan_.descriptions);
-  return std::ranges::count(shows, true);
 }
 
 // A form may be drawn elsewhere too, on this page or another, where nothing covers it. So the
@@ -244,50 +212,14 @@ const std::string& Planner::name_of_variant(ResourceGraph::Index variant) {
   return name;
 }
 
-// These have no place, so their changes hold wherever the pages name them. Appearances are read
-// here even if they are shown, since the same stream can serve other states.
-Result<> Planner::clean_unshown_streams() {
-  const auto& nodes = plan_.graph.nodes();
-  std::unordered_map<ObjectId, ContentEditor> editors;
-  RemovedBytes removed;
-  for (const auto& node : nodes) {
-    if (!node.is_content() || node.is_variant) continue;
-    const ObjectId id = *node.object.id();
-    const bool is_shown = shown_streams_.contains(id);
-    if (is_shown && node.role == Role::Form) continue;
-
-    TRY_ASSIGN(const Scan scan, extractor_.scan_stream(node.page, id, node.owner));
-    if (!matcher_) continue;
-    TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, node.page, scan));
-    if (std::ranges::count(found.glyphs, true) == 0) continue;
-
-    removed.join(scan, found.glyphs);
-    const auto editor_of = [&](uint32_t index) -> ContentEditor& {
-      const auto& container = scan.containers[index];
-      return editors.try_emplace(container.id, container.content).first->second;
-    };
-    const size_t count = remove_text(node.page, scan, found.glyphs, editor_of);
-    if (streams_with_match_.insert(id).second && !is_shown) plan_.text_ops_removed += count;
-  }
-
-  for (size_t i = 0; i < nodes.size(); ++i) {
-    if (!nodes[i].is_content() || nodes[i].is_variant) continue;
-    const auto editor = editors.find(*nodes[i].object.id());
-    if (editor != editors.end()) {
-      plan_.graph.set_content(i, editor->second.encode_without_comments());
-    }
-  }
-  return {};
-}
-
 void Planner::note_matched_annotations(PagePlan& page) {
   const Lookup annotations = document_.lookup(page.id)["Annots"];
   for (size_t i = 0; i < page.annotations.size(); ++i) {
     AnnotationPlan& annotation = page.annotations[i];
     annotation.has_match |=
-        !streams_with_match_.empty() &&
+        unshown_.had_any_match() &&
         std::ranges::any_of(tavorine_extract::appearance_streams(annotations.at(i)),
-                            [&](ObjectId id) { return streams_with_match_.contains(id); });
+                            [&](ObjectId id) { return unshown_.had_match(id); });
     if (annotation.is_covered || annotation.has_match) {
       plan_.descriptions.items.insert(ContentItem::whole(annotations.at(i)));
     }
@@ -295,7 +227,7 @@ void Planner::note_matched_annotations(PagePlan& page) {
 }
 
 Result<Plan> Planner::finish() && {
-  TRY(clean_unshown_streams());
+  TRY(unshown_.remove_matches());
   for (PagePlan& page : plan_.pages) note_matched_annotations(page);
   return std::move(plan_);
 }

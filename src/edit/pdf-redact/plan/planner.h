@@ -3,11 +3,8 @@
 #include <map>
 #include <set>
 #include <unordered_map>
-#include <unordered_set>
 
-#include "edit/pdf-redact/matcher.h"
-#include "edit/pdf-redact/plan/area_index.h"
-#include "edit/pdf-redact/plan/plan.h"
+#include "edit/pdf-redact/plan/unshown_streams.h"
 #include "edit/pdf-redact/replaced_maps.h"
 
 namespace pdf_redact {
@@ -41,22 +38,18 @@ class Planner {
                      std::span<const Rect> cores, std::vector<RedactArea> areas);
   Editors edit_layer(const Page& page, const Scan& scan, const Choice& chosen,
                      const AreaIndex& areas);
-  // Returns how many operations lose a glyph.
-  size_t remove_text(const Page& page, const Scan& scan, const Choice& chosen, EditorOf editor_of);
   Result<> draw_variants(const Page& page, const Scan& scan, Editors& editors);
   ResourceGraph::Index variant_of(const Page& page, ObjectId stream, ResourceGraph::Role role,
                                   const ContentEditor& content);
   const std::string& name_of_variant(ResourceGraph::Index variant);
-  Result<> clean_unshown_streams();
   void note_matched_annotations(PagePlan& page);
 
   const Document& document_;
   const search_redact::TextMatcher* matcher_;
   tavorine_extract::text::Extractor extractor_;
   Plan plan_;
+  UnshownStreams unshown_;
 
-  std::unordered_set<ObjectId> shown_streams_;
-  std::unordered_set<ObjectId> streams_with_match_;
   std::unordered_map<ResourceGraph::Index, std::string> variant_names_;
   std::optional<std::set<std::string, std::less<>>> names_in_use_;
   size_t last_name_ = 0;

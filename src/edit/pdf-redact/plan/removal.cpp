@@ -1,5 +1,6 @@
 #include "edit/pdf-redact/plan/removal.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "base/support/work.h"
@@ -29,16 +30,7 @@ std::optional<Operation> without_descriptions(Operation operation) {
   return operation;
 }
 
-}  // namespace
-
-ContentItem ContentItem::sequence(const Lookup& container, int64_t mcid) {
-  return identify(container, "StructParents", mcid);
-}
-
-ContentItem ContentItem::whole(const Lookup& object) {
-  return identify(object, "StructParent", std::nullopt);
-}
-
+// By show: whether it loses a glyph.
 std::vector<bool> shows_losing(const Scan& scan, const Choice& chosen) {
   std::vector<bool> shows(scan.shows.size());
   for (size_t i = 0; i < chosen.size(); ++i) {
@@ -49,7 +41,8 @@ std::vector<bool> shows_losing(const Scan& scan, const Choice& chosen) {
 
 // The advances of single glyphs would spell the text. So a run of removed ones leaves a single move
 // of the pen, however many shows it runs through, and only if kept text needs it.
-void remove_glyphs(const Scan& scan, const Choice& chosen, EditorOf editor_of) {
+void remove_glyphs(const Scan& scan, const Choice& chosen, const std::vector<bool>& losing,
+                   EditorOf editor_of) {
   struct Ending {
     const Show* show;
     ShowWriter writer;
@@ -65,7 +58,6 @@ void remove_glyphs(const Scan& scan, const Choice& chosen, EditorOf editor_of) {
     editor_of(show.container).replace(show.op_index, std::move(ending.writer).finish(keep_pen));
   };
 
-  const std::vector<bool> losing = shows_losing(scan, chosen);
   for (size_t i = 0; i < scan.shows.size(); ++i) {
     const Show& show = scan.shows[i];
     double lag = 0;
@@ -97,6 +89,7 @@ void remove_glyphs(const Scan& scan, const Choice& chosen, EditorOf editor_of) {
   remove_traces(scan, emptied, editor_of);
 }
 
+// Drops the descriptions that the content itself gives around these shows, and notes the others.
 void remove_descriptions(const Document& document, const Page& page, const Scan& scan,
                          const std::vector<bool>& shows, EditorOf editor_of,
                          Descriptions& elsewhere) {
@@ -128,6 +121,24 @@ void remove_descriptions(const Document& document, const Page& page, const Scan&
       }
     }
   }
+}
+
+}  // namespace
+
+ContentItem ContentItem::sequence(const Lookup& container, int64_t mcid) {
+  return identify(container, "StructParents", mcid);
+}
+
+ContentItem ContentItem::whole(const Lookup& object) {
+  return identify(object, "StructParent", std::nullopt);
+}
+
+size_t remove_text(const Document& document, const Page& page, const Scan& scan,
+                   const Choice& chosen, EditorOf editor_of, Descriptions& elsewhere) {
+  const std::vector<bool> losing = shows_losing(scan, chosen);
+  remove_glyphs(scan, chosen, losing, editor_of);
+  remove_descriptions(document, page, scan, losing, editor_of, elsewhere);
+  return std::ranges::count(losing, true);
 }
 
 }  // namespace pdf_redact

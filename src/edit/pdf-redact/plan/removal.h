@@ -40,14 +40,9 @@ using EditorOf = support::FunctionRef<ContentEditor&(uint32_t container)>;
 // Which of a scan's glyphs are to go.
 using Choice = std::vector<bool>;
 
-// By show: whether it loses a glyph.
-std::vector<bool> shows_losing(const Scan& scan, const Choice& chosen);
-
-void remove_glyphs(const Scan& scan, const Choice& chosen, EditorOf editor_of);
-
-// Drops the descriptions that the content itself gives around these shows, and notes the others.
-void remove_descriptions(const Document& document, const Page& page, const Scan& scan,
-                         const std::vector<bool>& shows, EditorOf editor_of,
-                         Descriptions& elsewhere);
+// Removes the glyphs with the descriptions that the content itself gives around them, and notes the
+// others. Returns how many operations lose a glyph.
+size_t remove_text(const Document& document, const Page& page, const Scan& scan,
+                   const Choice& chosen, EditorOf editor_of, Descriptions& elsewhere);
 
 }  // namespace pdf_redact
