@@ -150,6 +150,16 @@ def masked_image_in_form(pdf):
 
 
 def inline_image(data, x):
+def image_in_soft_mask(pdf):
+    image = pdf.add_stream(SECRET, IMAGE)
+    group = pdf.add_stream(
+        f"q 10 0 0 10 10 95 cm /Im Do Q {inline_image(SECRET, 12)}",
+        f"{FORM} /Group << /S /Transparency /CS /DeviceGray >> /Resources << /XObject << /Im {image} >> >>",
+    )
+    mask = f"/ExtGState << /G << /SMask << /S /Luminosity /G {group} >> >> >>"
+    pdf.add_page(f"{KEPT} q 1 0 0 1 10 0 cm /G gs 0 0 9 9 re f Q {show(SECRET)}", mask)
+
+
     return f"q 9 0 0 9 {x} 100 cm BI /W 3 /H 2 /BPC 8 /CS /G ID {data}\nEI Q\n"
 
 
@@ -197,9 +207,7 @@ HIDING_PLACES = {
             described,
             private_data,
             masked_image_in_form,
-    "between inline images": content(
-        f"q 9 0 0 9 120 100 cm {DEFLATED} Q word {show(SECRET)} q 9 0 0 9 150 100 cm {DEFLATED} Q"
-    ),
+            image_in_soft_mask,
             unshown_streams,
         )
     },

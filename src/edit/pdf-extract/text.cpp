@@ -95,10 +95,11 @@ Result<std::vector<Layer>> Extractor::scan_page(const Page& page) {
 }
 
 Result<Scan> Extractor::scan_stream(const Page& page, ObjectId stream,
-                                    std::optional<ObjectId> owner) {
+                                    std::optional<ObjectId> owner,
+                                    const geometry::Affine& placement) {
   FontMap outer = scanner_.fonts_of(page.id);
   if (owner) outer = FontMap::from_xobject_stream(document_, *owner, std::move(outer));
-  return checked(page, scanner_.scan_form(stream, outer), kMaxNamedWork);
+  return checked(page, scanner_.scan_form(stream, outer, placement), kMaxNamedWork);
 }
 
 Result<Scan> Extractor::checked(const Page& page, pdf_manip::Result<Scan> scan, size_t work_limit) {

@@ -58,9 +58,10 @@ class Extractor {
 
   // In painting order, so the page's content comes first.
   Result<std::vector<Layer>> scan_page(const Page& page);
-  // A stream with no place on the page. Resources that it lacks are sought in those of `owner`, a
-  // form that names it, and then in the page's.
-  Result<Scan> scan_stream(const Page& page, ObjectId stream, std::optional<ObjectId> owner);
+  // A stream that the page names but does not draw itself. Resources that it lacks are sought in
+  // those of `owner`, a form that names it, and then in the page's.
+  Result<Scan> scan_stream(const Page& page, ObjectId stream, std::optional<ObjectId> owner,
+                           const geometry::Affine& placement = {});
 
   // In content order. `scan` is one of this extractor's.
   Result<std::vector<PositionedChar>> characters(const Page& page, const Scan& scan);

@@ -93,6 +93,14 @@ struct Image {
   geometry::Affine matrix;
 };
 
+// A group that a graphics state makes the soft mask of what follows. What it draws is not part of
+// the scan.
+struct Mask {
+  uint32_t container = 0;  // that chooses the state
+  ObjectId group;
+  geometry::Affine matrix;  // of its space, before its own /Matrix
+};
+
 // How a glyph stands to the one before it.
 enum class Separation : uint8_t { None, Gap, NewLine };
 
@@ -123,6 +131,7 @@ struct Scan {
   std::vector<Show> shows;
   std::vector<Glyph> glyphs;
   std::vector<Image> images;
+  std::vector<Mask> masks;
   // Operations, array elements and bytes of text together: what the scan cost.
   size_t work = 0;
 };

@@ -101,7 +101,8 @@ class Scanner::Walk {
     tally_.add(kWorkPerStep * steps);
   }
   size_t findings() const {
-    return scan_.shows.size() + scan_.images.size() + scan_.marked_content.size();
+    return scan_.shows.size() + scan_.images.size() + scan_.masks.size() +
+           scan_.marked_content.size();
   }
 
   Result<> run_container(Container entered) {
@@ -223,7 +224,13 @@ class Scanner::Walk {
   }
 
   void apply_graphics_state(std::string_view name) {
-    const Lookup font = container().fonts.resource("ExtGState", name)["Font"];
+    const Lookup chosen = container().fonts.resource("ExtGState", name);
+    const Lookup group = chosen["SMask"]["G"];
+    if (group.stream() && group.id()) {
+      support::spend_on_growth(scan_.masks);
+      scan_.masks.push_back({frame_.container, *group.id(), state_.ctm});
+    }
+    const Lookup font = chosen["Font"];
     if (!font.at(0).dict()) return;
     state_.text.font = &scanner_.fonts_->get(font.at(0));
     state_.text.font_name = {};

@@ -124,6 +124,7 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
     unshown_.note_shown(scan);
     if (!cores.empty()) choose_covered_glyphs(scan, core_index, chosen[i]);
     Editors editors = edit_layer(page, scan, chosen[i], area_index);
+    if (!planned.areas.empty()) TRY(unshown_.clean_masks(page, scan, area_index));
     TRY(draw_variants(page, scan, editors));
     if (editors.empty() && (annotation || planned.areas.empty())) continue;
 

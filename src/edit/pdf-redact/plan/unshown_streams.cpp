@@ -45,6 +45,27 @@ ContentEditor& UnshownStreams::editor_of(const Scan& scan, uint32_t container) {
   return editors_.try_emplace(edited.id, edited.content).first->second;
 }
 
+Result<> UnshownStreams::clean_masks(const Page& page, const Scan& scan, const AreaIndex& areas) {
+  for (const auto& mask : scan.masks) {
+    if (std::ranges::count(open_masks_, mask.group) != 0) continue;
+    TRY_ASSIGN(
+        const Scan drawn,
+        extractor_.scan_stream(page, mask.group, scan.containers[mask.container].id, mask.matrix));
+    for (const auto& image : drawn.images) {
+      if (!areas.touches(image.matrix.map_bounds({0, 0, 1, 1}))) continue;
+      if (image.id) {
+        plan_.images.insert(*image.id);
+      } else {
+        editor_of(drawn, image.container).replace(image.op_index, {});
+      }
+    }
+    open_masks_.push_back(mask.group);
+    TRY(clean_masks(page, drawn, areas));
+    open_masks_.pop_back();
+  }
+  return {};
+}
+
 // Appearances are read here even if they are shown, since the same stream can serve other states.
 Result<> UnshownStreams::remove_matches() {
   const auto& nodes = plan_.graph.nodes();

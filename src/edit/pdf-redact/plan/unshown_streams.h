@@ -20,6 +20,8 @@ class UnshownStreams {
       : document_(document), matcher_(matcher), extractor_(extractor), plan_(plan) {}
 
   void note_shown(const Scan& scan);
+  // Removes the images under areas from the soft masks of a scan.
+  Result<> clean_masks(const Page& page, const Scan& scan, const AreaIndex& areas);
   // Removes the matches from all that the plan's graph has by now.
   Result<> remove_matches();
 
@@ -37,6 +39,7 @@ class UnshownStreams {
   std::unordered_set<ObjectId> shown_;
   std::unordered_set<ObjectId> with_match_;
   std::unordered_map<ObjectId, ContentEditor> editors_;
+  std::vector<ObjectId> open_masks_;
 };
 
 }  // namespace pdf_redact
