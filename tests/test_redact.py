@@ -115,7 +115,7 @@ def widget(pdf):
 
 def direct_annotation_with_states(pdf):
     states = pdf.add(f"<< /On {appearance(pdf, SECRET)} /Off {appearance(pdf, SECRET)} >>")
-    texts = f"/Contents ({SECRET}) /RC ({SECRET}) /T ({SECRET})"
+    texts = f"/Contents ({SECRET}) /RC ({SECRET}) /T ({SECRET}) /App:Copy << /Text ({SECRET}) >>"
     texts += f" /Popup {pdf.add(f'<< /Subtype /Popup {texts} >>')}"
     stamp = f"<< /Subtype /Stamp /Rect [20 100 70 120] {texts} /AS /On /AP << /N {states} >> >>"
     pdf.add_page(KEPT, entries=f"/Annots [{stamp}]")

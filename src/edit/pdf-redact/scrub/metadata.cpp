@@ -1,5 +1,6 @@
 #include "edit/pdf-redact/scrub/metadata.h"
 
+#include <algorithm>
 #include <ranges>
 #include <unordered_set>
 
@@ -29,6 +30,33 @@ void drop(Document& document, const Lookup& from, std::initializer_list<std::str
 void erase_text(Document& document, const Dictionary& from, std::string_view key) {
   const Lookup text = document.lookup(from)[key];
   if (text.string() || text.stream()) to_change(document, from).set(key, Null());
+}
+
+// All that an annotation or a field can have (ISO 32000-2, 12.5, 12.7, 13 and 14.11).
+// clang-format off
+constexpr std::string_view kAnnotationKeys[] = {
+    "3DA", "3DB", "3DD", "3DI", "3DU", "3DV", "A", "AA", "AF", "AP", "AS", "AnnotStates", "BE",
+    "BM", "BS", "Border", "C", "CA", "CL", "CO", "CP", "Cap", "Contents", "CreationDate", "DA",
+    "DS", "DV", "Dest", "ExData", "F", "FS", "FT", "Ff", "FixedPrint", "FontFauxing", "GEO",
+    "H", "I", "IC", "IRT", "IT", "InkList", "Kids", "L", "LE", "LL", "LLE", "LLO", "Lang",
+    "LastModified", "Lock", "M", "MK", "MN", "MaxLen", "Measure", "Movie", "NM", "Name", "OC",
+    "Open", "Opt", "OverlayText", "P", "PA", "Parent", "Path", "Popup", "Q", "QuadPoints", "RC",
+    "RD", "RO", "RT", "RV", "Rect", "Repeat", "RichMediaContent", "RichMediaSettings", "SV",
+    "Sound", "State", "StateModel", "StructParent", "Subj", "Subtype", "Sy", "T", "TI", "TM",
+    "TU", "Type", "V", "Version", "Vertices", "ca"};
+// clang-format on
+static_assert(std::ranges::is_sorted(kAnnotationKeys));
+
+// Some viewers keep a copy of an annotation's text under a key of their own.
+void drop_private_keys(Document& document, const Lookup& annotation) {
+  if (!annotation.dict()) return;
+  std::vector<std::string> keys;
+  for (const auto& entry : *annotation.dict()) {
+    if (!std::ranges::binary_search(kAnnotationKeys, entry.key.view())) {
+      keys.emplace_back(entry.key.view());
+    }
+  }
+  for (const std::string& key : keys) to_change(document, *annotation.dict()).remove(key);
 }
 
 // What an entry of a structure element's /K stands for, unless it is an element itself.
@@ -104,6 +132,7 @@ void scrub_annotation(Document& document, Lookup annotation, bool has_match) {
   drop(document, annotation["Popup"], {"Contents", "RC", "T"});
   drop(document, annotation, {"Contents", "RC", "Subj"});
   // A widget's /T is the name of its field.
+  for (const Lookup& dict : {annotation, annotation["Popup"]}) drop_private_keys(document, dict);
   if (annotation["Subtype"].name() != "Widget") return drop(document, annotation, {"T"});
   if (!has_match) return;
   // Viewers make a new appearance from the captions, the icons or the value, which may be
@@ -116,6 +145,7 @@ void scrub_annotation(Document& document, Lookup annotation, bool has_match) {
     drop(document, field, {"V", "DV", "RV", "I"});
     if (is_list) drop(document, field, {"Opt"});
   }
+    drop_private_keys(document, field);
 }
 
 }  // namespace pdf_redact

@@ -20,8 +20,8 @@ void scrub_property_lists(Document& document, const std::set<const Dictionary*>&
 // The structure elements that own these items, and their ancestors, lose their descriptions.
 void scrub_structure(Document& document, const std::set<ContentItem>& items);
 
-// Drops the texts of an annotation and its pop-up. With `has_match`, a widget's field loses its
-// value too.
+// Drops the texts of an annotation and its pop-up, and whatever the standard does not define. With
+// `has_match`, a widget's field loses its value too.
 void scrub_annotation(Document& document, Lookup annotation, bool has_match);
 
 }  // namespace pdf_redact
