@@ -137,6 +137,7 @@ def private_data(pdf):
     fonts = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
     form = pdf.add_stream(show(SECRET), f"{FORM} {fonts} {entries}")
     pdf.add_page(KEPT + "/Fm Do", f"/XObject << /Fm {form} >>", entries)
+    pdf.add_page(entries=entries)
     pdf.catalog = copy
 
 
@@ -149,7 +150,6 @@ def masked_image_in_form(pdf):
     pdf.add_page(KEPT + "/Fm Do " + show(SECRET), f"/XObject << /Fm {form} >>")
 
 
-def inline_image(data, x):
 def image_in_soft_mask(pdf):
     image = pdf.add_stream(SECRET, IMAGE)
     group = pdf.add_stream(
@@ -160,7 +160,11 @@ def image_in_soft_mask(pdf):
     pdf.add_page(f"{KEPT} q 1 0 0 1 10 0 cm /G gs 0 0 9 9 re f Q {show(SECRET)}", mask)
 
 
+def inline_image(data, x):
     return f"q 9 0 0 9 {x} 100 cm BI /W 3 /H 2 /BPC 8 /CS /G ID {data}\nEI Q\n"
+
+
+DEFLATED = f"BI /W 1 /H 1 /BPC 8 /CS /G /F /Fl ID {zlib.compress(b'x').decode('latin-1')}\nEI"
 
 
 def unshown_streams(pdf):
@@ -173,9 +177,6 @@ def unshown_streams(pdf):
         f"/Pattern << /P {pattern} >> /XObject << /Unused {pdf.add_stream(show(SECRET), FORM)} >>"
         f" /ExtGState << /G << /SMask << /S /Alpha /G {group} >> >> >>",
     )
-
-DEFLATED = f"BI /W 1 /H 1 /BPC 8 /CS /G /F /Fl ID {zlib.compress(b'x').decode('latin-1')}\nEI"
-
 
 
 HIDING_PLACES = {
@@ -196,6 +197,9 @@ HIDING_PLACES = {
     ),
     "stray operand": content("BT /F1 12 Tf 20 100 Td (Secret) 5 Tj ET"),
     "inline image": content(inline_image(SECRET, 30) + show(SECRET)),
+    "between inline images": content(
+        f"q 9 0 0 9 120 100 cm {DEFLATED} Q word {show(SECRET)} q 9 0 0 9 150 100 cm {DEFLATED} Q"
+    ),
     **{
         place.__name__: place
         for place in (
@@ -249,6 +253,20 @@ def shifted_font(entries):
     return build
 
 
+def text_at_one_glyph(shown):
+    """The second code has the text of its whole run, and the first none."""
+
+    def build(pdf):
+        run_map = pdf.add_stream(
+            "1 begincodespacerange <0000> <FFFF> endcodespacerange"
+            f" 2 beginbfchar <0141> <> <0142> <{SECRET.encode('utf-16-be').hex()}> endbfchar"
+        )
+        stream = pdf.add_stream(f"BT /F2 12 Tf 20 100 Td [{shown}] TJ ET")
+        add_bare_page(pdf, f"/Contents {stream} /Resources << {composite_font(pdf, run_map)} >>")
+
+    return build
+
+
 def resources_above_the_page(pdf):
     form = pdf.add_stream(show_codes(SECRET, 100), FORM)
     pdf.tree = f"/Resources << {composite_font(pdf)} /XObject << /Fm {form} >> >>"
@@ -267,21 +285,8 @@ def spelt(actual_text, shown):
 
 DISGUISES = {
     "no subtype": shifted_font(""),
-def text_at_one_glyph(shown):
-    """The second code has the text of its whole run, and the first none."""
-
-    def build(pdf):
-        run_map = pdf.add_stream(
-            "1 begincodespacerange <0000> <FFFF> endcodespacerange"
-            f" 2 beginbfchar <0141> <> <0142> <{SECRET.encode('utf-16-be').hex()}> endbfchar"
-        )
-        stream = pdf.add_stream(f"BT /F2 12 Tf 20 100 Td [{shown}] TJ ET")
-        add_bare_page(pdf, f"/Contents {stream} /Resources << {composite_font(pdf, run_map)} >>")
-
-    return build
-
-
     "ligature's name": shifted_font("/Subtype /Type1 /Encoding << /Differences [211 /st] >>"),
+    "text at one glyph": text_at_one_glyph("<01410141> -300 <01420141>"),
     "resources above the page": resources_above_the_page,
     "page without parent": page_without_parent,
     "each letter struck twice": lambda pdf: pdf.add_page(
@@ -300,7 +305,6 @@ def test_disguised_text_is_found_once(disguise, write, out):
     assert glyphs(out) == []
     with open(out, "rb") as saved:
         assert codes(SECRET).encode() not in saved.read()
-    "text at one glyph": text_at_one_glyph("<01410141> -300 <01420141>"),
 
 
 def test_a_phrase_is_found_across_gaps_and_lines(write, out):
@@ -333,40 +337,6 @@ def test_slanted_text_leaves_its_neighbours(write, out):
     assert "".join(c for c, _, _ in glyphs(out)) == "keptkept"
 
 
-@pytest.mark.parametrize("written", ["Jane\240 Doe", "Jane ) ' ( Doe", "Jane ) Tj /F1 9 Tf (\t  Doe"])
-def test_white_space_matches_any_other(written, write, out):
-    pdf = Builder()
-    pdf.add_page(f"BT /F1 12 Tf 20 TL 20 150 Td (for {written}s) ' ET")
-    assert redact(write(pdf.build()), out, "Jane \n Doe").matches_found == 1
-    assert "".join(c for c, _, _ in glyphs(out)) == "for s"
-
-
-def test_neighbours_keep_their_data_and_names(write, out):
-    pdf = Builder()
-    field = pdf.add("<< /Subtype /Widget /FT /Tx /T (name) /V (value) /Rect [20 90 90 120] >>")
-    pdf.add_page(inline_image("beside", 150) + show(SECRET), entries=f"/Annots [{field}]")
-    redact(write(pdf.build()), out, SECRET)
-    saved = everything_in(out)
-    assert all(text in saved for text in ("beside", "/T (name)", "/V (value)"))
-
-
-def test_values_go_that_viewers_draw_themselves(write, out):
-    """Poppler draws them anew, and MuPDF what has no appearance."""
-    place = iter(range(20, 200, 30))
-
-    def add(entries):
-        entries += f" /DA (/F1 9 Tf 0 g) /Rect [20 {(y := next(place))} 120 {y + 20}]"
-        return pdf.add(f"<< /Type /Annot {entries} >>")
-
-    pdf = Builder()
-    field = "/Subtype /Widget /FT"
-    fields = [
-        add(f"{field} /Tx /T (text)"),
-        add(f"{field} /Ch /T (choice) /Ff 131072 /Opt [[(0) (one)] [(1) (a 7731)]] /V (1) /I [1]"),
-        add(f"{field} /Tx /T (other) /V (kept)"),
-        add(f"{field} /Ch /T (list) /Opt [(one) (no 7731)]"),
-        add(f"{field} /Btn /T (button) /Ff 65536 /MK << /CA (Call 7731) >>"),
-    ]
 # In pixels of which 83 make an em. What turns the letters over is undone by the text matrix.
 @pytest.mark.parametrize(
     ("box", "turn"), [("[0 0 1000 1000]", 1), ("[0 0 0 0]", 1), ("[0 0 1000 1000]", -1)]
@@ -389,6 +359,28 @@ def test_a_bitmap_font_is_measured_by_its_letters(box, turn, write, out):
 
     assert tavorine.Document(source).extract_text(0).split() == "kept kept Jane Doe kept kept".split()
     assert redact(source, out, "Jane Doe").matches_found == 1
+    assert "".join(c for c, _, _ in glyphs(out)) == 4 * "kept"
+    column = [picture(out).pixel(70, 200 - y) == (0, 0, 0) for y in range(92, 116)]
+    assert 8 <= sum(column) <= 17 and all(column[100 - 92 : 108 - 92])
+
+
+@pytest.mark.parametrize("written", ["Jane\240 Doe", "Jane ) ' ( Doe", "Jane ) Tj /F1 9 Tf (\t  Doe"])
+def test_white_space_matches_any_other(written, write, out):
+    pdf = Builder()
+    pdf.add_page(f"BT /F1 12 Tf 20 TL 20 150 Td (for {written}s) ' ET")
+    assert redact(write(pdf.build()), out, "Jane \n Doe").matches_found == 1
+    assert "".join(c for c, _, _ in glyphs(out)) == "for s"
+
+
+def test_neighbours_keep_their_data_and_names(write, out):
+    pdf = Builder()
+    field = pdf.add("<< /Subtype /Widget /FT /Tx /T (name) /V (value) /Rect [20 90 90 120] >>")
+    pdf.add_page(inline_image("beside", 150) + show(SECRET), entries=f"/Annots [{field}]")
+    redact(write(pdf.build()), out, SECRET)
+    saved = everything_in(out)
+    assert all(text in saved for text in ("beside", "/T (name)", "/V (value)"))
+
+
 def test_a_page_split_off_takes_no_old_text_along(write, out, tmp_path):
     pdf = Builder()
     fonts = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
@@ -402,11 +394,23 @@ def test_a_page_split_off_takes_no_old_text_along(write, out, tmp_path):
     assert SECRET not in everything_in(alone)
 
 
-    assert "".join(c for c, _, _ in glyphs(out)) == 4 * "kept"
-    column = [picture(out).pixel(70, 200 - y) == (0, 0, 0) for y in range(92, 116)]
-    assert 8 <= sum(column) <= 17 and all(column[100 - 92 : 108 - 92])
+def test_values_go_that_viewers_draw_themselves(write, out):
+    """Poppler draws them anew, and MuPDF what has no appearance."""
+    place = iter(range(20, 200, 30))
 
+    def add(entries):
+        entries += f" /DA (/F1 9 Tf 0 g) /Rect [20 {(y := next(place))} 120 {y + 20}]"
+        return pdf.add(f"<< /Type /Annot {entries} >>")
 
+    pdf = Builder()
+    field = "/Subtype /Widget /FT"
+    fields = [
+        add(f"{field} /Tx /T (text)"),
+        add(f"{field} /Ch /T (choice) /Ff 131072 /Opt [[(0) (one)] [(1) (a 7731)]] /V (1) /I [1]"),
+        add(f"{field} /Tx /T (other) /V (kept)"),
+        add(f"{field} /Ch /T (list) /Opt [(one) (no 7731)]"),
+        add(f"{field} /Btn /T (button) /Ff 65536 /MK << /CA (Call 7731) >>"),
+    ]
     note = add("/Subtype /FreeText /Contents (No. 7731)")
     fonts = f"/DR << /Font << /F1 {HELVETICA} >> >>"
     pdf.catalog = f"/AcroForm << /Fields [{' '.join(fields)}] {fonts} >>"
@@ -525,6 +529,7 @@ def jpx_image(pdf):
         (annotations_with_unknown_token, "cannot read the text of page 2: one of its annotations is damaged"),
         (nested_contents, "cannot read the text of page 2: .* nested array"),
         (refused_map, r"\(font F1\).*bfrange span exceeds"),
+        (text_at_one_glyph("<0142> -5000 <0141>"), "font F2.*to which text a glyph .* belongs"),
         (jpx_image, "^unsupported image filter: JPXDecode$"),
     ],
 )
@@ -553,4 +558,3 @@ def test_arguments(out):
     document.encrypt(out, "password")
     with pytest.raises(tavorine.TavorineError, match="already encrypted"):
         document.redact_text("Invoice")
-        (text_at_one_glyph("<0142> -5000 <0141>"), "font F2.*to which text a glyph .* belongs"),

@@ -13,9 +13,9 @@ namespace pdf_redact::redact {
 //
 // A glyph goes if its centre lies in an area. Images that touch an area are blanked wherever they
 // are used, and annotations lose their texts. The fonts of those pages get ToUnicode maps that tell
-// nothing. The document loses its information dictionary, its XMP metadata, its thumbnails and
-// every object that nothing refers to; those pages lose their own metadata, the private data of
-// applications and the comments in their content.
+// nothing, and their content loses its comments. The document loses its information dictionary, its
+// XMP metadata and every object that nothing refers to, and all pages lose their thumbnails, their
+// own metadata and the private data of applications.
 class Redactor {
  public:
   explicit Redactor(std::vector<RedactArea> areas) : areas_(std::move(areas)) {}

@@ -79,8 +79,6 @@ void change_page(Document& document, PagePlan& plan, const PageCopies& copies) {
   Dictionary& dict = to_change(document, *page.dict());
   if (copies.resources) dict.set("Resources", *copies.resources);
 
-  if (!plan.areas.empty()) drop_private_data(dict);
-
   Array contents;
   const auto append = [&](Stream stream) {
     contents.push_back(document.add_object(std::move(stream)));

@@ -76,7 +76,10 @@ void drop_private_data(Dictionary& dict) {
 
 void scrub_document_metadata(Document& document) {
   document.trailer.remove("Info");
-  for (const ObjectId page : document.page_ids()) drop(document, document.lookup(page), {"Thumb"});
+  // What one page keeps for an application can hold the text of them all.
+  for (const ObjectId page : document.page_ids()) {
+    drop(document, document.lookup(page), {"Thumb", "Metadata", "PieceInfo"});
+  }
 
   const auto catalog = document.catalog_mut();
   if (!catalog) return;
@@ -129,10 +132,10 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items) {
 }
 
 void scrub_annotation(Document& document, Lookup annotation, bool has_match) {
+  for (const Lookup& dict : {annotation, annotation["Popup"]}) drop_private_keys(document, dict);
   drop(document, annotation["Popup"], {"Contents", "RC", "T"});
   drop(document, annotation, {"Contents", "RC", "Subj"});
   // A widget's /T is the name of its field.
-  for (const Lookup& dict : {annotation, annotation["Popup"]}) drop_private_keys(document, dict);
   if (annotation["Subtype"].name() != "Widget") return drop(document, annotation, {"T"});
   if (!has_match) return;
   // Viewers make a new appearance from the captions, the icons or the value, which may be
@@ -142,10 +145,10 @@ void scrub_annotation(Document& document, Lookup annotation, bool has_match) {
   Lookup field = annotation;
   for (int depth = 0; field && depth < tavorine_forms::kMaxFieldDepth;
        ++depth, field = field["Parent"]) {
+    drop_private_keys(document, field);
     drop(document, field, {"V", "DV", "RV", "I"});
     if (is_list) drop(document, field, {"Opt"});
   }
-    drop_private_keys(document, field);
 }
 
 }  // namespace pdf_redact
