@@ -8,6 +8,7 @@
 #include "base/support/deflate.h"
 #include "base/support/work.h"
 #include "edit/pdf-redact/matcher.h"
+#include "edit/pdf-redact/plan/area_index.h"
 #include "edit/pdf-redact/search_redact.h"
 #include "model/morsane/testing/values.h"
 
@@ -170,6 +171,28 @@ TEST(SearchAndRedact, CountsTheWorkOnSharedStructure) {
       EXPECT_THROW(search(document, "secret").has_value(), support::WorkLimitExceeded);
     } else {
       EXPECT_TRUE(search(document, "secret"));
+    }
+  }
+}
+
+TEST(AreaIndex, CountsTheWorkOnAreasThatAllOverlap) {
+  for (const bool overlap : {false, true}) {
+    std::vector<geometry::Rect> areas;
+    for (int i = 0; i < 1000; ++i) {
+      const double at = 10 * i;
+      const double reach = overlap ? 10'000 : 1;
+      areas.push_back({at, 0, at + 1, reach});
+      areas.push_back({0, at, reach, at + 1});
+    }
+    const AreaIndex index(areas);
+    const support::WorkLimit limit(1'000'000);
+    const auto ask = [&] {
+      for (int i = 0; i < 1000; ++i) EXPECT_FALSE(index.contains({5005, 5005}));
+    };
+    if (overlap) {
+      EXPECT_THROW(ask(), support::WorkLimitExceeded);
+    } else {
+      ask();
     }
   }
 }

@@ -33,7 +33,10 @@ void AreaIndex::arrange(std::span<Node> tree) {
   arrange(tree.subspan(middle + 1));
 }
 
-bool AreaIndex::touches(std::span<const Node> tree, const Rect& box) {
+bool AreaIndex::touches(std::span<const Node> tree, const Rect& box) const {
+  // Areas that all overlap hide nothing from each other, so a query can visit them all.
+  constexpr uint64_t kWorkPerNode = 5;
+  work_.add(kWorkPerNode);
   const size_t middle = tree.size() / 2;
   return !tree.empty() && meet(tree[middle].bounds, box) &&
          (meet(tree[middle].area, box) || touches(tree.first(middle), box) ||

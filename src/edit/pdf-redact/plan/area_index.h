@@ -4,11 +4,12 @@
 #include <vector>
 
 #include "base/geometry/rect.h"
+#include "base/support/work.h"
 
 namespace pdf_redact {
 
 // Tells quickly whether any of a page's areas touches a box. A common letter makes thousands of
-// them, and every glyph is tested.
+// them, and every glyph is tested. Not for several threads at once.
 class AreaIndex {
  public:
   explicit AreaIndex(std::span<const geometry::Rect> areas);
@@ -25,9 +26,10 @@ class AreaIndex {
   };
 
   static void arrange(std::span<Node> tree);
-  static bool touches(std::span<const Node> tree, const geometry::Rect& box);
+  bool touches(std::span<const Node> tree, const geometry::Rect& box) const;
 
   std::vector<Node> nodes_;
+  mutable support::WorkTally work_;
 };
 
 }  // namespace pdf_redact
