@@ -18,6 +18,11 @@ constexpr size_t kMaxTreePages = 100'000;
 // Many nodes can share one long array of kids that are no pages.
 constexpr size_t kMaxKids = 2 * kMaxXRefEntries;
 
+// Of a dictionary without kids.
+bool can_be_page(const Dict& dict) {
+  return dict.contains_key("Contents") || dict.get<Name>("Type") != "Pages";
+}
+
 // Depth first, on a stack of its own, since the caller may allow any depth.
 class PageFinder {
  public:
@@ -79,7 +84,7 @@ class PageFinder {
   // False if the innermost node has no further one.
   bool visit_next_kid() {
     Node& node = path_.back();
-    const auto attributes = node.attributes;
+    const auto attributes = node.attributes;  // a visit can move the node
     if (auto* found = std::get_if<std::span<const ObjRef>>(&node.kids)) {
       if (found->empty()) return false;
       const ObjRef kid = found->front();
@@ -102,11 +107,9 @@ class PageFinder {
              const std::shared_ptr<const InheritedAttributes>& inherited) {
     const auto dict = kid.is_ref() ? load(*kid.ref()) : *kid.direct();
     const auto kids = dict ? dict->get<Array>("Kids") : std::nullopt;
-    const bool is_node =
-        dict && dict->get<Name>("Type") == "Pages" && !dict->contains_key("Contents");
     if (kids && !kids->empty()) {
       enter(*dict, *kids, *inherited);
-    } else if (dict && !is_node) {
+    } else if (dict && can_be_page(*dict)) {
       list_.pages.emplace_back(*dict, inherited);
       if (loose_pages_ && kid.is_ref()) found_.insert(*kid.ref());
     } else if (!kids && kid.is_ref()) {
