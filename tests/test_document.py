@@ -28,6 +28,20 @@ def test_pages_outlive_their_document():
     assert [page.index for page in pages] == [0, 1, 2]
 
 
+@pytest.mark.parametrize(
+    "content, text",
+    [
+        ("/Span << /ActualText (right) >> BDC (wr) Tj 40 0 Td (ong) Tj EMC ( side) Tj", "right side"),
+        ("/Span /Named BDC /Span << /ActualText (inner) >> BDC (x) Tj EMC EMC (x) Tj", "outerx"),
+    ],
+)
+def test_text_as_drawn(content, text):
+    pdf = Builder()
+    named = "/Properties << /Named << /ActualText (outer) >> >>"
+    pdf.add_page(f"BT /F1 12 Tf 20 100 Td {content} ET", named)
+    assert Document(pdf.build()).extract_text(0) == text + "\n"
+
+
 def test_search_ignores_case():
     document = Document(THREE_PAGES)
     assert [document.search(query) for query in ("strasse", "äRG", "", "none")] == [

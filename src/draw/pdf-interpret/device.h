@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "base/geometry/path.h"
 #include "draw/pdf-interpret/draw_mode.h"
@@ -64,6 +65,10 @@ class Device {
                           const GlyphDrawMode& mode) = 0;
   // A number of a TJ array, before it moves the text.
   virtual void text_adjustment(float /*amount*/) {}
+  // What the glyphs up to the matching pop stand for (/ActualText, ISO 32000-1, 14.9.4). Sent only
+  // to a device that wants only glyphs.
+  virtual void push_actual_text(const std::string& /*text*/) {}
+  virtual void pop_actual_text() {}
 
   // `transform` maps the declared grid of samples, with its origin at the top left, to device
   // space. An image comes with no soft mask and Normal blending; where it needs more than that, or

@@ -4,6 +4,7 @@
 #include "draw/pdf-interpret/optional_content.h"
 #include "draw/pdf-interpret/page_run.h"
 #include "draw/pdf-interpret/shading/shading.h"
+#include "model/pdf-syntax/object/text_string.h"
 
 namespace pdf_interpret {
 namespace {
@@ -143,6 +144,12 @@ bool ResourceMemo::is_on(const Resources& resources, std::string_view name) {
   const auto [entry, is_new] = properties_.try_emplace(entry_key(resources.properties(), name));
   if (is_new) entry->second = run_.optional_content().is_on(*ref, run_.xref());
   return entry->second;
+}
+
+const std::optional<std::string>& ResourceMemo::actual_text(const Resources& resources,
+                                                            std::string_view name) {
+  return find<Dict>(actual_texts_, resources, &Resources::properties, name,
+                    [](const Dict& dict) { return pdf_syntax::text_entry(dict, "ActualText"); });
 }
 
 pdf_syntax::Resources ResourceMemo::form_resources(const FormXObject& form,

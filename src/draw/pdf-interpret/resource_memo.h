@@ -51,6 +51,8 @@ class ResourceMemo {
 
   // Whether the marked content with these named properties is shown.
   bool is_on(const Resources& resources, std::string_view name);
+  // What these properties say that the marked content stands for.
+  const std::optional<std::string>& actual_text(const Resources& resources, std::string_view name);
 
   // The form's own resources in front of its caller's.
   Resources form_resources(const FormXObject& form, const Resources& parent);
@@ -79,6 +81,7 @@ class ResourceMemo {
   Table<TextStateFont> fonts_;
   std::optional<TextStateFont> fallback_font_;
   std::unordered_map<CacheKey, bool> properties_;
+  Table<std::optional<std::string>> actual_texts_;
   std::unordered_map<CacheKey, Resources> form_resources_;  // as last drawn
 };
 

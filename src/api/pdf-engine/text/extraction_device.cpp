@@ -134,11 +134,12 @@ class TextExtractionDevice final : public Device {
 
   void draw_glyph(const font::Glyph& glyph, const Affine& transform, const Affine& glyph_transform,
                   const Paint& paint, const GlyphDrawMode& draw_mode) override {
-    auto text = glyph.as_unicode();
+    // The first glyph takes all the text that stands for several.
+    auto text = actual_texts_ > 0 ? std::exchange(actual_text_, "") : glyph.as_unicode();
     if (!text) return;
     // The letters of a ligature, like those of a line, are noted from left to right.
     if (text->size() > 2 && support::has_right_to_left_letters(*text)) {
-      text = support::logical_to_visual(*text, true);
+      text = support::logical_to_visual(*text, false);
     }
     const Affine to_page = transform * glyph_transform;
     const Placement placed(glyph, to_page);
@@ -169,6 +170,13 @@ class TextExtractionDevice final : public Device {
   }
 
   void text_adjustment(float amount) override { pending_adjustment_ += amount; }
+
+  void push_actual_text(const std::string& text) override {
+    if (actual_texts_++ > 0) return;
+    support::spend_memory(text.size());
+    actual_text_ = text;
+  }
+  void pop_actual_text() override { --actual_texts_; }
 
   bool draws_graphics() const override { return false; }
   void draw_path(const geometry::Path&, const Affine&, const Paint&, const PathDrawMode&) override {
@@ -212,7 +220,8 @@ class TextExtractionDevice final : public Device {
                           std::abs(rise) <= 0.35 * std::max(5.0, placed.size);
     if (!adjacent || placed.quarter_turns() != span.quarter_turns) return false;
 
-    if (gap > 0 && !span.text.ends_with(' ') && !text.starts_with(' ') &&
+    const bool is_within_actual_text = actual_texts_ > 0 && text.empty();
+    if (gap > 0 && !is_within_actual_text && !span.text.ends_with(' ') && !text.starts_with(' ') &&
         (pending_adjustment_ <= -100 || word_gaps_.is_word_gap(gap, placed.size))) {
       span.text += ' ';
     }
@@ -247,6 +256,8 @@ class TextExtractionDevice final : public Device {
   std::shared_ptr<SpanAppearance> appearance_;  // of the last span
   WordGapRule word_gaps_;
   float pending_adjustment_ = 0;  // the TJ numbers since the last glyph
+  std::string actual_text_;       // what is left of the outermost
+  size_t actual_texts_ = 0;       // those around the current glyph
 
   // Of the last glyph.
   std::shared_ptr<const font::Font> font_;

@@ -14,6 +14,7 @@
 #include "draw/pdf-interpret/x_object/form.h"
 #include "draw/pdf-interpret/x_object/image.h"
 #include "model/pdf-syntax/content/typed_iter.h"
+#include "model/pdf-syntax/object/text_string.h"
 
 namespace pdf_interpret {
 namespace {
@@ -80,7 +81,7 @@ class Executor {
   // Closes what the content has left open.
   void finish() {
     while (context_.state_depth() > entry_depth_) context_.restore_state(device_);
-    context_.ocg_state().end_marked_content(entry_marked_depth_);
+    end_marked_content(entry_marked_depth_);
   }
 
   void operator()(const Ignored auto&) {}
@@ -263,11 +264,17 @@ class Executor {
 
   void operator()(ops::BeginMarkedContent) { context_.ocg_state().begin_marked_content(); }
   void operator()(const ops::BeginMarkedContentWithProperties& op) {
+    if (!draws_graphics_) {
+      if (const auto text = actual_text(*op.properties)) {
+        device_.push_actual_text(*text);
+        actual_texts_.push_back(context_.ocg_state().depth());
+      }
+    }
     context_.ocg_state().begin_marked_content(is_on(*op.properties));
   }
   void operator()(ops::EndMarkedContent) {
-    OcgState& sections = context_.ocg_state();
-    if (sections.depth() > entry_marked_depth_) sections.end_marked_content(sections.depth() - 1);
+    const size_t depth = context_.ocg_state().depth();
+    if (depth > entry_marked_depth_) end_marked_content(depth - 1);
   }
 
  private:
@@ -315,6 +322,20 @@ class Executor {
     if (!text().font) text().font = memo_.fallback_font();
   }
 
+  void end_marked_content(size_t depth) {
+    context_.ocg_state().end_marked_content(depth);
+    for (; !actual_texts_.empty() && actual_texts_.back() >= depth; actual_texts_.pop_back()) {
+      device_.pop_actual_text();
+    }
+  }
+
+  std::optional<std::string> actual_text(const pdf_syntax::content::Operand& properties) {
+    if (properties.is_name()) return memo_.actual_text(resources_, properties.text());
+    if (properties.text().find("/ActualText") == std::string_view::npos) return std::nullopt;
+    const auto dict = properties.to_dict();
+    return dict ? pdf_syntax::text_entry(*dict, "ActualText") : std::nullopt;
+  }
+
   bool is_on(const pdf_syntax::content::Operand& properties) {
     if (properties.is_name()) return memo_.is_on(resources_, properties.text());
     // Tagged files have a dictionary at every run of text: most need not be parsed.
@@ -332,7 +353,8 @@ class Executor {
   const bool draws_graphics_;
   const size_t entry_depth_;
   const size_t entry_marked_depth_;
-  size_t refused_saves_ = 0;  // each still takes a Q
+  std::vector<size_t> actual_texts_;  // the numbers of sections around those that have one
+  size_t refused_saves_ = 0;          // each still takes a Q
 };
 
 }  // namespace
