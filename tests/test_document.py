@@ -33,6 +33,7 @@ def test_pages_outlive_their_document():
     [
         ("/Span << /ActualText (right) >> BDC (wr) Tj 40 0 Td (ong) Tj EMC ( side) Tj", "right side"),
         ("/Span /Named BDC /Span << /ActualText (inner) >> BDC (x) Tj EMC EMC (x) Tj", "outerx"),
+        ("[(Br) -140 (utto) -160 (summe)] TJ", "Brutto summe"),
     ],
 )
 def test_text_as_drawn(content, text):

@@ -36,7 +36,8 @@ struct Placement {
   Point pen;
   Point direction{1, 0};  // of writing, with length 1
   double size = 0;
-  double advance = 0;
+  double advance = 0;  // at least a quarter of the size
+  double padding = 0;  // what that adds to the width of the glyph
 };
 
 Placement::Placement(const font::Glyph& glyph, const Affine& to_page) {
@@ -53,6 +54,7 @@ Placement::Placement(const font::Glyph& glyph, const Affine& to_page) {
   const auto width = glyph.advance();
   const double measured = width ? (vertical ? -*width : *width) * unit : size / 2;
   advance = measured > size / 4 ? measured : size / 4;
+  if (measured > 0) padding = advance - measured;
 }
 
 // Tells a gap between words from one between letters, by the size of the text and by the median
@@ -67,8 +69,10 @@ class WordGapRule {
     largest_ = std::max(largest_, advance);
   }
 
-  bool is_word_gap(double gap, double font_size) {
+  // A gap that the TJ operator asks for need not be wide for the page.
+  bool is_word_gap(double gap, double font_size, bool is_adjusted) {
     if (gap <= 0.15 * font_size) return false;
+    if (is_adjusted) return true;
     const size_t count = samples_.size() / kStep * kStep;
     if (count > 0 && smallest_ > 0) {
       if (gap <= kShareOfMedian * smallest_) return false;
@@ -221,8 +225,10 @@ class TextExtractionDevice final : public Device {
     if (!adjacent || placed.quarter_turns() != span.quarter_turns) return false;
 
     const bool is_within_actual_text = actual_texts_ > 0 && text.empty();
-    if (gap > 0 && !is_within_actual_text && !span.text.ends_with(' ') && !text.starts_with(' ') &&
-        (pending_adjustment_ <= -100 || word_gaps_.is_word_gap(gap, placed.size))) {
+    const double visible_gap = gap + last_.padding;
+    if (visible_gap > 0 && !is_within_actual_text && !span.text.ends_with(' ') &&
+        !text.starts_with(' ') &&
+        word_gaps_.is_word_gap(visible_gap, placed.size, pending_adjustment_ <= -100)) {
       span.text += ' ';
     }
     span.text += text;
