@@ -33,6 +33,7 @@ def test_pages_outlive_their_document():
     [
         ("/Span << /ActualText (right) >> BDC (wr) Tj 40 0 Td (ong) Tj EMC ( side) Tj", "right side"),
         ("/Span /Named BDC /Span << /ActualText (inner) >> BDC (x) Tj EMC EMC (x) Tj", "outerx"),
+        ("50 Tz (condensed text) Tj", "condensed text"),
         ("[(Br) -140 (utto) -160 (summe)] TJ", "Brutto summe"),
     ],
 )
@@ -40,7 +41,9 @@ def test_text_as_drawn(content, text):
     pdf = Builder()
     named = "/Properties << /Named << /ActualText (outer) >> >>"
     pdf.add_page(f"BT /F1 12 Tf 20 100 Td {content} ET", named)
-    assert Document(pdf.build()).extract_text(0) == text + "\n"
+    page = Document(pdf.build())[0]
+    assert page.extract_text() == text + "\n"
+    assert {span.font_size for block in page.extract_text_blocks() for span in block.spans} == {12}
 
 
 def test_search_ignores_case():

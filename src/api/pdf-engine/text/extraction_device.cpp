@@ -35,9 +35,10 @@ struct Placement {
 
   Point pen;
   Point direction{1, 0};  // of writing, with length 1
-  double size = 0;
-  double advance = 0;  // at least a quarter of the size
-  double padding = 0;  // what that adds to the width of the glyph
+  double size = 0;        // of the font, across the line
+  double em = 0;          // the same along it, where the letters may be condensed
+  double advance = 0;     // at least a quarter of that
+  double padding = 0;     // what that adds to the width of the glyph
 };
 
 Placement::Placement(const font::Glyph& glyph, const Affine& to_page) {
@@ -50,14 +51,16 @@ Placement::Placement(const font::Glyph& glyph, const Affine& to_page) {
 
   pen = vertical ? to_page * glyph.pen() : to_page.translation();
   if (!is_level && unit > 0) direction = {along.x / unit, along.y / unit};
-  size = 1000 * scale * glyph.font().em_size();
+  const double em_size = 1000 * glyph.font().em_size();
+  size = em_size * (scale > 0 ? std::abs(to_page.determinant()) / scale : to_page.y_scale());
+  em = em_size * unit;
   const auto width = glyph.advance();
-  const double measured = width ? (vertical ? -*width : *width) * unit : size / 2;
-  advance = measured > size / 4 ? measured : size / 4;
+  const double measured = width ? (vertical ? -*width : *width) * unit : em / 2;
+  advance = measured > em / 4 ? measured : em / 4;
   if (measured > 0) padding = advance - measured;
 }
 
-// Tells a gap between words from one between letters, by the size of the text and by the median
+// Tells a gap between words from one between letters, by the width of an em and by the median
 // advance of the page's first glyphs. The median moves with every 32nd glyph, and is computed only
 // for a gap that is in doubt.
 class WordGapRule {
@@ -70,8 +73,8 @@ class WordGapRule {
   }
 
   // A gap that the TJ operator asks for need not be wide for the page.
-  bool is_word_gap(double gap, double font_size, bool is_adjusted) {
-    if (gap <= 0.15 * font_size) return false;
+  bool is_word_gap(double gap, double em, bool is_adjusted) {
+    if (gap <= 0.15 * em) return false;
     if (is_adjusted) return true;
     const size_t count = samples_.size() / kStep * kStep;
     if (count > 0 && smallest_ > 0) {
@@ -138,13 +141,6 @@ class TextExtractionDevice final : public Device {
 
   void draw_glyph(const font::Glyph& glyph, const Affine& transform, const Affine& glyph_transform,
                   const Paint& paint, const GlyphDrawMode& draw_mode) override {
-    // The first glyph takes all the text that stands for several.
-    auto text = actual_texts_ > 0 ? std::exchange(actual_text_, "") : glyph.as_unicode();
-    if (!text) return;
-    // The letters of a ligature, like those of a line, are noted from left to right.
-    if (text->size() > 2 && support::has_right_to_left_letters(*text)) {
-      text = support::logical_to_visual(*text, false);
-    }
     const Affine to_page = transform * glyph_transform;
     const Placement placed(glyph, to_page);
     const RenderMode mode = render_mode(draw_mode);
@@ -152,6 +148,13 @@ class TextExtractionDevice final : public Device {
     if (mode == RenderMode::Stroke && last_mode_ == RenderMode::Fill && placed.pen == last_.pen &&
         glyph.char_code() == last_code_) {
       return;
+    }
+    // The first glyph takes all the text that stands for several.
+    auto text = actual_texts_ > 0 ? std::exchange(actual_text_, "") : glyph.as_unicode();
+    if (!text) return;
+    // The letters of a ligature, like those of a line, are noted from left to right.
+    if (text->size() > 2 && support::has_right_to_left_letters(*text)) {
+      text = support::logical_to_visual(*text, false);
     }
 
     // The text is copied a few times on its way to the caller.
@@ -220,7 +223,7 @@ class TextExtractionDevice final : public Device {
     const Point jump = placed.pen - last_.end();
     const double gap = dot(placed.direction, jump);
     const double rise = cross(placed.direction, jump);
-    const bool adjacent = gap >= -0.25 * placed.size && gap < 0.5 * placed.size &&
+    const bool adjacent = gap >= -0.25 * placed.em && gap < 0.5 * placed.em &&
                           std::abs(rise) <= 0.35 * std::max(5.0, placed.size);
     if (!adjacent || placed.quarter_turns() != span.quarter_turns) return false;
 
@@ -228,7 +231,7 @@ class TextExtractionDevice final : public Device {
     const double visible_gap = gap + last_.padding;
     if (visible_gap > 0 && !is_within_actual_text && !span.text.ends_with(' ') &&
         !text.starts_with(' ') &&
-        word_gaps_.is_word_gap(visible_gap, placed.size, pending_adjustment_ <= -100)) {
+        word_gaps_.is_word_gap(visible_gap, placed.em, pending_adjustment_ <= -100)) {
       span.text += ' ';
     }
     span.text += text;
