@@ -34,6 +34,7 @@ def test_pages_outlive_their_document():
         ("/Span << /ActualText (right) >> BDC (wr) Tj 40 0 Td (ong) Tj EMC ( side) Tj", "right side"),
         ("/Span /Named BDC /Span << /ActualText (inner) >> BDC (x) Tj EMC EMC (x) Tj", "outerx"),
         ("50 Tz (condensed text) Tj", "condensed text"),
+        ("(on the page) Tj 200 0 Td (beside it) Tj", "on the page"),
         ("[(Br) -140 (utto) -160 (summe)] TJ", "Brutto summe"),
     ],
 )
@@ -86,7 +87,8 @@ def test_bookmarks_form_a_tree():
 
 def test_blocks_hold_positioned_spans():
     pdf = Builder()
-    pdf.add_page(show("\\351" * 51, x=10, y=150) + show("Hello", x=30, y=50))
+    text = show("\\351" * 51, x=10, y=150) + show("Hello", x=30, y=50)
+    pdf.add_page(text, entries="/MediaBox [0 0 400 200]")
     long, short = Document(pdf.build())[0].extract_text_blocks()
     assert repr(long) == f'TextBlock("{"é" * 50}...")'
     assert str(short) == short.text == "Hello"

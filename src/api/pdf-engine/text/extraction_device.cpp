@@ -135,7 +135,7 @@ void describe_font(const font::Font& font, SpanAppearance& appearance) {
 
 class TextExtractionDevice final : public Device {
  public:
-  explicit TextExtractionDevice(Detail detail) : detail_(detail) {}
+  TextExtractionDevice(const geometry::Rect& page, Detail detail) : page_(page), detail_(detail) {}
 
   std::vector<TextSpan> into_spans() && { return std::move(spans_); }
 
@@ -143,6 +143,7 @@ class TextExtractionDevice final : public Device {
                   const Paint& paint, const GlyphDrawMode& draw_mode) override {
     const Affine to_page = transform * glyph_transform;
     const Placement placed(glyph, to_page);
+    if (is_outside(placed.box())) return;
     const RenderMode mode = render_mode(draw_mode);
     // Text that is filled and then stroked arrives twice.
     if (mode == RenderMode::Stroke && last_mode_ == RenderMode::Fill && placed.pen == last_.pen &&
@@ -200,6 +201,10 @@ class TextExtractionDevice final : public Device {
   static RenderMode render_mode(const GlyphDrawMode& mode) {
     if (std::holds_alternative<FillGlyph>(mode)) return RenderMode::Fill;
     return std::holds_alternative<StrokeProps>(mode) ? RenderMode::Stroke : RenderMode::Invisible;
+  }
+
+  bool is_outside(const geometry::Rect& box) const {
+    return box.x1 < page_.x0 || box.x0 > page_.x1 || box.y1 < page_.y0 || box.y0 > page_.y1;
   }
 
   // These two note the new value, and say whether it looks like the old one.
@@ -260,6 +265,7 @@ class TextExtractionDevice final : public Device {
     appearance_->transform = to_page;
   }
 
+  const geometry::Rect page_;
   const Detail detail_;
   std::vector<TextSpan> spans_;
   std::shared_ptr<SpanAppearance> appearance_;  // of the last span
@@ -282,8 +288,9 @@ class TextExtractionDevice final : public Device {
 std::vector<TextSpan> collect_spans(const pdf_syntax::Page& page,
                                     const InterpreterSettings& settings, Detail detail) {
   const auto [width, height] = page.render_dimensions();
-  Context context(initial_transform(page, false), {0, 0, width, height}, page.xref(), settings);
-  TextExtractionDevice device(detail);
+  const geometry::Rect shown{0, 0, width, height};
+  Context context(initial_transform(page, false), shown, page.xref(), settings);
+  TextExtractionDevice device(shown, detail);
   interpret_page(page, context, device);
   return std::move(device).into_spans();
 }
