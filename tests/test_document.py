@@ -35,6 +35,7 @@ def test_pages_outlive_their_document():
         ("/Span /Named BDC /Span << /ActualText (inner) >> BDC (x) Tj EMC EMC (x) Tj", "outerx"),
         ("50 Tz (condensed text) Tj", "condensed text"),
         ("(on the page) Tj 200 0 Td (beside it) Tj", "on the page"),
+        ("2 Tr (B) Tj 0.3 0 Td (B) Tj 7.7 0 Td (O) Tj 0.3 0 Td (O) Tj", "BO"),
         ("[(Br) -140 (utto) -160 (summe)] TJ", "Brutto summe"),
     ],
 )

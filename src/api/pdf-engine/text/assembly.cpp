@@ -50,13 +50,18 @@ std::string_view trailing(std::string_view text, bool (*test)(char32_t)) {
   return text.substr(before.size());
 }
 
-// What remains of `next` if it starts with the word that `previous` ends with, as happens where
-// text was drawn twice. Short words repeat too often by chance.
-std::optional<std::string_view> without_repeated_word(std::string_view previous,
-                                                      std::string_view next) {
-  const std::string_view word = trailing(support::trim_end(previous), support::is_alphanumeric);
-  next = support::trim_start(next);
-  if (!next.starts_with(word) || support::count_code_points(word) < 4) return std::nullopt;
+// What remains of the text of `next` if it starts with the word that `previous` ends with, and is
+// drawn over it. Short words repeat too often by chance.
+std::optional<std::string_view> without_repeated_word(const Fragment& previous,
+                                                      const Fragment& fragment) {
+  const std::string_view word =
+      trailing(support::trim_end(previous.text), support::is_alphanumeric);
+  std::string_view next = support::trim_start(fragment.text);
+  const size_t letters = support::count_code_points(word);
+  if (!next.starts_with(word) || letters < 4) return std::nullopt;
+  const double word_width =
+      previous.width * static_cast<double>(letters) / static_cast<double>(previous.characters);
+  if (previous.x + previous.width - fragment.x < word_width / 2) return std::nullopt;
   next.remove_prefix(word.size());
   std::string_view rest = next;
   if (!rest.empty() && support::is_alphanumeric(support::pop_code_point(rest))) return std::nullopt;
@@ -70,8 +75,8 @@ std::string line_text(Fragments line, bool starts_on_right) {
     std::string_view text = fragment.text;
     if (previous != nullptr) {
       const double gap = fragment.x - (previous->x + previous->width);
-      if (gap <= 0.12 * previous->font_size) {
-        text = without_repeated_word(previous->text, text).value_or(text);
+      if (gap < 0) {
+        text = without_repeated_word(*previous, fragment).value_or(text);
       } else if (gap > 0.17 * previous->font_size && !previous->text.ends_with(' ') &&
                  !text.starts_with(' ')) {
         out += ' ';

@@ -143,13 +143,7 @@ class TextExtractionDevice final : public Device {
                   const Paint& paint, const GlyphDrawMode& draw_mode) override {
     const Affine to_page = transform * glyph_transform;
     const Placement placed(glyph, to_page);
-    if (is_outside(placed.box())) return;
-    const RenderMode mode = render_mode(draw_mode);
-    // Text that is filled and then stroked arrives twice.
-    if (mode == RenderMode::Stroke && last_mode_ == RenderMode::Fill && placed.pen == last_.pen &&
-        glyph.char_code() == last_code_) {
-      return;
-    }
+    if (is_outside(placed.box()) || is_copy_of_last(glyph, placed)) return;
     // The first glyph takes all the text that stands for several.
     auto text = actual_texts_ > 0 ? std::exchange(actual_text_, "") : glyph.as_unicode();
     if (!text) return;
@@ -165,14 +159,13 @@ class TextExtractionDevice final : public Device {
     const bool same_color = keeps_color(paint);
     if (!(same_font && same_color && extend_span(*text, placed))) {
       start_span(*text, placed);
-      if (detail_ == Detail::Appearance) start_appearance(mode, to_page);
+      if (detail_ == Detail::Appearance) start_appearance(render_mode(draw_mode), to_page);
     }
     if (appearance_) {
       appearance_->char_boxes.push_back(placed.box());
       appearance_->advance_estimated |= !glyph.advance();
     }
     last_ = placed;
-    last_mode_ = mode;
     last_code_ = glyph.char_code();
     pending_adjustment_ = 0;
   }
@@ -205,6 +198,12 @@ class TextExtractionDevice final : public Device {
 
   bool is_outside(const geometry::Rect& box) const {
     return box.x1 < page_.x0 || box.x0 > page_.x1 || box.y1 < page_.y0 || box.y0 > page_.y1;
+  }
+
+  // A glyph that is filled and then stroked, or drawn again a little beside itself to look bold.
+  bool is_copy_of_last(const font::Glyph& glyph, const Placement& placed) const {
+    return !spans_.empty() && glyph.char_code() == last_code_ &&
+           (placed.pen - last_.pen).length() < 0.1 * placed.size;
   }
 
   // These two note the new value, and say whether it looks like the old one.
@@ -279,7 +278,6 @@ class TextExtractionDevice final : public Device {
   std::optional<Color> color_;
   std::optional<Rgba8> rgba_;
   Placement last_;
-  RenderMode last_mode_ = RenderMode::Invisible;
   uint32_t last_code_ = 0;
 };
 
