@@ -77,7 +77,7 @@ std::string line_text(Fragments line, bool starts_on_right) {
       const double gap = fragment.x - (previous->x + previous->width);
       if (gap < 0) {
         text = without_repeated_word(*previous, fragment).value_or(text);
-      } else if (gap > 0.17 * previous->font_size && !previous->text.ends_with(' ') &&
+      } else if (gap > 0.15 * previous->font_size && !previous->text.ends_with(' ') &&
                  !text.starts_with(' ')) {
         out += ' ';
       }

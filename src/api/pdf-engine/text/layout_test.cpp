@@ -24,7 +24,7 @@ TEST(Layout, JoinsSpansAndLines) {
       {{}, ""},
       {{at(0, 0, "  ")}, ""},
       {{at(18, 0, "two"), at(0, 4, "one")}, "one two\n"},
-      {{at(0, 0, "one"), at(16.6, 0, "two")}, "onetwo\n"},
+      {{at(0, 0, "one"), at(16.4, 0, "two")}, "onetwo\n"},
       {{at(0, 0, "one "), at(24, 0, "two")}, "one two\n"},
       {{at(0, 0, "buy 2500 "), at(45, 0, "2500 EUR")}, "buy 2500 2500 EUR\n"},
       {{at(0, 0, "total 2024"), at(30, 0, "2024 sales")}, "total 2024 sales\n"},
