@@ -88,15 +88,24 @@ std::string line_text(Fragments line, bool starts_on_right) {
   return in_logical_order(std::move(out), starts_on_right);
 }
 
-// Three letters on either side keep "co-" and "e-" from being joined.
-bool is_broken_word(std::string_view text, std::string_view next_line) {
-  if (!text.ends_with('-') || next_line.size() < 3) return false;
-  text.remove_suffix(1);
-  for (int i = 0; i < 3; ++i) {
-    if (text.empty() || !support::is_alphabetic(support::pop_last_code_point(text))) return false;
-    if (!support::is_ascii_lower(next_line[i])) return false;
+// What stands before the hyphen if `text` ends with a word that goes on in the next line. Three
+// letters on either side keep "co-" and "e-" from being joined.
+std::optional<std::string_view> before_hyphen(std::string_view text, std::string_view next_line) {
+  constexpr std::string_view kSoftHyphen = "\u00AD";
+  text = support::trim_end(text);
+  if (!text.ends_with('-') && !text.ends_with(kSoftHyphen)) return std::nullopt;
+  text.remove_suffix(text.ends_with('-') ? 1 : kSoftHyphen.size());
+
+  const std::string_view last_letters =
+      text.substr(text.size() - std::min<size_t>(text.size(), 12));
+  const std::string start =
+      support::spell_out_ligatures(trailing(last_letters, support::is_alphabetic));
+  const std::string end = support::spell_out_ligatures(support::first_code_points(next_line, 3));
+  if (support::count_code_points(start) < 3 || end.size() < 3 ||
+      !std::ranges::all_of(std::string_view(end).substr(0, 3), support::is_ascii_lower)) {
+    return std::nullopt;
   }
-  return true;
+  return text;
 }
 
 // No white space at a line's end, at most two blank lines in a row, and none at the end.
@@ -139,8 +148,9 @@ std::string page_text(std::span<const TextSpan> spans) {
   std::string joined;
   for (bool is_first = true; const Line& line : lines_in_reading_order(spans)) {
     const std::string next = line_text(line, from_right);
-    if (const auto trimmed = support::trim_start(next); is_broken_word(joined, trimmed)) {
-      joined.pop_back();
+    const std::string_view trimmed = support::trim_start(next);
+    if (const auto start = before_hyphen(joined, trimmed)) {
+      joined.resize(start->size());
       joined += trimmed;
     } else {
       joined.append(is_first ? "" : "\n").append(next);

@@ -34,6 +34,8 @@ TEST(Layout, JoinsSpansAndLines) {
       {{at(40, 0, "השמ"), at(0, 0, "ןהכ")}, "משה כהן\n"},
       {{at(0, 0, "Name: "), at(30, 0, "ןהכ")}, "Name: כהן\n"},
       {{at(0, 12, "inter-"), at(0, 0, " national")}, "international\n"},
+      {{at(0, 12, "dif- "), at(0, 0, "ﬁcult")}, "difﬁcult\n"},
+      {{at(0, 12, "inter\u00AD"), at(0, 0, "national")}, "international\n"},
       {{at(0, 12, "co-"), at(0, 0, "operate")}, "co-\noperate\n"},
       {{at(0, 12, "inter-"), at(0, 0, "Nations")}, "inter-\nNations\n"},
       {{at(0, 48, "a "), at(0, 36, " "), at(0, 24, " "), at(0, 12, " "), at(0, 0, "b")},
