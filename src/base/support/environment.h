@@ -12,4 +12,7 @@ inline std::optional<std::string_view> environment_variable(const char* name) {
   return std::nullopt;
 }
 
+// Whether a switch is on: off for "", "0", "off" and "false", and on for any other value.
+bool is_switched_on(const char* name, bool unless_set = false);
+
 }  // namespace support

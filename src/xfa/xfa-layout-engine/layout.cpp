@@ -4,22 +4,13 @@
 #include <cmath>
 #include <ranges>
 
-#include "base/support/ascii.h"
 #include "base/support/environment.h"
-#include "base/support/unicode.h"
 #include "xfa/xfa-layout-engine/layout/paginate.h"
 
 namespace xfa_layout_engine::layout {
 namespace {
 
 constexpr std::string_view kDriver = "layout_internal";
-
-bool is_switched_on(const char* variable) {
-  const auto setting = support::environment_variable(variable);
-  if (!setting) return true;
-  const std::string value = support::to_ascii_lower(support::trim(*setting));
-  return !(value.empty() || value == "0" || value == "off" || value == "false");
-}
 
 // The occurrences of the body nodes, without those that serve as a leader or a trailer.
 Result<std::vector<FormNodeId>> queue_content(Context& context, std::vector<FormNodeId> ids) {
@@ -114,9 +105,9 @@ Result<std::pair<LayoutDom, LayoutProfile>> layout_internal(const form::FormTree
 }  // namespace
 
 LayoutSwitches LayoutSwitches::from_environment() {
-  return {is_switched_on("XFA_OVERFLOW_STATIC_BODY_CONTINUATION"),
-          is_switched_on("XFA_TINY_POSITIONED_PAGE_COALESCE"),
-          is_switched_on("XFA_CONTINUATION_RUNTIME_INSTANTIATED_KEEP")};
+  return {support::is_switched_on("XFA_OVERFLOW_STATIC_BODY_CONTINUATION", true),
+          support::is_switched_on("XFA_TINY_POSITIONED_PAGE_COALESCE", true),
+          support::is_switched_on("XFA_CONTINUATION_RUNTIME_INSTANTIATED_KEEP", true)};
 }
 
 Result<LayoutDom> LayoutEngine::layout(FormNodeId root) const {

@@ -26,7 +26,7 @@ struct LayoutSwitches {
   // Visible content always goes on to the next page area if all of them were made at run time.
   bool continuation_runtime_instantiated_keep = true;
 
-  // Each from the variable "XFA_" and its name in capitals: off for "", "0", "off" and "false".
+  // Each from the variable "XFA_" and its name in capitals.
   static LayoutSwitches from_environment();
 };
 

@@ -283,13 +283,18 @@ TEST(Layout, RefusesNestingBeyondTheLimit) {
 TEST(Layout, ProfilesAndTracesPages) {
   form::FormTree tree;
   const auto root = document({page_area(200, 100)}, {block("a", 5, 70).times(2)}).add_to(tree);
-  setenv("XFA_TRACE_DOC", "0", 1);
-  setenv("XFA_OF_TRACE", "", 1);
-  ::testing::internal::CaptureStderr();
-  const auto [dom, profile] = LayoutEngine(tree).layout_with_profile(root).value();
-  const std::string trace = ::testing::internal::GetCapturedStderr();
-  unsetenv("XFA_TRACE_DOC");
-  unsetenv("XFA_OF_TRACE");
+  LayoutProfile profile;
+  const auto trace_with = [&](const char* setting) {
+    setenv("XFA_TRACE_DOC", setting, 1);
+    setenv("XFA_OF_TRACE", setting, 1);
+    ::testing::internal::CaptureStderr();
+    profile = LayoutEngine(tree).layout_with_profile(root).value().second;
+    unsetenv("XFA_TRACE_DOC");
+    unsetenv("XFA_OF_TRACE");
+    return ::testing::internal::GetCapturedStderr();
+  };
+  const std::string trace = trace_with("1");
+  EXPECT_EQ(trace_with("0"), "");
 
   EXPECT_THAT(profile.pages, ElementsAre(::testing::FieldsAre("field#a (h=70.0)", 100, 70, 0, true),
                                          ::testing::FieldsAre(std::nullopt, 100, 70, 0, false)));

@@ -28,7 +28,7 @@ size_t count_instances(const form::Occur& occur, size_t records) {
 }
 
 [[gnu::noinline]] void trace_expansion(const Blueprint& blueprint, size_t records, size_t count) {
-  if (!support::environment_variable("XFA_IE_TRACE")) return;
+  if (!support::is_switched_on("XFA_IE_TRACE")) return;
   const form::Occur& occur = blueprint.node.occur;
   const std::string line = fmt::format(
       "XFA_IE_TRACE expand name={} bind={} data_count={} occur(min={},max={},initial={}) -> "

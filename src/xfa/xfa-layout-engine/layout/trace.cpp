@@ -36,8 +36,8 @@ std::string trace_path_segment(const Outline& outline, FormNodeId id) {
 
 Tracer::Tracer(const Outline& outline)
     : outline_(outline),
-      summarises_(support::environment_variable("XFA_OF_TRACE").has_value()),
-      follows_steps_(!support::environment_variable("XFA_TRACE_DOC").value_or("").empty()) {}
+      summarises_(support::is_switched_on("XFA_OF_TRACE")),
+      follows_steps_(support::is_switched_on("XFA_TRACE_DOC")) {}
 
 void Tracer::trace_vertical_state(const TracePoint& point, TraceFormat format,
                                   fmt::format_args arguments) const {
