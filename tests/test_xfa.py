@@ -26,5 +26,6 @@ def test_only_render_shows_the_form():
     assert look(document.render_all(72)[0]) == look(document[0].thumbnail(200)) == (200, (255, 0, 0))
 
 
-def test_a_broken_form_shows_its_stored_page():
+def test_a_broken_form_shows_its_stored_page_and_says_why(capfd):
     assert look(form(BLUE_PAGE.replace("</value>", "</valve>"))[0].render(72)) == (200, (255, 0, 0))
+    assert capfd.readouterr().err.startswith('XFA flatten failed: ParseFailed("template XML parse error')

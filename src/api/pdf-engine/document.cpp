@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 
 #include "api/pdf-engine/text/assembly.h"
 #include "api/pdf-engine/text/extraction_device.h"
@@ -151,7 +152,11 @@ class PdfDocument::Opened {
     const auto packets = pdf_xfa::extract::extract_xfa_from_acroform(pdf);
     if (!packets || !packets->template_xml()) return nullptr;
     auto bytes = pdf_xfa::flatten_xfa_to_pdf(pdf.data());
-    if (!bytes) return nullptr;
+    if (!bytes) {
+      const std::string line = "XFA flatten failed: " + bytes.error().debug_text() + "\n";
+      std::fputs(line.c_str(), stderr);
+      return nullptr;
+    }
     // NOLINTNEXTLINE(clang-analyzer-cplusplus.NewDeleteLeaks): it loses track inside the Result.
     return open(pdf_syntax::PdfData(*std::move(bytes)), "", pdf.xref().limits()).value_or(nullptr);
   }
