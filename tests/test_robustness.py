@@ -15,6 +15,7 @@ import pytest
 import tavorine
 from pdfs import Builder, show, with_text
 from tavorine import Document, TextEditor
+from test_xfa import BLUE_PAGE, form
 
 # The frames of a sanitizer's build are several times as large.
 SMALL_STACK = (4096 if "libasan" in os.environ.get("LD_PRELOAD", "") else 512) << 10
@@ -149,6 +150,21 @@ def test_a_call_that_multiplies_its_work_is_refused(name):
     with pytest.raises(tavorine.TavorineLimitError, match="far more work"):
         MULTIPLIED[name](document)
     assert document[1].extract_text() == "sound\n"
+
+
+@pytest.mark.parametrize("megabytes", [40, 120])
+def test_a_form_is_drawn_or_raises_when_memory_runs_out(megabytes):
+    """There is first no room for a thread, and then none for the form."""
+    rows = "<subform name='r'><occur min='150000'/></subform><draw w="
+    document = form(BLUE_PAGE.replace("<draw w=", rows))
+
+    def limited():
+        used = int(Path("/proc/self/statm").read_text().split()[0]) * resource.getpagesize()
+        resource.setrlimit(resource.RLIMIT_AS, (used + (megabytes << 20),) * 2)
+        with pytest.raises((MemoryError, tavorine.TavorineError)):
+            document[0].render(72)
+
+    in_child(limited)
 
 
 SAVES = {

@@ -1,6 +1,8 @@
 #include "xfa/pdf-xfa/flatten/flatten.h"
 
 #include <algorithm>
+#include <new>
+#include <system_error>
 
 #include "base/support/parallel.h"
 #include "base/support/unicode.h"
@@ -103,6 +105,10 @@ Result<ByteVector> flatten_xfa_to_pdf(const pdf_syntax::PdfData& file) {
     Result<ByteVector> result;
     support::run_with_stack(kStackBytes, [&] { result = flatten(file); });
     return result;
+  } catch (const std::bad_alloc&) {
+    throw;  // no fault of the form, and neither is the next
+  } catch (const std::system_error&) {
+    throw;
   } catch (const std::exception& fault) {
     return fail(Kind::FlattenFailed, fault.what());
   }
