@@ -57,7 +57,7 @@ class WidthTable {
 };
 
 double to_points(uint64_t thousandths, const FontMetrics& font) {
-  return static_cast<double>(thousandths) / 1000 * font.font_size;
+  return static_cast<double>(thousandths) / 1000 * font.font_size * font.width_share;
 }
 
 template <typename Visit>
@@ -91,6 +91,24 @@ FontFamily from_typeface(std::string_view typeface) {
   const bool serif = mentions(
       {"times", "georgia", "garamond", "palatino", "cambria", "book antiqua", "century", "serif"});
   return serif ? FontFamily::Serif : FontFamily::SansSerif;
+}
+
+double width_share(std::string_view typeface) {
+  // Of an English text, by the widths that real files embed.
+  static constexpr std::pair<std::string_view, double> kShares[] = {
+      {"narrow", 0.82},  {"calibri", 0.92},   {"gill sans", 0.92}, {"myriad", 0.94},
+      {"cambria", 1.06}, {"georgia", 1.10},   {"palatino", 1.10},  {"book antiqua", 1.10},
+      {"verdana", 1.15}, {"schoolbook", 1.15}};
+  const std::string name = support::to_ascii_lower(typeface);
+  for (const auto& [word, share] : kShares) {
+    if (support::contains(name, word)) return share;
+  }
+  return 1;
+}
+
+void FontMetrics::use_typeface(std::string_view typeface) {
+  family = from_typeface(typeface);
+  width_share = text::width_share(typeface);
 }
 
 double FontMetrics::measure_width(std::string_view text) const {

@@ -15,6 +15,8 @@ namespace xfa_layout_engine::text {
 enum class FontFamily : uint8_t { Serif, SansSerif, Monospace };
 
 FontFamily from_typeface(std::string_view typeface);
+// How wide the typeface's letters are, as a share of those of its family.
+double width_share(std::string_view typeface);
 
 using types::TextAlign;
 
@@ -27,8 +29,10 @@ struct FontMetrics {
   std::optional<int16_t> ascender;
   std::optional<int16_t> descender;
   FontFamily family = FontFamily::SansSerif;
+  double width_share = 1;  // of all advances; drawing condenses or widens the glyphs alike
   TextAlign h_align = TextAlign::Left;
 
+  void use_typeface(std::string_view typeface);
   // As one line. The family's table knows ASCII, and takes any other character for an "n".
   double measure_width(std::string_view text) const;
   double line_height() const;

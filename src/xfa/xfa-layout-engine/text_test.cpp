@@ -25,6 +25,9 @@ TEST(Text, MeasuresWithThePublishedWidths) {
   EXPECT_DOUBLE_EQ(font(SansSerif).measure_width("A@'`"), (667 + 1015 + 191 + 333) / 100.0);
   EXPECT_DOUBLE_EQ(font(SansSerif).measure_width("é\t"), (556 + 278) / 100.0);
   EXPECT_DOUBLE_EQ(font(Serif).measure_width("Am 0"), (722 + 778 + 250 + 500) / 100.0);
+  FontMetrics narrow;
+  narrow.use_typeface("Arial Narrow");
+  EXPECT_DOUBLE_EQ(narrow.measure_width("A"), 0.82 * 6.67);
   EXPECT_EQ(measure_text("a\nbb\n", font(Monospace)), (types::Size{12, 36}));
   EXPECT_EQ(measure_text("", font(Monospace)), types::Size{});
 }

@@ -12,11 +12,11 @@ using xfa_layout_engine::types::Caption;
 using xfa_layout_engine::types::CaptionPlacement;
 
 double measured_width(const Caption& caption, const TextStyle& style) {
-  double ems = 0;
+  double width = measure_text(caption.text, style.font).width;
   for (const std::string_view line : support::split(caption.text, "\n")) {
-    ems = std::fmax(ems, measure_width(line, style.face()));
+    width = std::fmax(width, style.drawn_width(line));
   }
-  return std::fmax(ems * style.font.font_size, measure_text(caption.text, style.font).width);
+  return width;
 }
 
 bool lies_across(const Caption& caption) {

@@ -24,7 +24,7 @@ bool is_too_high(size_t lines, const TextStyle& style, const Rect& area) {
 
 bool can_be_condensed(const TextLayout& text, const TextStyle& style, const Rect& area) {
   return std::ranges::all_of(text.lines, [&](const std::string& line) {
-    return measure_width(line, style.face()) * style.font.font_size * kNarrowest <= area.width();
+    return style.drawn_width(line) * kNarrowest <= area.width();
   });
 }
 
@@ -80,7 +80,7 @@ TextStyle TextStyle::of_node(const xfa_layout_engine::form::FormNode& node,
 TextStyle TextStyle::of_caption(const xfa_layout_engine::types::Caption& caption, TextStyle field) {
   if (caption.typeface) {
     TextStyle plain{.v_align = field.v_align};
-    plain.font.family = xfa_layout_engine::text::from_typeface(*caption.typeface);
+    plain.font.use_typeface(*caption.typeface);
     plain.font.h_align = field.font.h_align;
     field = plain;
   }
@@ -104,6 +104,10 @@ StandardFont TextStyle::face() const {
   return font_data::with_style(family, bold, italic);
 }
 
+double TextStyle::drawn_width(std::string_view line) const {
+  return measure_width(line, face()) * font.font_size * font.width_share;
+}
+
 bool fits(Lines lines, const TextStyle& style, const Rect& area) {
   return !is_too_high(lines.texts.size(), style, area) &&
          std::ranges::none_of(lines.texts, [&](const std::string& line) {
@@ -118,6 +122,10 @@ TextLayout wrap_to_fit(std::string_view text, const TextStyle& style, const Rect
                      style.first_line_indent);
   };
   TextLayout best = wrap(1);
+  if (best.lines.size() == 2) {
+    constexpr double kHardlyNarrower = 0.96;
+    if (TextLayout line = wrap(kHardlyNarrower); line.lines.size() == 1) return line;
+  }
   for (const double scale : {0.96, 0.92, 0.88, 0.84, 0.8, kNarrowest}) {
     if (!is_too_high(best.lines.size(), style, area)) break;
     TextLayout longer = wrap(scale);
@@ -145,14 +153,14 @@ void draw_lines(Canvas& canvas, FontResources& fonts, Lines lines, const TextSty
     if (line.empty()) continue;
     const double indent = lines.starts_paragraph[i] ? style.first_line_indent : 0;
     const double room = area.width() - indent;
-    const double natural = measure_width(line, style.face()) * style.font.font_size;
+    const double natural = style.drawn_width(line);
     const bool condenses = overflow == Overflow::Condense && natural > room && natural > 0;
     const double scale = condenses ? std::fmax(room / natural, kNarrowest) : 1;
     const double width = natural * scale;
     const Point start{area.x0 + indent + (room - width) * share_before(style.font.h_align),
                       baseline};
 
-    canvas.begin_text(start, style.color, scale);
+    canvas.begin_text(start, style.color, scale * style.font.width_share);
     const auto [font, codes] = fonts.encode(line, style.face());
     canvas.show(font, style.font.font_size, codes);
     canvas.end_text();

@@ -18,8 +18,10 @@ struct TextStyle {
   static TextStyle of_caption(const xfa_layout_engine::types::Caption& caption, TextStyle field);
 
   font_data::StandardFont face() const;
+  // Of one line, uncondensed.
+  double drawn_width(std::string_view line) const;
 
-  xfa_layout_engine::text::FontMetrics font;  // size, family and horizontal alignment
+  xfa_layout_engine::text::FontMetrics font;  // size, typeface and horizontal alignment
   xfa_layout_engine::types::VerticalAlign v_align = xfa_layout_engine::types::VerticalAlign::Top;
   bool bold = false;
   bool italic = false;
@@ -44,7 +46,8 @@ enum class Overflow {
 bool fits(Lines lines, const TextStyle& style, const geometry::Rect& area);
 
 // The standard faces are wider than many that forms are made for. So where text would run out at
-// the foot of `area`, this makes fewer and longer lines, as far as condensing can take them back.
+// the foot of `area`, this makes fewer and longer lines, as far as condensing can take them back. A
+// text that misses a single line by a hair gets one in any case.
 xfa_layout_engine::text::TextLayout wrap_to_fit(std::string_view text, const TextStyle& style,
                                                 const geometry::Rect& area);
 

@@ -189,9 +189,7 @@ void apply_rich_text(Element element, form::FormNode& node, form::FormNodeStyle&
   const RichTextSpan& common = text.common;
   set_if_given(node.font_metrics.font_size, common.font_size);
   set_if_given(node.font_metrics.h_align, common.text_align);
-  if (common.font_family) {
-    node.font_metrics.family = xfa_layout_engine::text::from_typeface(*common.font_family);
-  }
+  if (common.font_family) node.font_metrics.use_typeface(*common.font_family);
   set_if_given(style.typeface, common.font_family);
   set_if_given(style.font_weight, common.font_weight);
   set_if_given(style.font_posture, common.font_style);

@@ -62,7 +62,7 @@ xfa_layout_engine::text::FontMetrics parse_font_metrics(Element element) {
   xfa_layout_engine::text::FontMetrics metrics;
   if (const auto size = parse_font_size(font)) metrics.font_size = *size;
   if (const auto align = parse_text_align(element["para"].attr("hAlign"))) metrics.h_align = *align;
-  metrics.family = xfa_layout_engine::text::from_typeface(font.attr("typeface").value_or(""));
+  metrics.use_typeface(font.attr("typeface").value_or(""));
   return metrics;
 }
 
