@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/support/ascii.h"
 #include "base/support/unicode.h"
 
 namespace xfa_dom_resolver::xhtml {
@@ -20,6 +21,20 @@ bool parts_words(const xml::Node& node) {
          (node.is_element() && node.children().empty());
 }
 
+// It leads to where the paragraph's left margin would be, and its text is as many blanks.
+bool is_tab(const xml::Node& node) {
+  return support::contains(node.attribute("style").value_or(""), "xfa-tab-count");
+}
+
+// None if a line end is among the blanks before the first word.
+std::string_view indent_of(std::string_view text) {
+  const std::string_view blanks = text.substr(0, text.size() - support::trim_start(text).size());
+  for (const std::string_view line_end : {"\n", "\r", "\u2028", "\u2029"}) {
+    if (support::contains(blanks, line_end)) return {};
+  }
+  return blanks;
+}
+
 }  // namespace
 
 bool holds_body(const xml::Node& element) {
@@ -28,8 +43,21 @@ bool holds_body(const xml::Node& element) {
          std::ranges::distance(element.elements()) == 1;
 }
 
+std::string unindented(std::string_view text) {
+  std::string out(indent_of(text));
+  text = support::trim(text);
+  while (true) {
+    const size_t line_end = text.find('\n');
+    out += text.substr(0, line_end);
+    if (line_end == std::string_view::npos) return out;
+    out += '\n';
+    text.remove_prefix(text.find_first_not_of(" \t", line_end + 1));
+  }
+}
+
 std::string plain_text(const xml::Node& element) {
   std::string plain;
+  std::string indent;                      // of the line that is about to start
   const xml::Node* empty_block = nullptr;  // the last one, unless a word or a break followed
   bool has_begun = false;
   bool space_pending = false;
@@ -39,6 +67,7 @@ std::string plain_text(const xml::Node& element) {
       ++breaks_pending;
       has_begun = true;
       empty_block = nullptr;
+      indent.clear();
     } else if (starts_line(node)) {
       // The last break of a block ends the line that the next block would end anyway.
       const bool continues_line = empty_block != nullptr && node.parent() == empty_block;
@@ -46,17 +75,25 @@ std::string plain_text(const xml::Node& element) {
       breaks_pending = 0;
       has_begun = true;
       empty_block = &node;
+      indent.clear();
     }
     space_pending |= parts_words(node);
     if (!node.is_text()) continue;
 
     const std::string_view text = *node.text();
     space_pending |= support::trim_start(text).size() < text.size();
+    const bool starts_text = breaks_pending > 0 || plain.empty() || plain.back() == '\n';
     const std::string_view words = support::trim(text);
-    if (words.empty()) continue;
+    if (words.empty()) {
+      if (starts_text && !is_tab(*node.parent())) indent += indent_of(text);
+      continue;
+    }
     plain.append(std::exchange(breaks_pending, 0), '\n');
-    if (space_pending && !plain.empty() && plain.back() != '\n') plain += ' ';
-    plain += words;
+    if (starts_text) {
+      plain.append(std::exchange(indent, {})).append(unindented(text));
+    } else {
+      plain.append(space_pending ? " " : "").append(unindented(words));
+    }
     space_pending = support::trim_end(text).size() < text.size();
     has_begun = true;
     empty_block = nullptr;

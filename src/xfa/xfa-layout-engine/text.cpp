@@ -43,7 +43,11 @@ class WidthTable {
     }
   }
 
-  uint16_t advance(char32_t c) const { return c < widths_.size() ? widths_[c] : fallback_; }
+  uint16_t advance(char32_t c) const {
+    constexpr char32_t kNoBreakSpace = 0xA0;
+    if (c == kNoBreakSpace) c = ' ';
+    return c < widths_.size() ? widths_[c] : fallback_;
+  }
 
   uint64_t advance(std::string_view text) const {
     uint64_t sum = 0;
@@ -143,10 +147,14 @@ TextLayout wrap_text(std::string_view text, const FontMetrics& font, double max_
   for_each_paragraph(text, [&](std::string_view paragraph) {
     start_line(true);
     double room = std::fmax(max_width - first_line_indent, 0);
-    uint64_t used = 0;
+    const std::string_view words = support::trim_start(paragraph);
+    if (words.empty()) return;
+    const std::string_view indent = paragraph.substr(0, paragraph.size() - words.size());
+    layout.lines.back() = indent;
+    uint64_t used = table.advance(indent);
     for (auto word = take_word(paragraph); !word.empty(); word = take_word(paragraph)) {
       const uint64_t advance = table.advance(word);
-      if (!layout.lines.back().empty()) {
+      if (word.data() != words.data()) {
         used += table.advance(' ');
         if (to_points(used + advance, font) > room) {
           start_line(false);

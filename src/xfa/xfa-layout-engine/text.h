@@ -43,7 +43,7 @@ struct FontMetrics {
 inline constexpr double kLineSlack = 0.5;
 
 struct TextLayout {
-  std::vector<std::string> lines;   // words joined by single spaces
+  std::vector<std::string> lines;   // words joined by single spaces, after a paragraph's indent
   std::vector<uint8_t> line_flags;  // for each line, whether it starts a paragraph
   double width = 0;
   double height = 0;

@@ -23,7 +23,7 @@ TEST(Text, ClassifiesTypefaces) {
 
 TEST(Text, MeasuresWithThePublishedWidths) {
   EXPECT_DOUBLE_EQ(font(SansSerif).measure_width("A@'`"), (667 + 1015 + 191 + 333) / 100.0);
-  EXPECT_DOUBLE_EQ(font(SansSerif).measure_width("é\t"), (556 + 278) / 100.0);
+  EXPECT_DOUBLE_EQ(font(SansSerif).measure_width("é\t\u00A0"), (556 + 278 + 278) / 100.0);
   EXPECT_DOUBLE_EQ(font(Serif).measure_width("Am 0"), (722 + 778 + 250 + 500) / 100.0);
   FontMetrics narrow;
   narrow.use_typeface("Arial Narrow");
@@ -52,7 +52,8 @@ TEST(Text, WrapsAtWhiteSpace) {
       {"aa bb cc", 29.9, 0, {"aa", "bb", "cc"}},
       {"aa bb cc", 30, 1, {"aa", "bb cc"}},
       {"unbroken word", 5, 0, {"unbroken", "word"}},
-      {" a \t\u2003b \n \n", 100, 0, {"a b", "", ""}},
+      {" a \t\u2003b \n \n", 100, 0, {" a b", "", ""}},
+      {"    aa bb", 36, 0, {"    aa", "bb"}},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(wrap_text(c.text, font(Monospace), c.width, c.indent).lines, c.lines) << c.text;

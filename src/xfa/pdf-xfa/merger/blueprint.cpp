@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/support/unicode.h"
 #include "base/support/work.h"
 #include "xfa/pdf-xfa/merger/node_count.h"
 #include "xfa/pdf-xfa/merger/read/box.h"
@@ -62,7 +63,8 @@ bool becomes_node(Element element) {
 void read_field(Element field, FormNode& node) {
   // The value of an image field is its picture in base64, in the template as in the data.
   const Element image = field["value"]["image"];
-  node.node_type = form::Field{image ? std::string(image.text()) : extract_value_text(field)};
+  const std::string value = image ? std::string(image.text()) : extract_value_text(field);
+  node.node_type = form::Field{std::string(support::trim(value))};
   node.font_metrics = parse_font_metrics(field);
   if (!field.is_hidden()) node.box_model.caption = parse_caption(field);
 }

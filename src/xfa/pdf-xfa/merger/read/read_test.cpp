@@ -96,6 +96,17 @@ TEST(Read, BordersAndShapes) {
   EXPECT_EQ(form.meta("line").style->border_thickness, 3);
 }
 
+TEST(Read, BlanksThatMoveTheWords) {
+  const auto text_of = [](std::string_view value) {
+    const TestForm form("<draw name='d'><value>" + std::string(value) + "</value></draw>");
+    return std::get<Text>(form.node("d").as<Draw>()->content).text;
+  };
+  EXPECT_EQ(text_of("<text>   past 1. </text>"), "   past 1.");
+  EXPECT_EQ(text_of("<text>\n   one\n   two\n</text>"), "one\ntwo");
+  EXPECT_EQ(text_of("<exData>\n  <p>\n <span>  </span> past <b> 1.</b></p><p>  a)</p></exData>"),
+            "   past 1.\n  a)");
+}
+
 TEST(Read, RichText) {
   const TestForm form(R"(<draw name="d"><value><exData contentType="text/html"><body>
       <p style="font-size : 14pt">Total <b>due <i>now</i></b>!<span style="xfa-spacerun:yes"> x </span> y</p>

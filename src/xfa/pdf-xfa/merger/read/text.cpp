@@ -18,12 +18,13 @@ std::optional<double> parse_font_size(Element font) {
 }  // namespace
 
 std::string extract_value_text(Element element) {
+  namespace xhtml = xfa_dom_resolver::xhtml;
   const Element value = element["value"];
   for (const char* kind : {"text", "float", "integer", "date", "dateTime", "decimal"}) {
-    if (const std::string_view text = value[kind].text(); !text.empty()) return std::string(text);
+    if (!value[kind].text().empty()) return xhtml::unindented(*value[kind]->text());
   }
   const Element ex_data = value["exData"];
-  return ex_data ? xfa_dom_resolver::xhtml::plain_text(*ex_data) : "";
+  return ex_data ? xhtml::plain_text(*ex_data) : "";
 }
 
 std::optional<types::Caption> parse_caption(Element element) {
