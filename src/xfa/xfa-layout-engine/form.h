@@ -185,6 +185,7 @@ struct FormNodeMeta {
   bool keep_next_content_area = false;
   bool keep_previous_content_area = false;
   bool keep_intact_content_area = false;
+  bool may_be_cut = false;  // though its content is positioned, which otherwise stays on one page
   // The id or the name of another node.
   std::optional<std::string> overflow_leader;
   std::optional<std::string> overflow_trailer;

@@ -133,6 +133,14 @@ TEST(Layout, CutsPositionedContentBetweenChildren) {
                           "s(0,0 200x50){c(0,0 5x50)}"));
 }
 
+TEST(Layout, KeepsPositionedContentWholeUnlessItMayBeCut) {
+  const Sketch form = subform("s", Positioned, {block("b", 5, 30), block("c", 5, 30).at(0, 30)});
+  EXPECT_THAT(lay_out_body({block("a", 5, 50), flow("t", {form})}),
+              ElementsAre("a(0,0 5x50)", "t(0,0 200x60){s(0,0 200x60){b(0,0 5x30) c(0,30 5x30)}}"));
+  EXPECT_THAT(lay_out_body({block("a", 5, 50), Sketch(form).with(&Meta::may_be_cut, true)}),
+              ElementsAre("a(0,0 5x50) s(0,50 200x30){b(0,0 5x30)}", "s(0,0 200x30){c(0,0 5x30)}"));
+}
+
 TEST(Layout, CutsATableRowOnlyIfItIsHigherThanAPage) {
   const Sketch nested = table("u", {50}, {row("q", {block("c", 50, 60)}).times(2)});
   const std::string inner = "u(30,0 50x60){q(0,0 50x60){c(0,0 50x60)}}";

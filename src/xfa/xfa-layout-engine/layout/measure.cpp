@@ -202,6 +202,7 @@ void Measurer::finish(Shape& shape, Size content, Offer offer) const {
     if (box.height) shape.size.height = std::fmax(*box.height, needed);
     shape.clipped = needed > shape.size.height + kFlowTolerance;
   }
+  shape.intact |= node.layout == LayoutStrategy::Positioned && !outline_.meta(shape.id).may_be_cut;
   shape.units = container_units(node, shape.size.height);
   mark_breaks_and_keeps(shape);
 }

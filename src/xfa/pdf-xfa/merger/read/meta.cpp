@@ -137,6 +137,7 @@ FormNodeMeta parse_node_meta(Element element) {
   meta.keep_next_content_area = keep.attr("next") == "contentArea";
   meta.keep_previous_content_area = keep.attr("previous") == "contentArea";
   meta.keep_intact_content_area = keep.attr("intact") == "contentArea";
+  meta.may_be_cut = keep.attr("intact") == "none";
   meta.overflow_leader = element["overflow"].attr("leader");
   meta.overflow_trailer = element["overflow"].attr("trailer");
 
