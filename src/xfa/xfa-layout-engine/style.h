@@ -31,7 +31,19 @@ struct RichTextSpan {
   bool line_through = false;
 };
 
-struct FormNodeStyle {
+// Of a box, of a field's widget or of a shape.
+struct BorderStyle {
+  std::optional<double> border_thickness;
+  std::optional<Edges<double>> edge_thicknesses;  // only when they differ
+  Edges<bool> edge_visible = {true, true, true, true};
+  std::optional<Rgb> border_color;
+  std::optional<Edges<Rgb>> edge_colors;
+  std::optional<std::string> border_stroke;
+  std::optional<double> corner_radius;
+  std::optional<Rgb> fill_color;
+};
+
+struct FormNodeStyle : BorderStyle {
   // The font. Text is measured and drawn at the size in the node's FontMetrics, not at this one.
   std::optional<double> font_size;
   std::optional<std::string> typeface;
@@ -56,16 +68,8 @@ struct FormNodeStyle {
   // Of the box in a flowing parent. The alignment of its text is in the node's FontMetrics.
   std::optional<types::TextAlign> h_align;
 
-  // The border and the fill, of the box or of a shape.
-  std::optional<double> border_thickness;
-  std::optional<Edges<double>> edge_thicknesses;  // only when they differ
-  Edges<bool> edge_visible = {true, true, true, true};
-  std::optional<Rgb> border_color;
-  std::optional<Edges<Rgb>> edge_colors;
-  std::optional<std::string> border_stroke;
-  std::optional<double> corner_radius;
-  std::optional<Rgb> fill_color;
-  bool border_from_widget = false;  // it surrounds the value, not the whole box
+  // Around a field's value, inside the border of the whole box.
+  std::optional<BorderStyle> widget_border;
 
   // Between a field's box and its value.
   std::optional<double> field_inset_top;

@@ -162,6 +162,15 @@ for word in document[0].get_text("words")[1:5]:
   EXPECT_EQ(places, "20 0 50 0 20 1 50 1 ");
 }
 
+TEST_F(Flattened, AFieldAndItsWidgetBothHaveTheirBorders) {
+  open(form_file(invoice_xdp(1, R"(<field x="10pt" y="5pt" w="100pt" h="30pt">
+      <border><edge thickness="4pt"><color value="255,0,0"/></edge></border>
+      <caption reserve="50pt"><value><text>.</text></value></caption>
+      <ui><textEdit><border><edge presence="hidden"/><fill><color value="0,0,255"/></fill></border></textEdit></ui>
+      </field>)")));
+  EXPECT_EQ(colors(0, "(10, 20), (40, 10), (90, 20)"), "(255, 0, 0) (255, 255, 255) (0, 0, 255)");
+}
+
 TEST_F(Flattened, ALabelIsCondensedBeforeItRunsOutOfItsBox) {
   const auto label = [](int y, int height) {
     return fmt::format(R"(<draw y="{}pt" w="60pt" h="{}pt"><font typeface="Courier"/>

@@ -86,7 +86,7 @@ class Outline {
 };
 
 // Nothing for an edge that is not drawn.
-std::optional<Pen> pen_of(const FormNodeStyle& style, int edge = 0) {
+std::optional<Pen> pen_of(const BorderStyle& style, int edge = 0) {
   if (!style.border_thickness || !style.edge_visible[edge]) return std::nullopt;
   const Pen pen{style.edge_thicknesses ? (*style.edge_thicknesses)[edge] : *style.border_thickness,
                 style.edge_colors ? (*style.edge_colors)[edge] : style.border_color.value_or(Rgb()),
@@ -96,7 +96,7 @@ std::optional<Pen> pen_of(const FormNodeStyle& style, int edge = 0) {
   return pen.width > 0 ? std::optional(pen) : std::nullopt;
 }
 
-void stroke_edges(Canvas& canvas, const Outline& outline, const FormNodeStyle& style) {
+void stroke_edges(Canvas& canvas, const Outline& outline, const BorderStyle& style) {
   const std::array pens{pen_of(style, 0), pen_of(style, 1), pen_of(style, 2), pen_of(style, 3)};
   if (pens[0] && std::ranges::count(pens, pens[0]) == 4) {
     return canvas.stroke(outline.whole(), *pens[0]);
@@ -109,7 +109,7 @@ void stroke_edges(Canvas& canvas, const Outline& outline, const FormNodeStyle& s
   }
 }
 
-void fill_and_stroke(Canvas& canvas, const Path& path, const FormNodeStyle& style) {
+void fill_and_stroke(Canvas& canvas, const Path& path, const BorderStyle& style) {
   if (style.fill_color) canvas.fill(path, *style.fill_color);
   if (const auto pen = pen_of(style)) canvas.stroke(path, *pen);
 }
@@ -145,16 +145,16 @@ void draw_mark(Canvas& canvas, const Rect& area, std::string_view mark, Rgb colo
 
 }  // namespace
 
-void draw_fill(Canvas& canvas, const Rect& area, const FormNodeStyle& style) {
+void draw_fill(Canvas& canvas, const Rect& area, const BorderStyle& style) {
   if (!style.fill_color) return;
   canvas.fill(Outline(area, style.corner_radius.value_or(0)).whole(), *style.fill_color);
 }
 
-void draw_border(Canvas& canvas, const Rect& area, const FormNodeStyle& style) {
+void draw_border(Canvas& canvas, const Rect& area, const BorderStyle& style) {
   stroke_edges(canvas, Outline(area, style.corner_radius.value_or(0)), style);
 }
 
-void draw_shape(Canvas& canvas, const Rect& area, const FormNodeStyle& style,
+void draw_shape(Canvas& canvas, const Rect& area, const BorderStyle& style,
                 const form::Line& line) {
   const auto pen = pen_of(style);
   if (!pen) return;
@@ -167,15 +167,14 @@ void draw_shape(Canvas& canvas, const Rect& area, const FormNodeStyle& style,
   canvas.stroke(polyline({{-1, left_end}, {1, -left_end}}, inscribed(area)), *pen);
 }
 
-void draw_shape(Canvas& canvas, const Rect& area, const FormNodeStyle& style,
+void draw_shape(Canvas& canvas, const Rect& area, const BorderStyle& style,
                 const form::Rectangle& rectangle) {
   const Outline outline(area_of(rectangle, area), style.corner_radius.value_or(rectangle.radius));
   if (style.fill_color) canvas.fill(outline.whole(), *style.fill_color);
   stroke_edges(canvas, outline, style);
 }
 
-void draw_shape(Canvas& canvas, const Rect& area, const FormNodeStyle& style,
-                const form::Arc& arc) {
+void draw_shape(Canvas& canvas, const Rect& area, const BorderStyle& style, const form::Arc& arc) {
   if (!(std::abs(arc.sweep_angle) < 360)) {
     return fill_and_stroke(canvas, ellipse(area_of(arc, area)), style);
   }
@@ -189,8 +188,8 @@ void draw_check_button(Canvas& canvas, const Rect& area, const FormNodeStyle& st
   const double top = area.center().y - style.check_size / 2;
   const Rect button{area.x0, top, area.x0 + style.check_size, top + style.check_size};
   const Path outline = is_round ? ellipse(button) : Path::from_rect(button);
-  if (style.border_from_widget) {
-    fill_and_stroke(canvas, outline, style);
+  if (style.widget_border) {
+    fill_and_stroke(canvas, outline, *style.widget_border);
   } else {
     canvas.stroke(outline, Pen());
   }

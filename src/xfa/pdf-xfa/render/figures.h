@@ -6,18 +6,19 @@
 
 namespace pdf_xfa::render {
 
+using xfa_layout_engine::form::BorderStyle;
 using xfa_layout_engine::form::FormNodeStyle;
 
 // Each does nothing unless the style has a fill, or a thickness.
-void draw_fill(Canvas& canvas, const geometry::Rect& area, const FormNodeStyle& style);
-void draw_border(Canvas& canvas, const geometry::Rect& area, const FormNodeStyle& style);
+void draw_fill(Canvas& canvas, const geometry::Rect& area, const BorderStyle& style);
+void draw_border(Canvas& canvas, const geometry::Rect& area, const BorderStyle& style);
 
 // A shape fills `area`, unless it has coordinates of its own within it.
-void draw_shape(Canvas& canvas, const geometry::Rect& area, const FormNodeStyle& style,
+void draw_shape(Canvas& canvas, const geometry::Rect& area, const BorderStyle& style,
                 const xfa_layout_engine::form::Line& line);
-void draw_shape(Canvas& canvas, const geometry::Rect& area, const FormNodeStyle& style,
+void draw_shape(Canvas& canvas, const geometry::Rect& area, const BorderStyle& style,
                 const xfa_layout_engine::form::Rectangle& rectangle);
-void draw_shape(Canvas& canvas, const geometry::Rect& area, const FormNodeStyle& style,
+void draw_shape(Canvas& canvas, const geometry::Rect& area, const BorderStyle& style,
                 const xfa_layout_engine::form::Arc& arc);
 
 // A square or round button at the left of `area`.

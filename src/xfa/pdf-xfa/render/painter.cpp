@@ -80,16 +80,20 @@ struct Painter::Box {
     return is_field(FieldKind::CheckButton) || is_field(FieldKind::RadioButton);
   }
 
-  // Where the style's fill and border go. Nothing if they belong to a shape or a check button.
-  std::optional<Rect> frame() const {
+  // Around the whole box. Null if the style is that of a shape.
+  const BorderStyle* own_border() const {
     const auto* draw = node.as<form::Draw>();
-    if (draw != nullptr && !std::holds_alternative<form::Text>(draw->content)) return std::nullopt;
-    if (!style.border_from_widget) return area;
-    return is_check_button() ? std::nullopt : std::optional(regions.value);
+    const bool is_shape = draw != nullptr && !std::holds_alternative<form::Text>(draw->content);
+    return is_shape ? nullptr : &style;
+  }
+  // Around the value. Null also for a check button, which draws it around its mark.
+  const BorderStyle* widget_border() const {
+    return style.widget_border && !is_check_button() ? &*style.widget_border : nullptr;
   }
 
   Rect text_area() const {
-    const double padding = style.border_from_widget && style.border_thickness ? kWidgetPadding : 0;
+    const bool is_framed = style.widget_border && style.widget_border->border_thickness;
+    const double padding = is_framed ? kWidgetPadding : 0;
     const Rect widget = inset(regions.value, {0, padding, 0, padding});
     return inset(widget, {style.space_above.value_or(0), style.margin_right.value_or(0),
                           style.space_below.value_or(0), style.margin_left.value_or(0)});
@@ -113,12 +117,15 @@ bool Painter::paint(std::span<const layout::LayoutNode> boxes, Point origin) {
     if (!area.is_finite()) continue;
 
     const Box box(placed, tree_, area);
-    const std::optional<Rect> frame = box.frame();
-    if (frame) draw_fill(canvas_, *frame, box.style);
+    const BorderStyle* own = box.own_border();
+    const BorderStyle* widget = box.widget_border();
+    if (own != nullptr) draw_fill(canvas_, area, *own);
+    if (widget != nullptr) draw_fill(canvas_, box.regions.value, *widget);
     paint_caption(box);
     paint_content(box);
     if (!paint(placed.children, corner)) return false;
-    if (frame) draw_border(canvas_, *frame, box.style);
+    if (widget != nullptr) draw_border(canvas_, box.regions.value, *widget);
+    if (own != nullptr) draw_border(canvas_, area, *own);
     room_ -= std::min(room_, reading_cost(placed, box.node));
     if (canvas_.content().size() + images_.bytes_spent() > room_) return false;
   }

@@ -114,8 +114,10 @@ Size Measurer::measure_text(Shape& shape, std::string_view text, Offer offer) {
   const text::FontMetrics& font = node.font_metrics;
 
   // What narrows the text beyond the box's own surround.
-  const double indents = style.margin_left.value_or(0) + style.margin_right.value_or(0) +
-                         2 * (style.border_thickness.value_or(box.border_width) - box.border_width);
+  const BorderStyle& border = style.widget_border ? *style.widget_border : style;
+  const double indents =
+      style.margin_left.value_or(0) + style.margin_right.value_or(0) +
+      2 * (border.border_thickness.value_or(box.border_width) - box.border_width);
   const double room = std::fmax(content_room(box, offer) - indents, 0) + text::kLineSlack;
   const text::TextLayout& wrapped = texts_->wrapped.emplace_back(
       text::wrap_text(text, font, room, style.text_indent.value_or(0), style.line_height));

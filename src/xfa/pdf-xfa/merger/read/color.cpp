@@ -52,6 +52,7 @@ std::optional<form::Rgb> parse_xfa_color(Element color) {
 }
 
 std::optional<form::Rgb> parse_fill_color(Element fill) {
+  if (fill && fill.children().empty()) return form::Rgb{255, 255, 255};
   if (const auto color = parse_xfa_color(fill["color"])) return color;
   return parse_xfa_color(fill["solid"]["color"]);
 }

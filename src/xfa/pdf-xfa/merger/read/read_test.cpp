@@ -69,14 +69,15 @@ TEST(Read, BordersAndShapes) {
   const TestForm form(R"(
       <field name="three"><ui><textEdit><border><edge presence="hidden"/><edge stroke="none"/>
         <edge thickness="2pt"><color value="9,0,0"/></edge></border></textEdit></ui>
-        <border><edge presence="hidden"/></border></field>
+        <border><edge/><fill/></border></field>
       <field name="hidden"><border presence="hidden"><edge/><fill><color value="1,2,3"/></fill></border></field>
       <field name="box"><ui><checkButton size="8pt"><border><fill/><corner radius="2pt"/></border></checkButton></ui></field>
       <draw name="round"><border><edge/><corner join="round" radius="2pt"/></border></draw>
       <draw name="arc"><value><arc startAngle="45"><fill><color value="1,2,3"/></fill></arc></value></draw>
       <draw name="line"><value><line slope="/"><edge thickness="3pt"/></line></value></draw>)");
-  const FormNodeStyle& three = *form.meta("three").style;
-  EXPECT_TRUE(three.border_from_widget);
+  EXPECT_EQ(form.meta("three").style->border_thickness, 0.5);
+  EXPECT_EQ(form.meta("three").style->fill_color, (Rgb{255, 255, 255}));
+  const BorderStyle& three = form.meta("three").style->widget_border.value();
   EXPECT_THAT(three.edge_visible, ElementsAre(false, false, true, false));
   EXPECT_EQ(three.border_thickness, 2);
   EXPECT_EQ(three.border_color, (Rgb{9, 0, 0}));
@@ -84,9 +85,9 @@ TEST(Read, BordersAndShapes) {
   EXPECT_FALSE(form.meta("hidden").style->border_thickness ||
                form.meta("hidden").style->fill_color);
 
-  EXPECT_EQ(form.meta("box").style->border_thickness, 0.5);
+  EXPECT_EQ(form.meta("box").style->widget_border->border_thickness, 0.5);
+  EXPECT_EQ(form.meta("box").style->widget_border->corner_radius, std::nullopt);
   EXPECT_EQ(form.meta("box").style->check_size, 8);
-  EXPECT_EQ(form.meta("box").style->corner_radius, std::nullopt);
   EXPECT_EQ(form.meta("round").style->corner_radius, 2);
 
   EXPECT_EQ(std::get<Arc>(form.node("arc").as<Draw>()->content).sweep_angle, 360);

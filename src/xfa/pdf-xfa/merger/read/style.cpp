@@ -12,6 +12,7 @@
 namespace pdf_xfa::merger {
 namespace {
 
+using form::BorderStyle;
 using form::Edges;
 using form::FormNodeStyle;
 
@@ -51,7 +52,7 @@ std::optional<Edges<T>> unless_uniform(const Edges<T>& sides) {
   return sides;
 }
 
-void read_edges(Element border, FormNodeStyle& style) {
+void read_edges(Element border, BorderStyle& style) {
   std::vector<Element> edges;
   for (const Element child : border.children()) {
     if (child.tag() == "edge") edges.push_back(child);
@@ -80,12 +81,12 @@ void read_edges(Element border, FormNodeStyle& style) {
 }
 
 // The first fill that is read wins.
-void read_fill(Element owner, FormNodeStyle& style) {
+void read_fill(Element owner, BorderStyle& style) {
   const Element fill = owner["fill"];
   if (!style.fill_color && !fill.is_hidden()) style.fill_color = parse_fill_color(fill);
 }
 
-void read_outline(Element border_or_shape, FormNodeStyle& style) {
+void read_outline(Element border_or_shape, BorderStyle& style) {
   read_edges(border_or_shape, style);
   read_fill(border_or_shape, style);
   const Element corner = border_or_shape["corner"];
@@ -99,27 +100,15 @@ Element widget_border(Element element) {
   return {};
 }
 
-bool shows_anything(Element border) {
-  if (border.is_hidden()) return false;
-  const Element fill = border["fill"];
-  return (!fill.is_hidden() && parse_fill_color(fill)) ||
-         std::ranges::any_of(border.children(), [](Element child) {
-           return child.tag() == "edge" && is_drawn(child);
-         });
-}
-
-// A node's own border gives way to that of its widget if nothing of it would be seen.
-void read_border(Element element, FormNodeStyle& style) {
+void read_borders(Element element, FormNodeStyle& style) {
   read_fill(element, style);
-  const Element own = element["border"];
+  if (const Element own = element["border"]; !own.is_hidden()) read_outline(own, style);
+
   const Element inner = widget_border(element);
-  style.border_from_widget = inner && !inner.is_hidden() && !shows_anything(own);
-  const Element border = style.border_from_widget ? inner : own;
-  if (border.is_hidden()) return;
-  read_outline(border, style);
-  if (style.border_from_widget && element["ui"]["checkButton"] && !border["edge"]) {
-    style.border_thickness = kDefaultThickness;
-  }
+  if (!inner || inner.is_hidden()) return;
+  BorderStyle& widget = style.widget_border.emplace();
+  read_outline(inner, widget);
+  if (element["ui"]["checkButton"] && !inner["edge"]) widget.border_thickness = kDefaultThickness;
 }
 
 // The number of a text like "80%".
@@ -175,7 +164,7 @@ FormNodeStyle parse_node_style(Element element) {
     read_outline(shape, style);
     if (!shape["edge"]) style.border_thickness = kDefaultThickness;
   } else {
-    read_border(element, style);
+    read_borders(element, style);
   }
   read_font(element["font"], style);
   read_paragraph(element["para"], style);
