@@ -162,6 +162,19 @@ for word in document[0].get_text("words")[1:5]:
   EXPECT_EQ(places, "20 0 50 0 20 1 50 1 ");
 }
 
+TEST_F(Flattened, AGrowableFieldIsAsHighAsItsCaption) {
+  open(form_file(invoice_xdp(1, "", R"(<field w="200pt" minH="12pt">
+      <caption reserve="60pt"><font typeface="Courier"/><value><text>one two three four five six</text></value>
+      </caption></field><draw><value><text>below</text></value></draw>)")));
+  // Ten characters fill a line of the caption.
+  EXPECT_EQ(folder.run_python(R"(
+import fitz
+document = fitz.open("out.pdf")
+tops = {word[4]: word[1] for word in document[0].get_text("words")}
+print(*(round((tops[word] - tops["one"]) / 12) for word in ["two", "three", "five", "below"])))"),
+            "0 1 2 3\n");
+}
+
 TEST_F(Flattened, AFieldAndItsWidgetBothHaveTheirBorders) {
   open(form_file(invoice_xdp(1, R"(<field x="10pt" y="5pt" w="100pt" h="30pt">
       <border><edge thickness="4pt"><color value="255,0,0"/></edge></border>

@@ -8,6 +8,7 @@ namespace pdf_xfa::render {
 namespace {
 
 using geometry::Rect;
+using xfa_layout_engine::text::kLineSlack;
 using xfa_layout_engine::types::Caption;
 using xfa_layout_engine::types::CaptionPlacement;
 
@@ -63,12 +64,20 @@ Regions divide_box(const Rect& box, const xfa_layout_engine::types::BoxModel& mo
 void reserve_room_for_captions(xfa_layout_engine::form::FormTree& tree) {
   for (size_t id = 0; id < tree.nodes.size(); ++id) {
     auto& box = tree.nodes[id].box_model;
-    if (!box.caption || box.caption->reserve > 0 || (box.width && box.height)) continue;
-    const TextStyle style = TextStyle::of_caption(
-        *box.caption, TextStyle::of_node(tree.nodes[id], *tree.metas[id].style));
+    if (!box.caption || (box.width && box.height)) continue;
+    Caption& caption = *box.caption;
+    const TextStyle style =
+        TextStyle::of_caption(caption, TextStyle::of_node(tree.nodes[id], *tree.metas[id].style));
     const double width = box.width.value_or(box.max_w) - box.left_inset - box.right_inset;
-    const double size = caption_size(*box.caption, style, width);
-    if (lies_across(*box.caption) || size < width) box.caption->reserve = size;
+    const double size = caption_size(caption, style, width);
+    if (!(caption.reserve > 0) && (lies_across(caption) || size < width)) caption.reserve = size;
+    if (box.height || lies_across(caption)) continue;
+
+    // Beside the value it can be the higher of the two.
+    const double room = std::fmin(size, width) - caption.margin_left - caption.margin_right;
+    const double height = wrap_text(caption.text, style.font, room + kLineSlack).height;
+    box.min_h =
+        std::fmax(box.min_h, std::fmin(height + box.top_inset + box.bottom_inset, box.max_h));
   }
 }
 
