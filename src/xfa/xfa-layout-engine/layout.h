@@ -19,11 +19,11 @@ inline constexpr size_t kMaxColumns = 1024;
 inline constexpr size_t kMaxContinuationPages = 500;
 
 struct LayoutSwitches {
-  // Unbound positioned content goes on to the next page area if it would fill half of it.
+  // A body of positioned subforms goes on to the next page area even if it holds no value.
   bool overflow_static_body_continuation = true;
   // A page whose body is one very low positioned box is merged into the next.
   bool tiny_positioned_page_coalesce = true;
-  // Visible content always goes on to the next page area if all of them were made at run time.
+  // The same for any body, if all page areas were made at run time.
   bool continuation_runtime_instantiated_keep = true;
 
   // Each from the variable "XFA_" and its name in capitals.

@@ -200,11 +200,13 @@ TEST(Layout, UsesPageAreasInOrderWithTheirFixedContent) {
               ElementsAre("logo(3,4 20x20) f(0,0 200x80)'x'", "n(0,0 6x12)'2' f(0,0 200x80)'x'",
                           "n(0,0 6x12)'2' f(0,0 200x80)'x'"));
 
-  // Content without a value, a break or a cut does not call for the second page area.
+  // Nothing that is drawn, and no break or cut, calls for the second page area.
   EXPECT_THAT(lay_out(document(areas, {block("a", 5, 80).times(3)})), SizeIs(1));
   EXPECT_THAT(lay_out(document(areas, {flow("s", {block("a", 5, 80).times(3)})})), SizeIs(3));
-  const Sketch sheets = document(
-      areas, {subform("s", Positioned, {block("a", 5, 80)}).with(&Box::height, 80).times(2)});
+  const Sketch box = block("a", 5, 80).with(&Meta::field_kind, form::FieldKind::CheckButton);
+  EXPECT_THAT(lay_out(document(areas, {Sketch(box).times(3)})), SizeIs(3));
+  const Sketch sheets =
+      document(areas, {subform("s", Positioned, {box}).with(&Box::height, 80).times(2)});
   EXPECT_THAT(lay_out(sheets), SizeIs(2));
   EXPECT_THAT(lay_out(sheets, {.overflow_static_body_continuation = false}), SizeIs(1));
 }

@@ -21,6 +21,26 @@ bool leaf_is_blank(const FormNode& node) {
   return text != nullptr && text->text.empty();
 }
 
+bool is_drawn(const BorderStyle& border) {
+  return border.fill_color ||
+         (border.border_thickness && std::ranges::count(border.edge_visible, true) > 0);
+}
+
+bool is_framed(const FormNodeStyle& style) {
+  return is_drawn(style) || (style.widget_border && is_drawn(*style.widget_border));
+}
+
+bool has_value(const FormNode& node) {
+  return node.is<Field>() && !support::trim(node.as<Field>()->value).empty();
+}
+
+// Whether anything of it is to be seen, frames aside.
+bool shows_content(const FormNode& node, const FormNodeMeta& meta) {
+  if (!node.is<Field>()) return !leaf_is_blank(node);
+  return has_value(node) || node.box_model.caption || meta.field_kind == FieldKind::CheckButton ||
+         meta.field_kind == FieldKind::RadioButton;
+}
+
 bool takes_part_in_flow(const FormNode& node, const FormNodeMeta& meta) {
   constexpr double kBreakMarkerHeight = 50;
   const auto& height = node.box_model.height;
@@ -61,20 +81,22 @@ void Outline::summarise(FormNodeId id) {
   Facts& facts = facts_[id];
   if (is_leaf(node)) {
     facts.blank = leaf_is_blank(node);
-    facts.has_leaf = facts.shows_leaf = true;
-    facts.shows_value = node.is<Field>() && !support::trim(node.as<Field>()->value).empty();
+    facts.has_leaf = true;
+    facts.shows_value = has_value(node);
+    facts.shows_anything = shows_content(node, meta(id));
   } else if (!node.is<PageSet, PageArea>()) {
     for (const FormNodeId child : node.children) {
       const Facts& inner = facts_[child];
       facts.blank &= inner.blank;
       facts.has_leaf |= inner.has_leaf;
-      facts.shows_leaf |= inner.shows_leaf;
+      facts.shows_anything |= inner.shows_anything;
       facts.shows_value |= inner.shows_value;
     }
   }
+  facts.shows_anything |= is_framed(*meta(id).style);
   facts.expanded_size = 1 + expanded_size(node.children);
   facts.occurrences = occurrences(id);
-  if (facts.occurrences == 0) facts.shows_leaf = facts.shows_value = false;
+  if (facts.occurrences == 0) facts.shows_anything = facts.shows_value = false;
 }
 
 uint32_t Outline::occurrences(FormNodeId id) const {

@@ -36,7 +36,7 @@ class Outline {
   bool lies_within(FormNodeId id, FormNodeId ancestor) const;
 
   bool subtree_is_blank(FormNodeId id) const { return facts_[id].blank; }
-  bool subtree_has_visible_body_content(FormNodeId id) const { return facts_[id].shows_leaf; }
+  bool subtree_has_visible_body_content(FormNodeId id) const { return facts_[id].shows_anything; }
   bool subtree_has_visible_value(FormNodeId id) const { return facts_[id].shows_value; }
 
   // Whether a keep rule ties a node to the one that follows it.
@@ -59,7 +59,7 @@ class Outline {
     uint16_t levels = 0;  // 0 until the node has been examined
     bool blank = true;
     bool has_leaf = false;
-    bool shows_leaf = false;
+    bool shows_anything = false;
     bool shows_value = false;
   };
 

@@ -76,17 +76,16 @@ class Paginator {
 
   // False if the rest of the body is to be dropped.
   bool use_each_once(std::span<const PageAreaInfo> areas, bool all_runtime) {
-    const bool static_body = options_.switches.overflow_static_body_continuation &&
-                             std::ranges::all_of(fitter_.remaining(), [&](FormNodeId id) {
-                               return is_positioned_subform(outline_.node(id));
-                             });
-    const bool runtime_keep =
-        options_.switches.continuation_runtime_instantiated_keep && all_runtime;
+    const LayoutSwitches& switches = options_.switches;
+    const bool all_positioned = std::ranges::all_of(fitter_.remaining(), [&](FormNodeId id) {
+      return is_positioned_subform(outline_.node(id));
+    });
+    const bool needs_value = (all_positioned && !switches.overflow_static_body_continuation) ||
+                             (all_runtime && !switches.continuation_runtime_instantiated_keep);
 
     for (const PageAreaInfo& area : areas) {
       if (!has_content()) break;
-      if (!pages_.empty() && !rest_must_follow() && !(static_body && rest_fills_half(area)) &&
-          !(runtime_keep && rest_is_visible())) {
+      if (!pages_.empty() && !rest_must_follow(needs_value)) {
         context_.tracer.summary(
             "guard-drop: remaining={} after pages_committed={} "
             "(queued_nodes_can_populate_continuation_page_area=false -> continuation suppressed)",
@@ -116,43 +115,16 @@ class Paginator {
     return false;
   }
 
-  // A further page area is used only for content that calls for it. These three say what does.
-
-  template <typename Predicate>
-  bool any_remaining(Predicate predicate) {
-    return std::ranges::any_of(fitter_.remaining(), [&](FormNodeId id) {
-      support::spend_work(kWorkPerNode);
-      return predicate(id);
-    });
-  }
-
-  bool rest_must_follow() {
-    return fitter_.was_interrupted() || any_remaining([&](FormNodeId id) {
+  // A further page area is used only for content that shows something, or that asks for a page.
+  bool rest_must_follow(bool needs_value) {
+    return fitter_.was_interrupted() ||
+           std::ranges::any_of(fitter_.remaining(), [&](FormNodeId id) {
+             support::spend_work(kWorkPerNode);
              const form::FormNodeMeta& meta = outline_.meta(id);
              return meta.break_before_page || meta.break_target ||
-                    outline_.subtree_has_visible_value(id);
+                    (needs_value ? outline_.subtree_has_visible_value(id)
+                                 : outline_.subtree_has_visible_body_content(id));
            });
-  }
-
-  bool rest_fills_half(const PageAreaInfo& area) {
-    const double available = area.content_area.height;
-    return available > 0 && any_remaining([&](FormNodeId id) {
-             const bool visible = outline_.subtree_has_visible_body_content(id);
-             const double height = height_of(id);
-             const bool half = height >= available / 2;
-             context_.tracer.summary(
-                 "keep-pred: visible={} extent={:.0f} ca_h={:.0f} floor50={} fits={} -> keep={}",
-                 visible, height, available, half, height <= available, half && visible);
-             return half && visible;
-           });
-  }
-
-  bool rest_is_visible() {
-    const bool visible =
-        any_remaining([&](FormNodeId id) { return outline_.subtree_has_visible_body_content(id); });
-    context_.tracer.summary("rt-keep-pred: queued={} visible_body={}", fitter_.remaining().size(),
-                            visible);
-    return visible;
   }
 
   // Whether the body is positioned subforms that keep their own coordinates on the first page.
