@@ -89,6 +89,9 @@ TEST(Layout, ArrangesChildrenByStrategy) {
        "160x12)'x'}}"},
       {table("t", {60, 100, 240}, {row("r", {field("a", "aa bb cc"), field("b", "").span(2)})}),
        "t(0,0 200x24){r(0,0 200x24){a(0,0 30x24)'aa bb''cc' b(30,0 170x24)}}"},
+      {table("t", {60, 100},
+             {subform("r", RightToLeftRow, {block("a", 1, 10), block("b", 1, 10)})}),
+       "t(0,0 200x10){r(0,0 200x10){a(100,0 60x10) b(0,0 100x10)}}"},
       {field("f", "aa bb cc")
            .with(&Box::width, 60)
            .with(&Box::caption,

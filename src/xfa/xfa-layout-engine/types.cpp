@@ -67,7 +67,8 @@ std::string_view to_string(LayoutStrategy strategy) {
        {LeftToRightTB, "LeftToRightTB"},
        {RightToLeftTB, "RightToLeftTB"},
        {Table, "Table"},
-       {Row, "Row"}}};
+       {Row, "Row"},
+       {RightToLeftRow, "RightToLeftRow"}}};
   return kNames[strategy];
 }
 

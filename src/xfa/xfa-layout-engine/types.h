@@ -96,7 +96,12 @@ enum class LayoutStrategy : uint8_t {
   RightToLeftTB,
   Table,
   Row,
+  RightToLeftRow,
 };
+
+constexpr bool is_row(LayoutStrategy strategy) {
+  return strategy == LayoutStrategy::Row || strategy == LayoutStrategy::RightToLeftRow;
+}
 
 std::string_view to_string(LayoutStrategy strategy);
 

@@ -22,8 +22,8 @@ namespace {
 using form::FormNodeId;
 
 size_t count_instances(const form::Occur& occur, size_t records) {
+  if (records == 0) return occur.initial;
   const size_t upper = std::max<size_t>(occur.max ? *occur.max : records, occur.min);
-  if (records == 0) return std::min<size_t>(upper, occur.initial);
   return std::clamp<size_t>(records, occur.min, upper);
 }
 

@@ -80,10 +80,15 @@ TEST(Merge, CountsInstances) {
     std::string occur;
     size_t records, instances;
     bool is_placeholder = false;
-  } cases[] = {{"max='-1'", 4, 4},        {"max='3'", 4, 3},
-               {"min='3' max='2'", 5, 3}, {"min='3' max='2'", 0, 2},
-               {"min='2'", 1, 2},         {"min='0' max='5' initial='2'", 0, 2},
-               {"max='1'", 3, 1},         {"min='0' max='-1'", 0, 1, true}};
+  } cases[] = {{"max='-1'", 4, 4},
+               {"max='3'", 4, 3},
+               {"min='3' max='2'", 5, 3},
+               {"min='3' max='2'", 0, 2},
+               {"min='2'", 1, 2},
+               {"min='0' max='5' initial='2'", 0, 2},
+               {"max='1'", 3, 1},
+               {"min='0' max='-1'", 0, 1, true},
+               {"min='0' max='-1' initial='2'", 0, 2}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.occur);
     const TestForm form("<subform name='r'><occur " + c.occur + "/><field name='f'/></subform>",

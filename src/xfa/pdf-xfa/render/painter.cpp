@@ -36,7 +36,7 @@ std::string unwrapped(Lines lines, char between_paragraphs) {
 // A table and its rows are given all the width there is, but are seen to end with their cells.
 double visible_width(const layout::LayoutNode& placed, const form::FormTree& tree) {
   const form::FormNode& node = tree.nodes[placed.form_node];
-  const bool is_row = node.layout == LayoutStrategy::Row;
+  const bool is_row = xfa_layout_engine::types::is_row(node.layout);
   if ((!is_row && node.layout != LayoutStrategy::Table) || node.box_model.width) {
     return placed.width;
   }

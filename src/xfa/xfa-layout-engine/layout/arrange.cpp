@@ -34,6 +34,10 @@ double h_align_offset(std::optional<TextAlign> align, double width, double avail
   return 0;
 }
 
+void mirror(std::span<Slot> slots, double width) {
+  for (Slot& slot : slots) slot.x = width - slot.x - slot.shape->size.width;
+}
+
 Shape Measurer::arrange_on_page(NodeIds ids, LayoutStrategy strategy, double width) {
   Shape page;
   if (strategy == LayoutStrategy::Table) {
@@ -52,6 +56,11 @@ Size Measurer::arrange(Shape& shape, NodeIds children, LayoutStrategy strategy, 
   switch (strategy) {
     case LayoutStrategy::Positioned: return arrange_positioned(shape, children);
     case LayoutStrategy::Row: return arrange_row(shape, children, width);
+    case LayoutStrategy::RightToLeftRow: {
+      const Size content = arrange_row(shape, children, width);
+      mirror(shape.slots, content.width);
+      return content;
+    }
     case LayoutStrategy::LeftToRightTB: return arrange_lines(shape, children, width, false);
     case LayoutStrategy::RightToLeftTB: return arrange_lines(shape, children, width, true);
     case LayoutStrategy::TopToBottom:

@@ -30,7 +30,7 @@ std::optional<Slot> LeaderAndTrailer::measure(std::optional<FormNodeId> id) {
   const Outline& outline = context_.outline;
   if (!id || outline.meta(*id).presence != form::Presence::Visible) return std::nullopt;
 
-  if (outline.node(*id).layout == types::LayoutStrategy::Row) {
+  if (types::is_row(outline.node(*id).layout)) {
     for (const auto& [table, x] : open_tables_) {
       if (outline.parent(*id) != table->id) continue;
       const types::BoxModel& box = outline.node(table->id).box_model;

@@ -38,7 +38,8 @@ Shape::Units container_units(const FormNode& node, double height) {
     return has_grown ? Shape::Units::Bands : Shape::Units::None;
   }
   switch (node.layout) {
-    case LayoutStrategy::Row: return Shape::Units::None;
+    case LayoutStrategy::Row:
+    case LayoutStrategy::RightToLeftRow: return Shape::Units::None;
     case LayoutStrategy::Positioned:
       return box.max_h < kUnbounded ? Shape::Units::None : Shape::Units::Slots;
     default: return Shape::Units::Bands;
@@ -157,7 +158,7 @@ Size Measurer::measure_container(Shape& shape, NodeIds children, Offer offer) {
 double Measurer::inner_width(FormNodeId id, NodeIds children, Offer offer) {
   const FormNode& node = outline_.node(id);
   const BoxModel& box = node.box_model;
-  if (node.layout == LayoutStrategy::Row) {
+  if (types::is_row(node.layout)) {
     // A row outgrows what is merely available.
     return content_room(box, offer.kind == Offer::Kind::Exact ? offer : Offer{});
   }

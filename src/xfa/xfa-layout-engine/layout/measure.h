@@ -30,6 +30,9 @@ struct Offer {
 // How far right of the start a box of that alignment stands.
 double h_align_offset(std::optional<types::TextAlign> align, double width, double available);
 
+// Puts what was arranged from the left where it stands from the right of a box.
+void mirror(std::span<Slot> slots, double width);
+
 // Shapes live as long as the measurer, and each is made once.
 class Measurer {
  public:

@@ -20,9 +20,7 @@ double sum(std::span<const double> widths) {
 
 }  // namespace
 
-bool Measurer::is_row(FormNodeId id) const {
-  return outline_.node(id).layout == types::LayoutStrategy::Row;
-}
+bool Measurer::is_row(FormNodeId id) const { return types::is_row(outline_.node(id).layout); }
 
 std::vector<double> Measurer::resolve_column_widths(FormNodeId table, NodeIds rows,
                                                     double available) {
@@ -60,6 +58,7 @@ const Shape& Measurer::measure_row(FormNodeId id, std::span<const double> column
   row.units = Shape::Units::Cells;
   row.intact = true;
 
+  const double end = sum(columns);
   double x = 0;
   for (const FormNodeId cell_id : flowing_children(id)) {
     if (columns.empty()) break;
@@ -74,6 +73,7 @@ const Shape& Measurer::measure_row(FormNodeId id, std::span<const double> column
     columns = columns.subspan(span);
   }
   for (Slot& slot : row.slots) slot.height = row.size.height;
+  if (outline_.node(id).layout == types::LayoutStrategy::RightToLeftRow) mirror(row.slots, end);
   return row;
 }
 

@@ -40,8 +40,8 @@ types::BoxModel parse_box_model(Element element) {
 types::LayoutStrategy area_layout(Element container) {
   using enum types::LayoutStrategy;
   static constexpr std::pair<std::string_view, types::LayoutStrategy> kLayouts[] = {
-      {"tb", TopToBottom}, {"lr-tb", LeftToRightTB}, {"rl-tb", RightToLeftTB}, {"table", Table},
-      {"row", Row},        {"paginate", TopToBottom}};
+      {"tb", TopToBottom}, {"lr-tb", LeftToRightTB},   {"rl-tb", RightToLeftTB}, {"table", Table},
+      {"row", Row},        {"rl-row", RightToLeftRow}, {"paginate", TopToBottom}};
 
   const OptionalText layout = container.attr("layout");
   if (container.tag() == "area" && !layout) {

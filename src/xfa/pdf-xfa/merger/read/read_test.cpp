@@ -106,6 +106,7 @@ TEST(Read, BlanksThatMoveTheWords) {
   EXPECT_EQ(text_of("<text>\n   one\n   two\n</text>"), "one\ntwo");
   EXPECT_EQ(text_of("<exData>\n  <p>\n <span>  </span> past <b> 1.</b></p><p>  a)</p></exData>"),
             "   past 1.\n  a)");
+  EXPECT_EQ(text_of("<time>10:30</time>"), "10:30");
 }
 
 TEST(Read, RichText) {

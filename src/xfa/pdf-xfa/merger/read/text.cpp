@@ -20,7 +20,7 @@ std::optional<double> parse_font_size(Element font) {
 std::string extract_value_text(Element element) {
   namespace xhtml = xfa_dom_resolver::xhtml;
   const Element value = element["value"];
-  for (const char* kind : {"text", "float", "integer", "date", "dateTime", "decimal"}) {
+  for (const char* kind : {"text", "float", "integer", "date", "time", "dateTime", "decimal"}) {
     if (!value[kind].text().empty()) return xhtml::unindented(*value[kind]->text());
   }
   const Element ex_data = value["exData"];
