@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "base/support/work.h"
 #include "edit/pdf-redact/plan/occurrences.h"
 
 namespace pdf_redact {
@@ -46,11 +47,27 @@ ContentEditor& UnshownStreams::editor_of(const Scan& scan, uint32_t container) {
 }
 
 Result<> UnshownStreams::clean_masks(const Page& page, const Scan& scan, const AreaIndex& areas) {
-  for (const auto& mask : scan.masks) {
-    if (std::ranges::count(open_masks_, mask.group) != 0) continue;
-    TRY_ASSIGN(
-        const Scan drawn,
-        extractor_.scan_stream(page, mask.group, scan.containers[mask.container].id, mask.matrix));
+  // Beyond this no viewer draws.
+  constexpr int kMaxDepth = 64;
+  constexpr uint64_t kWorkPerMask = 3000;
+  struct Visit {
+    ObjectId group;
+    ObjectId owner;
+    geometry::Affine matrix;
+    int depth;
+  };
+  std::vector<Visit> pending;
+  const auto add_masks_of = [&](const Scan& outer, int depth) {
+    for (const auto& mask : outer.masks) {
+      pending.push_back({mask.group, outer.containers[mask.container].id, mask.matrix, depth});
+    }
+  };
+  add_masks_of(scan, 1);
+  while (!pending.empty()) {
+    const auto [group, owner, matrix, depth] = pending.back();
+    pending.pop_back();
+    support::spend_work(kWorkPerMask);
+    TRY_ASSIGN(const Scan drawn, extractor_.scan_stream(page, group, owner, matrix));
     for (const auto& image : drawn.images) {
       if (!areas.touches(image.matrix.map_bounds({0, 0, 1, 1}))) continue;
       if (image.id) {
@@ -59,9 +76,7 @@ Result<> UnshownStreams::clean_masks(const Page& page, const Scan& scan, const A
         editor_of(drawn, image.container).replace(image.op_index, {});
       }
     }
-    open_masks_.push_back(mask.group);
-    TRY(clean_masks(page, drawn, areas));
-    open_masks_.pop_back();
+    if (depth < kMaxDepth) add_masks_of(drawn, depth + 1);
   }
   return {};
 }

@@ -39,7 +39,6 @@ class UnshownStreams {
   std::unordered_set<ObjectId> shown_;
   std::unordered_set<ObjectId> with_match_;
   std::unordered_map<ObjectId, ContentEditor> editors_;
-  std::vector<ObjectId> open_masks_;
 };
 
 }  // namespace pdf_redact
