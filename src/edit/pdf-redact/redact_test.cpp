@@ -175,21 +175,21 @@ TEST(SearchAndRedact, CountsTheWorkOnSharedStructure) {
   }
 }
 
-TEST(AreaIndex, CountsTheWorkOnAreasThatAllOverlap) {
-  for (const bool overlap : {false, true}) {
+TEST(AreaIndex, CountsTheWorkOnAreasThatCross) {
+  for (const double length : {1.0, 5000.0}) {
     std::vector<geometry::Rect> areas;
     for (int i = 0; i < 1000; ++i) {
-      const double at = 10 * i;
-      const double reach = overlap ? 10'000 : 1;
-      areas.push_back({at, 0, at + 1, reach});
-      areas.push_back({0, at, reach, at + 1});
+      const double x = 2 * i;
+      const double y = 2 * (i * 577 % 1000);
+      areas.push_back({x, y, x + length, y + 1});
+      areas.push_back({y, x, y + 1, x + length});
     }
     const AreaIndex index(areas);
     const support::WorkLimit limit(1'000'000);
     const auto ask = [&] {
-      for (int i = 0; i < 1000; ++i) EXPECT_FALSE(index.contains({5005, 5005}));
+      for (int i = 0; i < 1000; ++i) EXPECT_FALSE(index.contains({1001.5, 1001.5}));
     };
-    if (overlap) {
+    if (length > 1) {
       EXPECT_THROW(ask(), support::WorkLimitExceeded);
     } else {
       ask();

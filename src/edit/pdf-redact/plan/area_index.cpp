@@ -23,8 +23,15 @@ AreaIndex::AreaIndex(std::span<const Rect> areas) {
 void AreaIndex::arrange(std::span<Node> tree) {
   if (tree.empty()) return;
   Rect bounds = tree[0].area;
-  for (const Node& node : tree) bounds = bounds.unite(node.area);
-  const auto axis = bounds.width() > bounds.height() ? &Rect::x0 : &Rect::y0;
+  double width = 0;
+  double height = 0;
+  for (const Node& node : tree) {
+    bounds = bounds.unite(node.area);
+    width += node.area.width();
+    height += node.area.height();
+  }
+  // Lines of text overlap along x, however wide the page is.
+  const auto axis = bounds.width() * height > bounds.height() * width ? &Rect::x0 : &Rect::y0;
   const size_t middle = tree.size() / 2;
   std::ranges::nth_element(tree, tree.begin() + middle, {},
                            [&](const Node& node) { return node.area.*axis; });
