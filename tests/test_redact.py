@@ -514,6 +514,12 @@ def nested_contents(pdf):
     add_bare_page(pdf, f"/Contents [[{pdf.add_stream(show(SECRET))}]]")
 
 
+def image_data_that_hold_text(pdf):
+    """Some readers go by the size of an inline image, and others by the first EI."""
+    data = f"x EI {show(SECRET)} "
+    pdf.add_page(f"BI /W {len(data)} /H 1 /BPC 8 /CS /G ID {data}EI")
+
+
 def jpx_image(pdf):
     image = pdf.add_stream("", IMAGE + " /Filter [/JPXDecode]")
     pdf.add_page(show(SECRET) + "200 0 0 200 0 0 cm /Im Do", f"/XObject << /Im {image} >>")
@@ -528,6 +534,7 @@ def jpx_image(pdf):
         (font_with_unknown_token, "cannot read the text of page 2: one of its resources is damaged"),
         (annotations_with_unknown_token, "cannot read the text of page 2: one of its annotations is damaged"),
         (nested_contents, "cannot read the text of page 2: .* nested array"),
+        (image_data_that_hold_text, "cannot read the text of page 2"),
         (refused_map, r"\(font F1\).*bfrange span exceeds"),
         (text_at_one_glyph("<0142> -5000 <0141>"), "font F2.*to which text a glyph .* belongs"),
         (jpx_image, "^unsupported image filter: JPXDecode$"),

@@ -58,9 +58,10 @@ std::optional<Stream> inline_image(InputSpan& input) {
   const InlineImageLayout layout = layout_of(*dict);
   skip_separator(input, layout);
   const auto end = pdf_syntax::content::find_inline_image_end(input.tail(), layout);
-  // An editor must not overlook text that others show.
-  if (!end || end->is_doubtful) return std::nullopt;
+  if (!end) return std::nullopt;
   ByteVector data = support::to_vector(input.tail().first(end->data_size));
+  // An editor must not overlook text that others show.
+  if (pdf_syntax::content::may_hide_text(data)) return std::nullopt;
   input.advance(end->resume_at);
   return Stream(*std::move(dict), std::move(data));
 }

@@ -74,20 +74,10 @@ bool is_plausible_end(Bytes data, size_t keyword) {
   return after == data.size() || (is_white_space(data[after]) && reads_as_content(data, after));
 }
 
-// Whether a simpler reader would end the data there, and go on with something legible.
-bool may_be_end(Bytes data, size_t keyword) {
-  constexpr size_t kLegible = 16;
-  const size_t after = keyword + kEndKeyword.size();
-  return keyword > 0 && is_white_space(data[keyword - 1]) && after + kLegible <= data.size() &&
-         is_white_space(data[after]) && is_text(data.subspan(after, kLegible));
-}
-
 std::optional<InlineImageEnd> search_end(Bytes data, size_t from) {
-  bool is_doubtful = false;
   while (const auto keyword = support::find(data, kEndKeyword, from)) {
     from = *keyword + kEndKeyword.size();
-    if (is_plausible_end(data, *keyword)) return InlineImageEnd{*keyword, from, is_doubtful};
-    is_doubtful |= may_be_end(data, *keyword);
+    if (is_plausible_end(data, *keyword)) return InlineImageEnd{*keyword, from};
   }
   return std::nullopt;
 }
@@ -156,6 +146,28 @@ std::optional<InlineImageEnd> find_inline_image_end(Bytes remainder,
     if (const auto end = confirm_end(remainder, *size)) return end;
   }
   return search_end(remainder, 0);
+}
+
+bool may_hide_text(Bytes data) {
+  const auto ends_word = [&](size_t i) { return i >= data.size() || !is_regular(data[i]); };
+  size_t from = 0;
+  do {
+    const auto keyword = support::find(data, kEndKeyword, from);
+    if (!keyword) return false;
+    from = *keyword + kEndKeyword.size();
+  } while (!ends_word(from));
+
+  uint8_t last_mark = 0;  // that is no white space
+  for (size_t i = from; i < data.size(); ++i) {
+    const std::string_view op =
+        support::as_text(data.subspan(i, std::min<size_t>(2, data.size() - i)));
+    if ((op == "Tj" || op == "TJ" || op == "Do") && ends_word(i - 1) && ends_word(i + 2))
+      return true;
+    const bool follows_string = last_mark == ')' || last_mark == '>';
+    if ((data[i] == '\'' || data[i] == '"') && follows_string && ends_word(i + 1)) return true;
+    if (!is_white_space(data[i])) last_mark = data[i];
+  }
+  return false;
 }
 
 std::optional<InlineImageEnd> find_described_image_end(Bytes remainder, const Dict& dict) {

@@ -28,8 +28,6 @@ struct InlineImageLayout {
 struct InlineImageEnd {
   size_t data_size = 0;
   size_t resume_at = 0;  // just after EI
-  // Whether other readers may end the data sooner, and show what follows.
-  bool is_doubtful = false;
 
   friend bool operator==(const InlineImageEnd&, const InlineImageEnd&) = default;
 };
@@ -38,7 +36,10 @@ struct InlineImageEnd {
 // to be searched for keep the white space before EI. Takes time linear in the size of the data.
 std::optional<InlineImageEnd> find_inline_image_end(support::Bytes remainder,
                                                     const InlineImageLayout& layout);
-// The same, with the layout that the image's dictionary describes.
+// Whether a reader who ends such data sooner would find text or an XObject shown in the rest. In
+// those of a true image that is next to impossible.
+bool may_hide_text(support::Bytes data);
+// As the first, with the layout that the image's dictionary describes.
 std::optional<InlineImageEnd> find_described_image_end(support::Bytes remainder, const Dict& dict);
 
 // The size of unfiltered data in a device or indexed colour space.
