@@ -63,6 +63,14 @@ void report_first_table_fault(Context& ctx, std::string_view rule,
   }
 }
 
+// Anything after the marker may be an update that was cut short.
+bool ends_with_marker(Bytes file) {
+  constexpr std::string_view kMarker = "%%EOF";
+  const size_t marker = support::as_text(file).rfind(kMarker);
+  return marker != std::string_view::npos &&
+         std::ranges::all_of(file.subspan(marker + kMarker.size()), pdf_syntax::is_white_space);
+}
+
 // The part of the file identifier that updates leave alone. Nothing without an ID entry.
 std::optional<String> permanent_identifier(Context& ctx, const Dict& trailer) {
   const auto pair = ctx.get<Array>(trailer, "ID");
@@ -102,7 +110,15 @@ void check_document_information(Context& ctx, const Dict& trailer) {
 
 }  // namespace
 
-void check_xref_format(Context& ctx) { report_first_table_fault(ctx, kTrailerRule, entry_fault); }
+void check_xref_format(Context& ctx) {
+  report_first_table_fault(ctx, kTrailerRule, entry_fault);
+  if (ctx.pdf().xref_rebuilt()) {
+    ctx.error(kTableRule, "Cross-reference data are damaged");
+  } else if (const auto id = first_misplaced_object(ctx)) {
+    ctx.error(kTableRule, "Cross-reference entry of object {} {} does not lead to it",
+              id->obj_number, id->gen_number);
+  }
+}
 
 void check_xref_syntax(Context& ctx) {
   if (ctx.part() == 1 && cross_references(ctx).has_stream) {
@@ -119,6 +135,9 @@ void check_trailer_requirements(Context& ctx) {
   } else if (identifier->view().empty()) {
     ctx.error(kTrailerRule,
               "Trailer /ID contains empty identifiers — both ID values must be non-empty");
+  }
+  if (!ends_with_marker(ctx.file())) {
+    ctx.error(kTrailerRule, "File does not end with its last %%EOF marker");
   }
   check_linearized_identifiers(ctx);
   if (ctx.part() == 4) check_document_information(ctx, trailer);

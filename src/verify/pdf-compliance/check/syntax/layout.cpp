@@ -23,22 +23,30 @@ std::vector<Reader> split_at(Bytes file, std::vector<uint64_t> offsets) {
   return parts;
 }
 
-std::vector<uint64_t> object_offsets(Context& ctx) {
-  std::vector<uint64_t> offsets;
-  const pdf_syntax::XRef& table = ctx.pdf().xref();
-  // A repair also finds objects that the file no longer names.
-  if (table.is_repaired()) {
+struct StatedPlace {
+  ObjectIdentifier id;
+  std::optional<uint64_t> offset;  // none for a member of an object stream
+};
+
+// By the file's own cross-reference data: a repair also finds objects that the file no longer
+// names, and serves only where those data cannot be read.
+std::span<const StatedPlace> stated_places(Context& ctx) {
+  return ctx.memo(nullptr, [&] {
+    std::vector<StatedPlace> places;
     if (const auto chain = xref::read_chain(ctx.file())) {
-      chain->map.for_each([&](int32_t, const pdf_syntax::XRefEntry& entry) {
-        if (entry.kind == pdf_syntax::XRefEntry::Kind::InFile) offsets.push_back(entry.position);
+      chain->map.for_each([&](int32_t number, const pdf_syntax::XRefEntry& entry) {
+        const bool is_in_file = entry.kind == pdf_syntax::XRefEntry::Kind::InFile;
+        places.push_back({{number, entry.generation},
+                          is_in_file ? std::optional(entry.position) : std::nullopt});
       });
-      return offsets;
+      return places;
     }
-  }
-  for (const ObjectIdentifier id : table.object_ids(pdf_syntax::ObjectOrder::Numeric)) {
-    if (const auto offset = table.object_offset(id)) offsets.push_back(*offset);
-  }
-  return offsets;
+    const pdf_syntax::XRef& found = ctx.pdf().xref();
+    for (const ObjectIdentifier id : found.object_ids(pdf_syntax::ObjectOrder::Numeric)) {
+      places.push_back({id, found.object_offset(id)});
+    }
+    return places;
+  });
 }
 
 // The data may hold the keyword themselves, so the one after the declared length is preferred.
@@ -95,12 +103,32 @@ std::optional<WrittenObject> read_object(Context& ctx, Reader reader) {
 
 std::span<const WrittenObject> written_objects(Context& ctx) {
   return ctx.memo(nullptr, [&] {
+    std::vector<uint64_t> offsets;
+    for (const StatedPlace& place : stated_places(ctx)) {
+      if (place.offset) offsets.push_back(*place.offset);
+    }
     std::vector<WrittenObject> objects;
-    for (const Reader& part : split_at(ctx.file(), object_offsets(ctx))) {
+    for (const Reader& part : split_at(ctx.file(), std::move(offsets))) {
       if (const auto object = read_object(ctx, part)) objects.push_back(*object);
     }
     return objects;
   });
+}
+
+std::optional<ObjectIdentifier> first_misplaced_object(Context& ctx) {
+  const auto is_misplaced = [&](const StatedPlace& place) {
+    if (!place.offset) {
+      return !ctx.objects().empty() &&
+             !std::ranges::binary_search(ctx.objects(), place.id, {}, &ListedObject::id);
+    }
+    Reader reader(ctx.file(), *place.offset);
+    // Some writers count the line end before it.
+    reader.skip_white_spaces_and_comments();
+    return reader.read<ObjectIdentifier>({}) != place.id;
+  };
+  const auto places = stated_places(ctx);
+  const auto found = std::ranges::find_if(places, is_misplaced);
+  return found != places.end() ? std::optional(found->id) : std::nullopt;
 }
 
 CrossReferences::CrossReferences(Context& ctx) : newest_trailer(ctx.trailer()) {

@@ -28,6 +28,8 @@ struct WrittenObject {
 
 // The objects in use that are no members of an object stream, in file order.
 std::span<const WrittenObject> written_objects(Context& ctx);
+// The first object that does not lie where the cross-reference data say, if any.
+std::optional<ObjectIdentifier> first_misplaced_object(Context& ctx);
 
 struct CrossReferences {
   explicit CrossReferences(Context& ctx);

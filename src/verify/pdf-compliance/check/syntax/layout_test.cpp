@@ -32,6 +32,11 @@ TEST(FileSyntax, JudgesTheBytesAroundKeywords) {
       {"/Length 3 ", "/Length 4 ", "6.1.7.1: Stream Length mismatch: declared 4, actual 3"},
       {"/Length 7 ", "/Length 8 ", ""},
       {"(xy)", "<4g>", "6.1.6: Hexadecimal string contains non-hex"},
+      {"\n3 0 obj", "\n9 0 obj", "6.1.4: Cross-reference entry of object 3 0 does not lead to it"},
+      {"startxref\n", "startxref\n9", "6.1.4: Cross-reference data are damaged"},
+      {"%%EOF", "%%EO", "6.1.3: File does not end with its last %%EOF"},
+      {"%%EOF", "%%EOF\n9 0 obj", "6.1.3: File does not end with its last %%EOF"},
+      {"%%EOF", "%%EOF\r\n\n", ""},
   };
   ConformingFile file(A2b);
   file.add_page("q Q", "", "/Note (xy)");
@@ -41,6 +46,23 @@ TEST(FileSyntax, JudgesTheBytesAroundKeywords) {
     std::string bytes = file.build();
     bytes.replace(bytes.find(from), from.size(), to);
     expect_verdict(findings(bytes, A2b), expected);
+  }
+}
+
+TEST(FileSyntax, ObjectStreamsMustHoldTheirMembers) {
+  for (const std::string member : {"90", "91"}) {
+    ConformingFile file(A2b);
+    file.add_page("");
+    const auto container =
+        static_cast<char>(file.add_stream("/Type /ObjStm /N 1 /First 5", member + " 0 null"));
+    const int section = file.add_stream("/Type /XRef /Size 91 /Index [90 1] /W [1 1 1]",
+                                        std::string{'\2', container, '\0'});
+    file.trailer_entries += "/XRefStm 0000 ";
+    std::string bytes = file.build();
+    const size_t offset = bytes.find(fmt::format("\n{} 0 obj", section)) + 1;
+    bytes.replace(bytes.find("/XRefStm") + 9, 4, fmt::format("{:04}", offset));
+    expect_verdict(findings(bytes, A2b),
+                   member == "90" ? "" : "entry of object 90 0 does not lead");
   }
 }
 
