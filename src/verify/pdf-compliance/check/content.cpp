@@ -144,9 +144,10 @@ class Content::Lexer {
   explicit Lexer(Content& content) : content_(content), reader_(Bytes(content.data_)) {}
 
   void run() {
-    while (count() < kMaxTokens) {
+    while (true) {
       reader_.skip_white_spaces_and_comments();
       if (reader_.at_end()) break;
+      if (count() == kMaxTokens) throw support::WorkLimitExceeded();
       read_token();
       if (count() > kCacheableTokens) spend_memory(sizeof(Operator) + sizeof(Operation));
     }

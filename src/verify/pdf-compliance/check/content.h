@@ -71,7 +71,7 @@ struct Operation {
 // One lexed content stream. It owns all that its tokens and operations refer to.
 class Content {
  public:
-  // Lexing ends after so many tokens and operators.
+  // More tokens and operators end the validation, as the limit of work does.
   static constexpr size_t kMaxTokens = size_t{1} << 24;
 
   explicit Content(ByteVector data, Identity id = nullptr);
