@@ -13,9 +13,9 @@ namespace pdf_compliance {
 // names a part from 1 to 4. Can throw support::WorkLimitExceeded.
 std::optional<PdfALevel> detect_pdfa_level(const pdf_syntax::Pdf& pdf);
 
-// Runs every check that applies at `level`. What cannot be read is passed over. The content of the
-// XMP packet is not validated, and the checks have ceilings (see check/context.h), so a report
-// without errors is no certificate.
+// Runs every check that applies at `level`. Damaged cross-references and lost content are errors;
+// anything else that cannot be read is passed over. The content of the XMP packet is not validated,
+// and the checks have ceilings (see check/context.h), so a report without errors is no certificate.
 //
 // After `max_work` units (see support::WorkLimit), or at its caller's limit, it stops, and ends the
 // report with an error that says so. By default that is some seconds' worth, and more for a larger

@@ -6,8 +6,10 @@
 #include <set>
 
 #include "base/support/ascii.h"
+#include "base/support/deflate.h"
 #include "base/support/number_text.h"
 #include "model/pdf-syntax/content/inline_image.h"
+#include "model/pdf-syntax/leniency.h"
 #include "verify/pdf-compliance/check/bounded_cache.h"
 
 namespace pdf_compliance::check {
@@ -68,40 +70,77 @@ struct LexedStreams : BoundedCache<Content> {
   std::set<std::vector<Identity>> sequences;
 };
 
+// Some writers get their checksums wrong, which loses nothing.
+bool is_sound_without_checksum(const Stream& stream) {
+  constexpr size_t kZlibHeaderSize = 2;
+  const auto filters = stream.filters();
+  const pdf_syntax::RawData data = stream.raw_data();
+  if (filters.size() != 1 || filters[0] != pdf_syntax::Filter::Flate) return false;
+  return data.size() > kZlibHeaderSize &&
+         support::inflate_intact(data.bytes().subspan(kZlibHeaderSize), kMaxDecodedBytes,
+                                 support::DeflateFormat::Raw);
+}
+
+// Whether `decode` gives all that the stream holds. It may as well give only what comes before
+// some damage, or nothing at all.
+template <typename Decode>
+bool decodes_to_end(const Stream& stream, Decode decode) {
+  const pdf_syntax::leniency::Collector damage;
+  return decode() && (damage.events().empty() || is_sound_without_checksum(stream));
+}
+
+struct ContentData {
+  ByteVector bytes;
+  bool is_intact = true;
+};
+
 template <typename Decode>
 std::shared_ptr<const Content> lex_once(Context& ctx, Identity id, Decode decode) {
   const auto make = [&] {
-    std::optional<ByteVector> data = decode();
-    return data ? std::make_shared<const Content>(*std::move(data), id) : nullptr;
+    ContentData data = decode();
+    return std::make_shared<const Content>(std::move(data.bytes), id, data.is_intact);
   };
   return ctx.shared<LexedStreams>().get(id, make, std::mem_fn(&Content::memory_size));
 }
 
 struct PageStreams {
   std::vector<Stream> streams;
+  bool are_complete = true;
+  // Null unless they must be joined.
   Identity id = nullptr;
 };
 
-PageStreams read_page_streams(Context& ctx, const Array& list) {
-  PageStreams found{list.filter<Stream>().collect()};
-  if (found.streams.size() > 1) {
-    std::vector<Identity> sequence;
-    sequence.reserve(found.streams.size());
-    for (const Stream& stream : found.streams) sequence.push_back(identity(stream));
-    found.id = &*ctx.shared<LexedStreams>().sequences.insert(std::move(sequence)).first;
+PageStreams read_page_streams(Context& ctx, const Array* list, const Object& contents) {
+  PageStreams found;
+  if (list) {
+    found.streams = list->filter<Stream>().collect();
+    found.are_complete = found.streams.size() == list->count();
+  } else if (const auto* stream = contents.get_if<Stream>()) {
+    found.streams.push_back(*stream);
+  } else {
+    found.are_complete = false;
   }
+  if (found.are_complete && found.streams.size() <= 1) return found;
+
+  std::vector<Identity> sequence;
+  sequence.reserve(found.streams.size() + 1);
+  for (const Stream& stream : found.streams) sequence.push_back(identity(stream));
+  if (!found.are_complete) sequence.push_back(nullptr);
+  found.id = &*ctx.shared<LexedStreams>().sequences.insert(std::move(sequence)).first;
   return found;
 }
 
-std::optional<ByteVector> join(Context& ctx, std::span<const Stream> streams) {
-  ByteVector joined;
-  for (const Stream& stream : streams) {
-    const auto data = ctx.decoded(stream);
+ContentData join(Context& ctx, const PageStreams& page) {
+  ContentData joined{.bytes = {}, .is_intact = page.are_complete};
+  for (const Stream& stream : page.streams) {
+    std::shared_ptr<const ByteVector> data;
+    joined.is_intact &=
+        decodes_to_end(stream, [&] { return (data = ctx.decoded(stream)) != nullptr; });
     if (!data) continue;
-    if (joined.size() + data->size() > kMaxDecodedBytes) return std::nullopt;
+    if (joined.bytes.size() + data->size() > kMaxDecodedBytes) return {{}, false};
     spend_work(kWorkPerContentByte * data->size());
-    support::append(joined, *data);
-    joined.push_back(' ');
+    support::append(joined.bytes, *data);
+    joined.bytes.push_back(' ');
   }
   return joined;
 }
@@ -248,7 +287,8 @@ class Content::Lexer {
   bool in_image_dict_ = false;  // the last operator is a BI that still lacks its ID
 };
 
-Content::Content(ByteVector data, Identity id) : data_(std::move(data)), id_(id) {
+Content::Content(ByteVector data, Identity id, bool is_intact)
+    : data_(std::move(data)), id_(id), is_intact_(is_intact) {
   Lexer(*this).run();
 }
 
@@ -257,21 +297,25 @@ size_t Content::memory_size() const {
 }
 
 std::shared_ptr<const Content> content_of(Context& ctx, const Stream& stream) {
-  return lex_once(ctx, identity(stream), [&] { return decode(stream); });
+  return lex_once(ctx, identity(stream), [&] {
+    std::optional<ByteVector> data;
+    const bool is_intact =
+        decodes_to_end(stream, [&] { return (data = decode(stream)).has_value(); });
+    return ContentData{std::move(data).value_or(ByteVector()), is_intact};
+  });
 }
 
 std::shared_ptr<const Content> content_of(Context& ctx, const PageView& page) {
+  // Null is as good as no entry, unless a reference leads there.
   const Object& contents =
       ctx.memo(&page, [&] { return ctx.get(page.dict, "Contents").value_or(Object()); });
-  if (const auto* stream = contents.get_if<Stream>()) return content_of(ctx, *stream);
-  const auto* list = contents.get_if<Array>();
-  if (!list) return nullptr;
+  if (contents.is_null() && !page.dict.get_ref("Contents")) return nullptr;
 
-  const PageStreams& found =
-      ctx.memo(identity(*list), [&] { return read_page_streams(ctx, *list); });
-  if (found.streams.empty()) return nullptr;
-  if (found.streams.size() == 1) return content_of(ctx, found.streams[0]);
-  return lex_once(ctx, found.id, [&] { return join(ctx, found.streams); });
+  const Array* list = contents.get_if<Array>();
+  const PageStreams& found = ctx.memo(list ? identity(*list) : &page,
+                                      [&] { return read_page_streams(ctx, list, contents); });
+  if (found.id) return lex_once(ctx, found.id, [&] { return join(ctx, found); });
+  return found.streams.empty() ? nullptr : content_of(ctx, found.streams[0]);
 }
 
 }  // namespace pdf_compliance::check

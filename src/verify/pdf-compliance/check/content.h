@@ -74,12 +74,14 @@ class Content {
   // More tokens and operators end the validation, as the limit of work does.
   static constexpr size_t kMaxTokens = size_t{1} << 24;
 
-  explicit Content(ByteVector data, Identity id = nullptr);
+  explicit Content(ByteVector data, Identity id = nullptr, bool is_intact = true);
   Content(const Content&) = delete;
   Content& operator=(const Content&) = delete;
 
   // For `Context::memo`. The same for all pages and resources that share the content.
   Identity id() const { return id_; }
+  // False if its data are missing, damaged or too long, in whole or in part.
+  bool is_intact() const { return is_intact_; }
   size_t size() const { return data_.size(); }
   std::span<const Operation> operations() const { return operations_; }
   // The operands of all operations, and the tokens after the last.
@@ -91,15 +93,15 @@ class Content {
 
   ByteVector data_;
   Identity id_;
+  bool is_intact_;
   std::forward_list<std::string> decoded_names_;
   std::vector<Token> tokens_;
   std::vector<Operation> operations_;
 };
 
-// Both decode and lex once, while memory allows, and give null if there is nothing that decodes.
-// Hold the pointer while you use the content.
+// Both decode and lex once, while memory allows. Hold the pointer while you use the content.
 std::shared_ptr<const Content> content_of(Context& ctx, const Stream& stream);
-// All streams of the page, joined.
+// All streams of the page, joined. Null if it has none.
 std::shared_ptr<const Content> content_of(Context& ctx, const PageView& page);
 
 }  // namespace pdf_compliance::check

@@ -41,7 +41,9 @@ Coverage page_coverage(Context& ctx, const PageView& page) {
     const auto components = output_intent_profile_components(ctx, page);
     return Coverage{.defaults = default_spaces(ctx, page.resources),
                     .intent = components ? kGray | color_model(components) : 0,
-                    .blending = blending_model(ctx, page.dict, 0)};
+                    .blending = blending_model(ctx, page.dict, 0),
+                    .transparency = has_transparency_group(ctx, page.dict) ||
+                                    (ctx.part() > 1 && has_output_intent(ctx, page))};
   });
 }
 
@@ -49,7 +51,8 @@ Coverage coverage_inside(Context& ctx, const Dict& holder, Coverage outer) {
   const std::optional<Dict>& resources = own_resources(ctx, holder);
   return {.defaults = resources ? default_spaces(ctx, *resources) : outer.defaults,
           .intent = outer.intent,
-          .blending = blending_model(ctx, holder, outer.blending)};
+          .blending = blending_model(ctx, holder, outer.blending),
+          .transparency = outer.transparency};
 }
 
 }  // namespace pdf_compliance::check

@@ -5,15 +5,18 @@
 
 namespace pdf_compliance::check {
 
-// The device spaces that are covered at one place, by what covers them.
+// The device spaces that are covered at one place, by what covers them, and transparency.
 struct Coverage {
   DeviceSet defaults = 0;  // a Default space of the resources in force
   DeviceSet intent = 0;    // the output intent of the page
   DeviceSet blending = 0;  // the space of the enclosing transparency group, from PDF/A-4 on
+  // Whether the page has a space to blend in: that of its group or, from PDF/A-2 on, of the output
+  // intent.
+  bool transparency = false;
 
   DeviceSet uncovered(DeviceSet used) const { return used & ~(defaults | intent | blending); }
   // For the space of a page's group, which no other group encloses.
-  Coverage without_blending() const { return {defaults, intent, 0}; }
+  Coverage without_blending() const { return {defaults, intent}; }
 
   friend auto operator<=>(const Coverage&, const Coverage&) = default;
 };

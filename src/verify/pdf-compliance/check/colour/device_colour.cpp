@@ -3,7 +3,6 @@
 #include "verify/pdf-compliance/check/colour/coverage.h"
 #include "verify/pdf-compliance/check/colour/device_uses.h"
 #include "verify/pdf-compliance/check/colour/icc_profile.h"
-#include "verify/pdf-compliance/check/colour/painting.h"
 #include "verify/pdf-compliance/check/document.h"
 #include "verify/pdf-compliance/check/usage/painted.h"
 
@@ -27,9 +26,8 @@ struct Wording {
 
 constexpr Wording kWithoutDefault[] = {
     {Site::Content, kDefaultRule, kUsed},
-    {Site::SoftMaskPattern, kDefaultRule, kUsed},
     {Site::Shading, kDefaultRule, kNamed},
-    {Site::SoftMaskDetail, kDefaultRule, kNamed},
+    {Site::SoftMaskGroup, kDefaultRule, kNamed},
     {Site::ImplicitInGlyph, kDefaultRule,
      "Implicit DeviceGray (painting without setting color) in Type3 CharProc"},
     {Site::ResourceName, kDefaultRule, "{0} in ColorSpace resources without {1}"},
@@ -39,10 +37,8 @@ constexpr Wording kWithoutDefault[] = {
 
 constexpr Wording kAgainstIntent[] = {
     {Site::Content, kIntentRule, kMismatch},
-    {Site::AppearanceState, kIntentRule, kMismatch},
     {Site::Shading, kIntentRule, kMismatch},
     {Site::Image, kIntentRule, kMismatch},
-    {Site::PatternResource, kIntentRule, kMismatch},
     {Site::ImplicitInPage, kIntentRule,
      "Implicit DeviceGray used without OutputIntent (painting without explicit color)"},
     {Site::Type3Group, kDefaultRule, kNamed},
@@ -69,17 +65,6 @@ void report_uncovered_uses(Context& ctx, std::span<const Wording> wordings) {
   }
 }
 
-// The images that a content paints.
-void report_uncovered_images(Context& ctx, const PageView& page, const Painting& painting,
-                             const Dict& resources, Coverage cover) {
-  for (const std::string& name : painting.xobjects) {
-    const Stream* image = find(image_xobjects(ctx, resources), name);
-    const DeviceSet kind = image ? device_kind(ctx, image->dict(), "ColorSpace") : 0;
-    report(ctx, kDefaultRule, page.location, "Image {3} uses {0} without {1}",
-           cover.uncovered(kind), display_name(name));
-  }
-}
-
 }  // namespace
 
 void check_device_colorspaces(Context& ctx) { report_uncovered_uses(ctx, kWithoutDefault); }
@@ -90,21 +75,13 @@ void check_device_color_vs_output_intent(Context& ctx) {
 
 void check_image_xobject_colorspaces(Context& ctx) {
   for (const PageView& page : ctx.pages()) {
-    const Coverage page_cover = page_coverage(ctx, page);
-    report_uncovered_images(ctx, page, painting_of(ctx, page), page.resources, page_cover);
-    const auto examine = [&](const Stream& form, const Dict& resources, Coverage outer) {
-      report_uncovered_images(ctx, page, painting_of(ctx, form), resources,
-                              coverage_inside(ctx, form.dict(), outer));
-    };
-    for_each_painted_form(ctx, page, [&](const PaintedForm& form) {
-      examine(form.stream, form.resources, form.outer);
+    for_each_painted(ctx, page, [&](const Painted& content) {
+      for (const Entry<Stream>* image : content.use->images) {
+        const DeviceSet kind = device_kind(ctx, image->value.dict(), "ColorSpace");
+        report(ctx, kDefaultRule, page.location, "Image {3} uses {0} without {1}",
+               content.cover.uncovered(kind), display_name(image->name));
+      }
     });
-    for (const Dict& annotation : page.annotations) {
-      for_each_appearance(ctx, annotation, [&](const Appearance& appearance) {
-        const Stream& form = appearance.stream;
-        examine(form, resources_in_force(ctx, form.dict(), page.resources), page_cover);
-      });
-    }
   }
 }
 

@@ -6,17 +6,14 @@
 namespace pdf_compliance::check {
 
 enum class Site {
-  Content,  // of the page, a form, an appearance, a tiling pattern, a glyph or a soft mask
-  AppearanceState,
+  Content,
   ImplicitInPage,
   ImplicitInGlyph,
   Shading,
   Image,
-  PatternResource,  // a name among the colour spaces of a tiling pattern
-  SoftMaskDetail,   // the group, a shading or a shading pattern of a soft mask
-  SoftMaskPattern,  // the content of a tiling pattern of a soft mask
-  Type3Group,       // the group of an XObject of a Type 3 font
-  ResourceName,     // among the page's colour spaces
+  SoftMaskGroup,
+  Type3Group,    // the group of an XObject of a Type 3 font
+  ResourceName,  // among the page's colour spaces
   ResourceArray,
   FormResourceArray,
 };
@@ -30,7 +27,7 @@ struct DeviceUse {
   std::string_view name;
 };
 
-// In the order content, painted forms, appearances, resources.
+// In the order in which they are painted, and then the page's resources.
 void for_each_uncovered_use(Context& ctx, const PageView& page,
                             support::FunctionRef<void(const DeviceUse& use)> visitor);
 

@@ -2,7 +2,7 @@
 
 #include "verify/pdf-compliance/check/content.h"
 #include "verify/pdf-compliance/check/lookup.h"
-#include "verify/pdf-compliance/check/resources.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -58,8 +58,6 @@ Painting survey(const Content& content) {
     if (const auto selected = selected_space(operation)) {
       painting.has_color = true;
       painting.device_spaces |= *selected;
-    } else if (name == "Do") {
-      if (const auto xobject = operation.name_operand()) painting.xobjects.emplace(*xobject);
     } else if (name == "BI") {
       if (const auto image = operation.inline_image()) note_inline_image(*image, painting);
     } else if (name == "ri") {
@@ -79,18 +77,8 @@ Painting survey(const Content& content) {
       painting.paints = is_one_of(name, {"f", "F", "f*", "B", "B*", "b", "b*", "s", "S"});
     }
   }
-  spend_memory((painting.xobjects.size() + painting.invalid_intents.size()) * kNodeBytes);
+  spend_memory(painting.invalid_intents.size() * kNodeBytes);
   return painting;
-}
-
-// Remembered by the source too, so that content which has left its cache is not lexed again.
-template <typename Source>
-const Painting& painting_of_source(Context& ctx, Identity key, const Source& source) {
-  return *ctx.memo(key, [&]() -> const Painting* {
-    const auto content = content_of(ctx, source);
-    if (!content) return &ctx.shared<Painting>();
-    return &ctx.memo(content->id(), [&] { return survey(*content); });
-  });
 }
 
 }  // namespace
@@ -100,19 +88,22 @@ bool is_standard_intent(std::string_view name) {
                    {"RelativeColorimetric", "AbsoluteColorimetric", "Perceptual", "Saturation"});
 }
 
-const Painting& painting_of(Context& ctx, const PageView& page) {
-  return painting_of_source(ctx, &page, page);
+// Remembered by the source too, so that content which has left its cache is not lexed again.
+const Painting& painting_of(Context& ctx, const Painted& content) {
+  const Identity source = content.stream ? identity(*content.stream) : content.page;
+  return *ctx.memo(source, [&] {
+    const auto text =
+        content.stream ? content_of(ctx, *content.stream) : content_of(ctx, *content.page);
+    return &ctx.memo(text->id(), [&] { return survey(*text); });
+  });
 }
 
-const Painting& painting_of(Context& ctx, const Stream& stream) {
-  return painting_of_source(ctx, identity(stream), stream);
-}
-
-bool has_implicit_gray(Context& ctx, const Painting& painting, const Dict& resources) {
+bool has_implicit_gray(Context& ctx, const Painted& content) {
+  const Painting& painting = painting_of(ctx, content);
   if (painting.has_color || painting.device_spaces != 0) return false;
-  return painting.paints || std::ranges::any_of(painting.xobjects, [&](const std::string& name) {
-           const Stream* image = find(image_xobjects(ctx, resources), name);
-           return image && ctx.get<bool>(image->dict(), "ImageMask") == true;
+  return painting.paints ||
+         std::ranges::any_of(content.use->xobjects, [&](const Entry<Stream>* xobject) {
+           return ctx.get<bool>(xobject->value.dict(), "ImageMask") == true;
          });
 }
 

@@ -1,11 +1,11 @@
 // All that the checks of colour and images ask of a content stream, found in one pass.
 #pragma once
 
-#include <set>
-
 #include "verify/pdf-compliance/check/colour/spaces.h"
 
 namespace pdf_compliance::check {
+
+struct Painted;
 
 bool is_standard_intent(std::string_view name);
 
@@ -16,8 +16,6 @@ struct Painting {
   bool has_color = false;
   // A path, visible text or an inline image mask.
   bool paints = false;
-  // The operands of Do.
-  std::set<std::string> xobjects;
 
   // The operands of ri that are no standard intents, in order.
   std::vector<std::string> invalid_intents;
@@ -25,11 +23,9 @@ struct Painting {
   bool interpolates_inline_image = false;
 };
 
-// Content that is absent or does not decode paints nothing.
-const Painting& painting_of(Context& ctx, const PageView& page);
-const Painting& painting_of(Context& ctx, const Stream& stream);
+const Painting& painting_of(Context& ctx, const Painted& content);
 
 // Whether the content paints without ever choosing a colour, and so in the initial DeviceGray.
-bool has_implicit_gray(Context& ctx, const Painting& painting, const Dict& resources);
+bool has_implicit_gray(Context& ctx, const Painted& content);
 
 }  // namespace pdf_compliance::check

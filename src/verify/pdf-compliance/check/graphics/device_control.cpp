@@ -1,10 +1,8 @@
 // Halftones and transfer functions, by which a file could steer one particular device.
 #include "verify/pdf-compliance/check/checks.h"
-#include "verify/pdf-compliance/check/faults.h"
 #include "verify/pdf-compliance/check/graphics/graphics_state.h"
-#include "verify/pdf-compliance/check/graphics/page_parts.h"
 #include "verify/pdf-compliance/check/lookup.h"
-#include "verify/pdf-compliance/check/usage/painted.h"
+#include "verify/pdf-compliance/check/usage/used_faults.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -45,38 +43,27 @@ void examine_halftone(Context& ctx, std::string_view state, const Dict& halftone
   }
 }
 
-const Faults& state_faults(Context& ctx, Entries<Dict> states) {
-  return faults_among(ctx, states, [&](const Entry<Dict>& entry, Faults& faults) {
-    const std::string_view name = display_name(entry.name);
-    const Dict& state = entry.value;
-    if (!is_used(ctx, state)) return;
-    const auto halftone = ctx.get<Dict>(state, "HT");
-    if (halftone && ctx.part() >= 2) examine_halftone(ctx, name, *halftone, faults);
-    if (state.contains_key("TR")) {
-      faults.add(kTransferRule, "ExtGState {} contains forbidden /TR (transfer function)", name);
-    }
-    if (has_value_but(ctx, state, "TR2", "Default")) {
-      faults.add(kTransferRule, "ExtGState {} has /TR2 that is not /Default", name);
-    }
-    if (ctx.part() >= 4 && state.contains_key("HTO")) {
-      faults.add("6.2.5-hto", "ExtGState {} contains forbidden /HTO key", name);
-    }
-  });
+void examine_state(Context& ctx, std::string_view name, const Dict& state, Faults& faults) {
+  const auto halftone = ctx.get<Dict>(state, "HT");
+  if (halftone && ctx.part() >= 2) examine_halftone(ctx, name, *halftone, faults);
+  if (state.contains_key("TR")) {
+    faults.add(kTransferRule, "ExtGState {} contains forbidden /TR (transfer function)", name);
+  }
+  if (has_value_but(ctx, state, "TR2", "Default")) {
+    faults.add(kTransferRule, "ExtGState {} has /TR2 that is not /Default", name);
+  }
+  if (ctx.part() >= 4 && state.contains_key("HTO")) {
+    faults.add("6.2.5-hto", "ExtGState {} contains forbidden /HTO key", name);
+  }
 }
 
 }  // namespace
 
 void check_halftone_and_transfer(Context& ctx) {
-  for (const PageView& page : ctx.pages()) {
-    state_faults(ctx, entries<Dict>(ctx, page.resources, "ExtGState")).report(ctx, page.location);
-    for_each_painted_form(ctx, page, [&](const PaintedForm& form) {
-      state_faults(ctx, own_graphics_states(ctx, form.stream.dict()))
-          .report(ctx, page.location + "/XObject");
-    });
-    for_each_appearance(ctx, page, [&](const Stream& appearance, std::string_view location) {
-      state_faults(ctx, own_graphics_states(ctx, appearance.dict())).report(ctx, location);
-    });
-  }
+  report_used(ctx, &ContentUse::states,
+              [&](std::string_view name, const Dict& state, Faults& faults) {
+                examine_state(ctx, name, state, faults);
+              });
 }
 
 }  // namespace pdf_compliance::check

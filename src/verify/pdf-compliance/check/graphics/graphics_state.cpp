@@ -5,22 +5,11 @@
 
 #include "base/support/number_text.h"
 #include "verify/pdf-compliance/check/checks.h"
-#include "verify/pdf-compliance/check/faults.h"
 #include "verify/pdf-compliance/check/object_walk.h"
-#include "verify/pdf-compliance/check/usage/painted.h"
+#include "verify/pdf-compliance/check/usage/used_faults.h"
 
 namespace pdf_compliance::check {
 namespace {
-
-// Reports what `examine(name, state, faults)` finds in the graphics states of a page.
-template <typename Examine>
-void report_states(Context& ctx, const PageView& page, Examine examine) {
-  report_faults(ctx, entries<Dict>(ctx, page.resources, "ExtGState"), page.location,
-                [&](const Entry<Dict>& state, Faults& faults) {
-                  if (!is_used(ctx, state.value)) return;
-                  examine(display_name(state.name), state.value, faults);
-                });
-}
 
 void examine_opacity(Context& ctx, std::string_view name, const Dict& state, Faults& faults) {
   if (const auto mode = mixing_blend_mode(ctx, state)) {
@@ -72,14 +61,15 @@ void examine_soft_mask(Context& ctx, std::string_view name, const Dict& mask, Fa
 }  // namespace
 
 void check_extgstate_restrictions(Context& ctx) {
+  report_used(ctx, &ContentUse::states,
+              [&](std::string_view name, const Dict& state, Faults& faults) {
+                if (ctx.part() == 1) examine_opacity(ctx, name, state, faults);
+                for (const std::string_view key : forbidden_keys(ctx, state)) {
+                  faults.add("6.2.8", "ExtGState {} contains forbidden /{} key", name, key);
+                }
+              });
   for (const PageView& page : ctx.pages()) {
-    report_states(ctx, page, [&](std::string_view name, const Dict& state, Faults& faults) {
-      if (ctx.part() == 1) examine_opacity(ctx, name, state, faults);
-      for (const std::string_view key : forbidden_keys(ctx, state)) {
-        faults.add("6.2.8", "ExtGState {} contains forbidden /{} key", name, key);
-      }
-    });
-    if (ctx.part() == 1) continue;
+    if (ctx.part() == 1) break;
     for (const std::string_view name : forbidden_overprints(ctx, page)) {
       ctx.error_at("6.2.4.2", page.location,
                    "ExtGState {} has OPM=1 with ICCBased CMYK and overprinting enabled",
@@ -97,36 +87,32 @@ void check_extgstate_restrictions(Context& ctx) {
 }
 
 void check_blending_modes(Context& ctx) {
-  for (const PageView& page : ctx.pages()) {
-    report_states(ctx, page, [&](std::string_view name, const Dict& state, Faults& faults) {
-      const auto mode = mixing_blend_mode(ctx, state);
-      if (mode && ctx.part() == 1) {
-        faults.add("6.4.1", "ExtGState {} BM={} (only Normal/Compatible in PDF/A-1)", name,
-                   display_name(*mode));
-      } else if (mode && !is_standard_mixing_mode(*mode)) {
-        faults.add(ctx.part() == 4 ? "6.2.9" : "6.4.1",
-                   "ExtGState {} uses non-standard blend mode '{}'", name, display_name(*mode));
-      }
-    });
-  }
+  report_used(
+      ctx, &ContentUse::states, [&](std::string_view name, const Dict& state, Faults& faults) {
+        const auto mode = mixing_blend_mode(ctx, state);
+        if (mode && ctx.part() == 1) {
+          faults.add("6.4.1", "ExtGState {} BM={} (only Normal/Compatible in PDF/A-1)", name,
+                     display_name(*mode));
+        } else if (mode && !is_standard_mixing_mode(*mode)) {
+          faults.add(ctx.part() == 4 ? "6.2.9" : "6.4.1",
+                     "ExtGState {} uses non-standard blend mode '{}'", name, display_name(*mode));
+        }
+      });
 }
 
 void check_soft_mask_structure(Context& ctx) {
-  for (const PageView& page : ctx.pages()) {
-    if (ctx.part() == 1) {
-      report_faults(ctx, entries<Stream>(ctx, page.resources, "XObject"), page.location,
-                    [&](const Entry<Stream>& xobject, Faults& faults) {
-                      const Dict& dict = xobject.value.dict();
-                      if (!dict.contains_key("SMask") || !is_used(ctx, dict)) return;
-                      faults.add("6.4.2", "XObject '{}' contains forbidden /SMask key",
-                                 display_name(xobject.name));
-                    });
-    }
-    report_states(ctx, page, [&](std::string_view name, const Dict& state, Faults& faults) {
-      const auto mask = ctx.get<Dict>(state, "SMask");
-      if (mask) examine_soft_mask(ctx, name, *mask, faults);
-    });
+  if (ctx.part() == 1) {
+    report_used(ctx, &ContentUse::xobjects,
+                [&](std::string_view name, const Stream& xobject, Faults& faults) {
+                  if (!xobject.dict().contains_key("SMask")) return;
+                  faults.add("6.4.2", "XObject '{}' contains forbidden /SMask key", name);
+                });
   }
+  report_used(ctx, &ContentUse::states,
+              [&](std::string_view name, const Dict& state, Faults& faults) {
+                const auto mask = ctx.get<Dict>(state, "SMask");
+                if (mask) examine_soft_mask(ctx, name, *mask, faults);
+              });
 }
 
 }  // namespace pdf_compliance::check

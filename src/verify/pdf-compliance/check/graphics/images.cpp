@@ -1,10 +1,8 @@
 // What an image may not ask for. No image is decoded.
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/check/colour/painting.h"
-#include "verify/pdf-compliance/check/faults.h"
-#include "verify/pdf-compliance/check/graphics/page_parts.h"
 #include "verify/pdf-compliance/check/lookup.h"
-#include "verify/pdf-compliance/check/usage/painted.h"
+#include "verify/pdf-compliance/check/usage/used_faults.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -62,10 +60,8 @@ void examine_jpeg2000(Context& ctx, std::string_view name, const Stream& image, 
   }
 }
 
-void examine_image(Context& ctx, const Entry<Stream>& image, Faults& faults) {
-  if (!is_used(ctx, image.value)) return;
-  const std::string_view name = display_name(image.name);
-  const Dict& dict = image.value.dict();
+void examine_image(Context& ctx, std::string_view name, const Stream& image, Faults& faults) {
+  const Dict& dict = image.dict();
   if (ctx.get<bool>(dict, "Interpolate") == true) {
     faults.add("6.2.8.1", "Image XObject {} has /Interpolate true", name);
   }
@@ -79,27 +75,21 @@ void examine_image(Context& ctx, const Entry<Stream>& image, Faults& faults) {
   if (!has_alternates && (dict.contains_key("XDPI") || dict.contains_key("YDPI"))) {
     faults.add("6.2.6", "Image XObject {} contains forbidden OPI 1.3 keys (XDPI/YDPI)", name);
   }
-  examine_jpeg2000(ctx, name, image.value, faults);
-}
-
-void report_images(Context& ctx, const Dict& resources, std::string_view location) {
-  report_faults(
-      ctx, image_xobjects(ctx, resources), location,
-      [&](const Entry<Stream>& image, Faults& faults) { examine_image(ctx, image, faults); });
+  examine_jpeg2000(ctx, name, image, faults);
 }
 
 }  // namespace
 
 void check_image_xobjects(Context& ctx) {
+  report_used(ctx, &ContentUse::images,
+              [&](std::string_view name, const Stream& image, Faults& faults) {
+                examine_image(ctx, name, image, faults);
+              });
   for (const PageView& page : ctx.pages()) {
-    report_images(ctx, page.resources, page.location);
-    if (painting_of(ctx, page).interpolates_inline_image) {
-      ctx.error_at("6.2.8.1", page.location,
+    for_each_painted(ctx, page, [&](const Painted& content) {
+      if (!painting_of(ctx, content).interpolates_inline_image) return;
+      ctx.error_at("6.2.8.1", location_of(content),
                    "Inline image has /Interpolate true (forbidden in PDF/A)");
-    }
-    for_each_appearance(ctx, page, [&](const Stream& appearance, std::string_view location) {
-      const std::optional<Dict>& resources = own_resources(ctx, appearance.dict());
-      if (resources) report_images(ctx, *resources, location);
     });
   }
 }

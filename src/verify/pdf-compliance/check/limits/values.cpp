@@ -76,8 +76,8 @@ void check_content_values(Context& ctx, const PageView& page) {
   if (values.longest_string > max_string_bytes(ctx.part())) {
     ctx.error_at(kRule, page.location, "String length exceeded {}", max_string_bytes(ctx.part()));
   }
-  for_each_painted_form(ctx, page, [&](const PaintedForm& form) {
-    if (!has_real_out_of_range(summary_of(ctx, form.stream).values, ctx.part())) return;
+  for_each_painted_form(ctx, page, [&](const Painted& form) {
+    if (!has_real_out_of_range(summary_of(ctx, form).values, ctx.part())) return;
     ctx.error_at(kRule, page.location,
                  "Form XObject {} contains real value exceeding 32767 or subnormal float",
                  display_name(form.name));

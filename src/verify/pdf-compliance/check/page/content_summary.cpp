@@ -6,6 +6,7 @@
 #include "verify/pdf-compliance/check/content.h"
 #include "verify/pdf-compliance/check/lookup.h"
 #include "verify/pdf-compliance/check/structure/text_values.h"
+#include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -147,6 +148,10 @@ const ContentSummary& summary_of(Context& ctx, const PageView& page) {
 
 const ContentSummary& summary_of(Context& ctx, const Stream& stream) {
   return *ctx.memo(identity(stream), [&] { return shared_summary(ctx, content_of(ctx, stream)); });
+}
+
+const ContentSummary& summary_of(Context& ctx, const Painted& content) {
+  return content.stream ? summary_of(ctx, *content.stream) : summary_of(ctx, *content.page);
 }
 
 }  // namespace pdf_compliance::check

@@ -10,6 +10,7 @@
 namespace pdf_compliance::check {
 
 struct Operation;
+struct Painted;
 
 struct ResourceUse {
   std::string_view category;  // the key of a resource dictionary, as "Font"
@@ -39,8 +40,9 @@ struct ContentSummary {
   std::set<ResourceUse> resources;
 };
 
-// Content that is absent or does not decode is summarised as empty.
+// Content that is absent is summarised as empty.
 const ContentSummary& summary_of(Context& ctx, const PageView& page);
 const ContentSummary& summary_of(Context& ctx, const Stream& stream);
+const ContentSummary& summary_of(Context& ctx, const Painted& content);
 
 }  // namespace pdf_compliance::check

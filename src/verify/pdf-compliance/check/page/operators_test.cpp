@@ -4,6 +4,7 @@
 namespace pdf_compliance::check {
 namespace {
 
+using namespace std::string_view_literals;
 using enum PdfALevel;
 
 TEST(PageContent, IsJudgedByItsTokens) {
@@ -31,6 +32,44 @@ TEST(PageContent, IsJudgedByItsTokens) {
     ConformingFile file(level);
     file.add_page(content);
     expect_verdict(findings(file), expected);
+  }
+}
+
+TEST(PageContent, MustBeThereAndDecodeToItsEnd) {
+  // "@" stands for a form whose compressed data lack their end, "!" for one that lacks only its
+  // checksum, and "?" for good content.
+  const std::pair<std::string, std::string> cases[] = {
+      {"/Contents null", ""},
+      {"/Contents []", ""},
+      {"/Contents [? ?]", ""},
+      {"/Contents !", ""},
+      {"/Contents 99 0 R", "6.2.2: Content stream is missing or damaged @ page 1"},
+      {"/Contents [? 99 0 R]", "Content stream is missing"},
+      {"/Contents @", "Content stream is missing"},
+      {"/Contents [? @]", "Content stream is missing"},
+      {"/Contents ? /Resources << /XObject << /Fm @ >> >>",
+       "Form XObject Fm is missing or damaged"},
+  };
+  for (const auto& [entries, expected] : cases) {
+    SCOPED_TRACE(entries);
+    ConformingFile file(A2b);
+    const std::string good = fixtures::ref(file.add_stream("", "/Fm Do"));
+    const auto compressed = [&](std::string_view data) {
+      return fixtures::ref(
+          file.add_stream("/Subtype /Form /BBox [0 0 9 9] /Filter /FlateDecode", data));
+    };
+    // "q Q", in a block of fixed codes.
+    const std::map<char, std::string> streams = {
+        {'?', good},
+        {'!', compressed("\x78\x9C\x2B\x54\x08\x04\x00"sv)},
+        {'@', compressed("\x78\x9C\x2B\x54")}};
+    std::string filled;
+    for (const char c : entries) {
+      const auto stream = streams.find(c);
+      filled += stream != streams.end() ? stream->second : std::string(1, c);
+    }
+    file.add_page("", "/XObject << /Fm " + good + " >>", filled);
+    expect_verdict(findings(check_page_content_streams_cached, file), expected);
   }
 }
 

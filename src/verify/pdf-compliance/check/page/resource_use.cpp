@@ -56,10 +56,10 @@ void check_explicit_resources(Context& ctx) {
                    "Content stream uses resources not defined in an explicitly associated "
                    "Resources dictionary");
     }
-    for_each_painted_form(ctx, page, [&](const PaintedForm& form) {
-      if (defines_all_it_uses(ctx, form.stream)) return;
+    for_each_painted_form(ctx, page, [&](const Painted& form) {
+      if (defines_all_it_uses(ctx, *form.stream)) return;
       ctx.error_at(kRule, page.location, "Form XObject {} references {}", display_name(form.name),
-                   form.stream.dict().contains_key("Resources")
+                   form.dict().contains_key("Resources")
                        ? "resource names not in its own Resources dictionary (would be inherited)"
                        : "resources but has no explicit Resources dictionary");
     });

@@ -1,7 +1,6 @@
 // The dictionaries of form and PostScript XObjects.
 #include "verify/pdf-compliance/check/checks.h"
-#include "verify/pdf-compliance/check/faults.h"
-#include "verify/pdf-compliance/check/usage/painted.h"
+#include "verify/pdf-compliance/check/usage/used_faults.h"
 
 namespace pdf_compliance::check {
 namespace {
@@ -10,8 +9,8 @@ namespace {
 template <typename FindFaults>
 void report_form_faults(Context& ctx, FindFaults find_faults) {
   for (const PageView& page : ctx.pages()) {
-    for_each_painted_form(ctx, page, [&](const PaintedForm& form) {
-      find_faults(form.stream.dict(), [&](std::string_view rule, std::string_view text) {
+    for_each_painted_form(ctx, page, [&](const Painted& form) {
+      find_faults(form.dict(), [&](std::string_view rule, std::string_view text) {
         ctx.error_at(rule, page.location, "Form XObject {} {}", display_name(form.name), text);
       });
     });
@@ -39,15 +38,11 @@ void check_form_xobject_geometry(Context& ctx) {
 
 void check_postscript_xobjects(Context& ctx) {
   const std::string_view rule = ctx.part() == 1 ? "6.2.7" : ctx.part() == 4 ? "6.2.9" : "6.2.9.3";
-  for (const PageView& page : ctx.pages()) {
-    report_faults(ctx, entries<Stream>(ctx, page.resources, "XObject"), page.location,
-                  [&](const Entry<Stream>& xobject, Faults& faults) {
-                    if (ctx.get<Name>(xobject.value.dict(), "Subtype") != "PS") return;
-                    if (!is_used(ctx, xobject.value)) return;
-                    faults.add(rule, "PostScript XObject {} is not allowed in PDF/A",
-                               display_name(xobject.name));
-                  });
-  }
+  report_used(ctx, &ContentUse::xobjects,
+              [&](std::string_view name, const Stream& xobject, Faults& faults) {
+                if (ctx.get<Name>(xobject.dict(), "Subtype") != "PS") return;
+                faults.add(rule, "PostScript XObject {} is not allowed in PDF/A", name);
+              });
 }
 
 }  // namespace pdf_compliance::check

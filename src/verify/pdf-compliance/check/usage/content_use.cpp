@@ -10,7 +10,6 @@
 #include "base/support/hash.h"
 #include "model/pdf-syntax/content/operator_key.h"
 #include "verify/pdf-compliance/check/colour/icc_profile.h"
-#include "verify/pdf-compliance/check/colour/spaces.h"
 #include "verify/pdf-compliance/check/content.h"
 #include "verify/pdf-compliance/check/font/actual_text.h"
 #include "verify/pdf-compliance/check/lookup.h"
@@ -92,7 +91,9 @@ class Scanner {
       case operator_key("b"):
       case operator_key("b*"): return paint(true, true);
       case operator_key("sh"):
-        if (const auto* shading = resource<Dict>("Shading", name())) use_space_of(shading->value);
+        if (const auto* shading = resource<Dict>("Shading", name())) {
+          if (note(*shading, use_.shadings)) use_space_of(shading->value);
+        }
         return;
       case operator_key("Do"): return paint_xobject(name());
 
@@ -112,9 +113,11 @@ class Scanner {
 
   ContentUse finish() && {
     for (Showing& showing : use_.showings) std::ranges::sort(showing.codes);
-    for (const auto& [name, form] : forms_) use_.forms.push_back(form);
+    std::ranges::stable_sort(use_.calls, {}, [](const ContentUse::Call& call) {
+      return std::pair(call.kind, call.stream->name.view());
+    });
     use_.resources.assign(used_.begin(), used_.end());
-    spend_memory(std::span(use_.calls).size_bytes() + kNodeBytes * (forms_.size() + used_.size()));
+    spend_memory(std::span(use_.calls).size_bytes() + kNodeBytes * used_.size());
     return std::move(use_);
   }
 
@@ -127,6 +130,14 @@ class Scanner {
   template <typename T>
   const Entry<T>* resource(std::string_view category, std::string_view name) {
     return find_entry(entries<T>(ctx_, input_.resources, category), name);
+  }
+
+  // Whether this is its first use.
+  template <typename T>
+  bool note(const Entry<T>& entry, std::vector<const Entry<T>*>& list) {
+    const bool is_new = used_.insert(identity(entry.value)).second;
+    if (is_new) list.push_back(&entry);
+    return is_new;
   }
 
   // Text in a font that the resources lack belongs to no font at all.
@@ -145,11 +156,11 @@ class Scanner {
   void apply_graphics_state(std::string_view name) {
     const Entry<Dict>* state = resource<Dict>("ExtGState", name);
     if (!state) return;
-    used_.insert(identity(state->value));
+    note(*state, use_.states);
     const StateChange& change =
         ctx_.memo(identity(state->value), [&] { return read_state(ctx_, *state); });
     if (change.font) select_font(&*change.font);
-    if (change.mask) call(*change.mask, state_, false);
+    if (change.mask) call(PaintKind::SoftMask, *change.mask, state_);
 
     state_.overprints_fills = change.overprints_fills.value_or(state_.overprints_fills);
     state_.overprints_strokes = change.overprints_strokes.value_or(state_.overprints_strokes);
@@ -167,6 +178,9 @@ class Scanner {
     const DeviceSpace* device = find_device_space(name);
     const auto* space = resource<Array>("ColorSpace", device ? device->default_key : name);
     const bool is_icc_based_cmyk = space && use_space(space->value);
+    if (const auto* named = device ? nullptr : resource<Object>("ColorSpace", name)) {
+      use_.device_spaces |= device_kind(ctx_, named->value);
+    }
     selected_.emplace(name, is_icc_based_cmyk);
     return is_icc_based_cmyk;
   }
@@ -188,35 +202,38 @@ class Scanner {
 
   // Of an image or a shading.
   void use_space_of(const Dict& dict) {
-    if (!used_.insert(identity(dict)).second) return;
     if (const auto name = ctx_.get<Name>(dict, "ColorSpace")) select_space(*name);
     if (const auto space = ctx_.get<Array>(dict, "ColorSpace")) use_space(*space);
   }
 
   void select_pattern(std::string_view name) {
-    const auto* pattern = resource<Dict>("Pattern", name);
-    if (!pattern || !used_.insert(identity(pattern->value)).second) return;
     if (const auto* tile = resource<Stream>("Pattern", name)) {
-      call(*tile, {}, false);
-    } else if (const auto shading = ctx_.get<Dict>(pattern->value, "Shading")) {
-      use_space_of(*shading);
+      if (used_.insert(identity(tile->value)).second) call(PaintKind::Pattern, *tile, {});
+    } else if (const auto* pattern = resource<Dict>("Pattern", name)) {
+      if (!note(*pattern, use_.shading_patterns)) return;
+      const auto shading = ctx_.get<Dict>(pattern->value, "Shading");
+      if (shading && used_.insert(identity(*shading)).second) use_space_of(*shading);
     }
   }
 
   void paint_xobject(std::string_view name) {
+    const auto* xobject = resource<Stream>("XObject", name);
+    if (!xobject) return;
+    const Dict& dict = xobject->value.dict();
+    const bool is_new = note(*xobject, use_.xobjects);
     if (const auto* form = find_entry(form_xobjects(ctx_, input_.resources), name)) {
-      forms_.emplace(form->name, form);
-      used_.insert(identity(form->value));
-      call(*form, state_, true);
-    } else if (const auto* xobject = resource<Stream>("XObject", name)) {
-      use_space_of(xobject->value.dict());
-      if (ctx_.get<bool>(xobject->value.dict(), "ImageMask") == true) paint(true, false);
+      call(PaintKind::Form, *form, state_);
+    } else {
+      if (is_new) {
+        use_space_of(dict);
+        if (ctx_.get<Name>(dict, "Subtype") == "Image") use_.images.push_back(xobject);
+      }
+      if (ctx_.get<bool>(dict, "ImageMask") == true) paint(true, false);
     }
   }
 
-  void call(const Entry<Stream>& stream, const GraphicsState& state, bool is_form) {
-    if (!called_.emplace(&stream, state).second) return;
-    use_.calls.push_back({&stream, state, is_form});
+  void call(PaintKind kind, const Entry<Stream>& stream, const GraphicsState& state) {
+    if (called_.emplace(&stream, state).second) use_.calls.push_back({kind, &stream, state});
   }
 
   void paint(bool fills, bool strokes) {
@@ -286,7 +303,6 @@ class Scanner {
   // Colour spaces, by name.
   std::unordered_map<std::string, bool, support::StringHash, std::equal_to<>> selected_;
   std::unordered_set<Identity> used_;
-  std::map<std::string_view, const Entry<Stream>*> forms_;
   std::set<std::pair<const Entry<Stream>*, GraphicsState>> called_;
   ContentUse use_;
 };

@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "verify/pdf-compliance/check/colour/spaces.h"
 #include "verify/pdf-compliance/check/font/code_reader.h"
 #include "verify/pdf-compliance/check/resources.h"
 
@@ -52,20 +53,30 @@ struct UseInput {
   bool is_page_content;
 };
 
-// The pointers live as long as the context.
+// What a content stream is to its painter.
+enum class PaintKind : uint8_t { Page, Form, Pattern, SoftMask, Appearance, Glyph };
+
+// The pointers live as long as the context. No resource comes twice, even if it has several names.
 struct ContentUse {
-  // A form, soft mask or tiling pattern, with the state that it starts in.
+  // A form, pattern or soft mask, with the state that it starts in. A form without a font goes on
+  // with that of the caller.
   struct Call {
+    PaintKind kind;
     const Entry<Stream>* stream;
     GraphicsState state;
-    bool is_form;
   };
 
   std::vector<Showing> showings;
-  // Each once for each state. A form without a font goes on with that of the caller.
+  // By kind, then by name; each once for each state.
   std::vector<Call> calls;
-  // The forms among them, each once, in the order of their names.
-  std::vector<const Entry<Stream>*> forms;
+  std::vector<const Entry<Stream>*> xobjects;
+  std::vector<const Entry<Stream>*> images;  // among them
+  std::vector<const Entry<Dict>*> states;
+  // Those that fill a shape themselves, and patterns that are made of one.
+  std::vector<const Entry<Dict>*> shadings;
+  std::vector<const Entry<Dict>*> shading_patterns;
+  // The device spaces behind the resource names that it selects.
+  DeviceSet device_spaces = 0;
   // The names of the graphics states by which it overprints ICCBased CMYK with an OPM of 1.
   std::set<std::string_view> overprints;
   // Its fonts, XObjects, graphics states, patterns and shadings, and the profiles of its colours.

@@ -1,5 +1,6 @@
 #include "verify/pdf-compliance/check/usage/painted.h"
 
+#include <deque>
 #include <map>
 #include <set>
 #include <unordered_set>
@@ -20,8 +21,11 @@ struct UsedFont {
 };
 
 struct PageUse {
-  const ContentUse* own = nullptr;  // null if the page's content cannot be read
-  std::vector<PaintedForm> deeper_forms;
+  const PageView& page;
+  std::optional<Painted> own;  // none without content
+  // Shared by all pages with the same content.
+  const std::vector<Painted>* called = nullptr;
+  std::vector<Painted> deeper;
   std::vector<const Showing*> showings;
   std::vector<UsedFont> fonts;
   std::set<std::string_view> overprints;
@@ -39,12 +43,15 @@ class Usage {
 
  private:
   struct Call {
+    PaintKind kind;
     std::string_view name;
+    std::string_view member;
     const Stream* stream;
     const Dict* outer_resources;
     GraphicsState state;
     Coverage outer;
-    bool is_form;
+    // Where it is entered even if another page has it already.
+    std::vector<Painted>* called = nullptr;
   };
   // A stream and the resources in force, where they are painted.
   using Place = std::tuple<Identity, Identity, Coverage>;
@@ -52,62 +59,62 @@ class Usage {
   using UseKey = std::tuple<Identity, Identity, GraphicsState, Identity>;
 
   void walk(const PageView& page) {
-    page_ = &pages_.emplace_back();
+    page_ = &pages_.emplace_back(PageUse{page});
     fonts_.clear();
     const Coverage cover = page_coverage(ctx_, page);
     if (const auto content = content_of(ctx_, page)) {
       const ContentUse& use = use_of(*content, {page.resources, {}, identity(page.dict), true});
-      page_->own = &use;
+      page_->own = Painted{.kind = PaintKind::Page,
+                           .page = &page,
+                           .resources = &page.resources,
+                           .outer = cover,
+                           .cover = cover,
+                           .use = &use,
+                           .is_intact = content->is_intact()};
       add(use, page.resources, cover);
-      if (followed_.emplace(&use, cover).second) {
-        for (const Entry<Stream>* form : use.forms) {
-          judged_.insert(place(form->value, page.resources, cover));
-        }
-        follow(use, page.resources, nullptr, cover);
-      }
-    } else if (page.dict.contains_key("Contents")) {
-      add_all(page.resources, cover);
+      const auto [called, is_new] = called_.try_emplace({&use, cover});
+      page_->called = &called->second;
+      if (is_new) follow(use, page.resources, nullptr, cover, &called->second);
     }
     for (const Dict& annotation : page.annotations) {
       for_each_appearance(ctx_, annotation, [&](const Appearance& appearance) {
-        pending_.push_back({{}, &appearance.stream, &page.resources, {}, cover, false});
+        pending_.push_back({.kind = PaintKind::Appearance,
+                            .name = appearance.key,
+                            .member = appearance.state ? appearance.state->view() : "",
+                            .stream = &appearance.stream,
+                            .outer_resources = &page.resources,
+                            .outer = cover});
       });
     }
     while (!pending_.empty()) {
-      const Call call = pending_.back();
-      pending_.pop_back();
+      const Call call = pending_.front();
+      pending_.pop_front();
       enter(call);
     }
-  }
-
-  Place place(const Stream& stream, const Dict& outer_resources, Coverage outer) {
-    return {identity(stream), identity(resources_in_force(ctx_, stream.dict(), outer_resources)),
-            outer};
   }
 
   void enter(const Call& call) {
     constexpr uint64_t kWorkPerCall = 500;
     spend_work(kWorkPerCall);
     const Stream& stream = *call.stream;
-    const Place where = place(stream, *call.outer_resources, call.outer);
     const Dict& resources = resources_in_force(ctx_, stream.dict(), *call.outer_resources);
-    if (call.is_form && judged_.insert(where).second) {
-      spend_memory(sizeof(PaintedForm) + 2 * sizeof(Place));
-      page_->deeper_forms.push_back({call.name, stream, resources, call.outer});
-    }
-
     const Coverage cover = coverage_inside(ctx_, stream.dict(), call.outer);
+    const Place place = {identity(stream), identity(resources), call.outer};
     const auto content = content_of(ctx_, stream);
-    if (!content) {
-      if (entered_.insert({where, {}}).second) add_all(resources, cover);
-      return;
-    }
+
     // Few forms rely on the font of their caller; all others are entered once.
     GraphicsState state = call.state;
     state.font = nullptr;
     const ContentUse* use = &use_of(*content, {resources, state, identity(stream), false});
+    if (judged_.emplace(place, call.kind).second || call.called) {
+      spend_memory(sizeof(Painted) + 2 * sizeof(Place));
+      (call.called ? *call.called : page_->deeper)
+          .push_back({call.kind, &page_->page, &stream, call.name, call.member, &resources,
+                      call.outer, cover, use, content->is_intact()});
+    }
+
     if (call.state.font && relies_on_font(*use, resources)) state.font = call.state.font;
-    if (!entered_.insert({where, state}).second) return;
+    if (!entered_.emplace(place, state).second) return;
     resources_.insert(identity(stream));
     spend_memory(sizeof(Place) + sizeof(state));
     if (use->needs_outer_font && state.font) {
@@ -139,10 +146,9 @@ class Usage {
         return relies_on_font_[&use] = true;
       }
       if (known != relies_on_font_.end()) continue;
-      for (const auto& [form, state, is_form] : content->calls) {
-        if (!is_form || state.font) continue;
+      for (const auto& [kind, form, state] : content->calls) {
+        if (kind != PaintKind::Form || state.font) continue;
         const auto inner = content_of(ctx_, form->value);
-        if (!inner) continue;
         const Dict& own = resources_in_force(ctx_, form->value.dict(), *outer);
         const ContentUse& next = use_of(*inner, {own, state, identity(form->value), false});
         if (seen.insert(&next).second) reached.emplace_back(&next, &own);
@@ -160,11 +166,15 @@ class Usage {
 
   // What belongs to the document, and the way on to what the content paints.
   void follow(const ContentUse& use, const Dict& resources, const Entry<Dict>* outer_font,
-              Coverage cover) {
+              Coverage cover, std::vector<Painted>* called = nullptr) {
     resources_.insert(use.resources.begin(), use.resources.end());
-    for (const auto& [entry, state, is_form] : use.calls) {
-      pending_.push_back({entry->name, &entry->value, &resources, state, cover, is_form});
-      if (is_form && !state.font) pending_.back().state.font = outer_font;
+    const Entry<Stream>* previous = nullptr;
+    for (const auto& [kind, entry, state] : use.calls) {
+      Call call = {kind, entry->name, {}, &entry->value, &resources, state, cover};
+      if (entry != previous) call.called = called;
+      if (kind == PaintKind::Form && !state.font) call.state.font = outer_font;
+      pending_.push_back(call);
+      previous = entry;
     }
   }
 
@@ -175,38 +185,31 @@ class Usage {
     UsedFont& font = used_font(showing.font, showing.font_name);
     font.showings.push_back(&showing);
     font.may_be_rendered |= showing.is_visible;
-    if (showing.is_visible && has_subtype(showing.font, "Type3")) {
-      add_glyphs(showing, resources, cover);
-    }
+    // A text rendering mode has no effect on them (ISO 32000-1, 9.3.6).
+    if (has_subtype(showing.font, "Type3")) add_glyphs(showing, resources, cover);
   }
 
   void add_glyphs(const Showing& showing, const Dict& outer_resources, Coverage outer) {
     const Dict& resources = resources_in_force(ctx_, showing.font, outer_resources);
     const Coverage cover = coverage_inside(ctx_, showing.font, outer);
     const auto glyphs = entries<Stream>(ctx_, showing.font, "CharProcs");
+    const auto add = [&](const Entry<Stream>& glyph) {
+      if (!glyphs_.emplace(&glyph, identity(resources), cover).second) return;
+      spend_memory(sizeof(Place));
+      pending_.push_back({.kind = PaintKind::Glyph,
+                          .name = showing.font_name,
+                          .member = glyph.name,
+                          .stream = &glyph.value,
+                          .outer_resources = &resources,
+                          .state = {.has_actual_text = true},
+                          .outer = cover});
+    };
     const auto& names = encoding_of(ctx_, showing.font).differences;
+    if (names.empty()) std::ranges::for_each(glyphs, add);
     for (const ShownCode& shown : showing.codes) {
       const auto name = names.find(static_cast<uint8_t>(shown.code));
       const auto* glyph = name != names.end() ? find_entry(glyphs, name->second) : nullptr;
-      if (!glyph || !glyphs_.emplace(glyph, identity(resources), cover).second) continue;
-      spend_memory(sizeof(Place));
-      pending_.push_back(
-          {glyph->name, &glyph->value, &resources, {.has_actual_text = true}, cover, false});
-    }
-  }
-
-  // For a content that cannot be read.
-  void add_all(const Dict& resources, Coverage cover) {
-    for (const auto& [name, font] : entries<Dict>(ctx_, resources, "Font")) {
-      used_font(font, name).may_be_rendered = true;
-    }
-    for (const Entry<Stream>& form : form_xobjects(ctx_, resources)) {
-      pending_.push_back({form.name, &form.value, &resources, {}, cover, true});
-    }
-    for (const std::string_view category : {"Font", "XObject", "ExtGState", "Pattern", "Shading"}) {
-      for (const auto& [name, dict] : entries<Dict>(ctx_, resources, category)) {
-        resources_.insert(identity(dict));
-      }
+      if (glyph) add(*glyph);
     }
   }
 
@@ -225,11 +228,12 @@ class Usage {
   std::unordered_set<Identity> resources_;
 
   // Of the walk.
-  std::vector<Call> pending_;
-  std::set<Place> judged_;
+  std::deque<Call> pending_;
+  std::set<std::pair<Place, PaintKind>> judged_;
   std::set<std::pair<Place, GraphicsState>> entered_;
   std::set<std::tuple<const Entry<Stream>*, Identity, Coverage>> glyphs_;
-  std::set<std::pair<const ContentUse*, Coverage>> followed_;  // the contents of pages
+  // What the contents of pages call for.
+  std::map<std::pair<const ContentUse*, Coverage>, std::vector<Painted>> called_;
   std::unordered_map<const ContentUse*, bool> relies_on_font_;
   PageUse* page_ = nullptr;
   std::unordered_map<Identity, size_t> fonts_;  // places in `page_->fonts`
@@ -239,18 +243,40 @@ const PageUse& paint_of(Context& ctx, const PageView& page) { return ctx.shared<
 
 }  // namespace
 
-void for_each_painted_form(Context& ctx, const PageView& page,
-                           support::FunctionRef<void(const PaintedForm& form)> visitor) {
+std::string location_of(const Painted& content) {
+  const auto suffix = [&] {
+    switch (content.kind) {
+      case PaintKind::Page: break;
+      case PaintKind::Form: return "/XObject";
+      case PaintKind::Pattern: return "/Pattern";
+      case PaintKind::SoftMask: return "/SMask";
+      case PaintKind::Appearance: return "/Annot/AP";
+      case PaintKind::Glyph: return "/CharProc";
+    }
+    return "";
+  };
+  return content.page->location + suffix();
+}
+
+void for_each_painted(Context& ctx, const PageView& page,
+                      support::FunctionRef<void(const Painted& content)> visitor) {
   const PageUse& paint = paint_of(ctx, page);
-  if (paint.own && !paint.own->forms.empty()) {
-    const Coverage cover = page_coverage(ctx, page);
-    for (const Entry<Stream>* form : paint.own->forms) {
+  if (paint.own) {
+    visitor(*paint.own);
+    for (Painted content : *paint.called) {
       spend_work(kWorkPerVisit);
-      visitor({form->name, form->value, resources_in_force(ctx, form->value.dict(), page.resources),
-               cover});
+      content.page = &page;
+      visitor(content);
     }
   }
-  for (const PaintedForm& form : paint.deeper_forms) visitor(form);
+  for (const Painted& content : paint.deeper) visitor(content);
+}
+
+void for_each_painted_form(Context& ctx, const PageView& page,
+                           support::FunctionRef<void(const Painted& form)> visitor) {
+  for_each_painted(ctx, page, [&](const Painted& content) {
+    if (content.kind == PaintKind::Form) visitor(content);
+  });
 }
 
 Showings showings(Context& ctx, const PageView& page) { return paint_of(ctx, page).showings; }

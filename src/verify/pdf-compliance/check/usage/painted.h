@@ -2,8 +2,6 @@
 // of the pages and the appearances of their annotations through forms, tiling patterns, soft masks
 // and Type 3 glyphs, however deep they lie. One walk serves all checks. What pages share below
 // their own content is walked, and belongs to, the first of them only.
-//
-// Where a content cannot be read, all that its resources list counts as used.
 #pragma once
 
 #include "verify/pdf-compliance/check/colour/coverage.h"
@@ -13,16 +11,35 @@ namespace pdf_compliance::check {
 
 using Showings = std::span<const Showing* const>;
 
-struct PaintedForm {
-  std::string_view name;  // in the resources of its painter
-  const Stream& stream;
-  const Dict& resources;  // in force inside it
-  Coverage outer;         // where it is painted; see `coverage_inside`
+// One content stream, where it is painted.
+struct Painted {
+  // The dictionary of the stream, or of the page.
+  const Dict& dict() const { return stream ? stream->dict() : page->dict; }
+
+  PaintKind kind;
+  const PageView* page;
+  const Stream* stream;  // null for the page's own content
+  // In the resources of its painter: the key of a form, of a pattern, of the graphics state with a
+  // soft mask or of a Type 3 font. For an appearance, "N", "R" or "D".
+  std::string_view name;
+  std::string_view member;  // the state of an appearance, or the name of a glyph
+  const Dict* resources;    // in force inside it
+  Coverage outer;           // where it is painted
+  Coverage cover;           // inside it
+  const ContentUse* use;
+  bool is_intact;
 };
 
-// Visits the forms that the page itself paints, in the order of their names, and then those deeper.
+// "page 3" for the page's own content, and otherwise as "page 3/XObject".
+std::string location_of(const Painted& content);
+
+// Visits all that the page paints: first its own content, then what that calls for, and then what
+// lies deeper.
+void for_each_painted(Context& ctx, const PageView& page,
+                      support::FunctionRef<void(const Painted& content)> visitor);
+// The forms among them. Those that the page itself paints come in the order of their names.
 void for_each_painted_form(Context& ctx, const PageView& page,
-                           support::FunctionRef<void(const PaintedForm& form)> visitor);
+                           support::FunctionRef<void(const Painted& form)> visitor);
 
 // The text of a page. That of its own content comes first.
 Showings showings(Context& ctx, const PageView& page);

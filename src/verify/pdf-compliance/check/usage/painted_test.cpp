@@ -55,6 +55,54 @@ TEST(Painted, FormsAreFoundWhateverPaintsThem) {
   }
 }
 
+TEST(Painted, RulesHoldWhateverPaintsIt) {
+  const struct {
+    PdfALevel level;
+    // The entries of /I, an image unless they say otherwise.
+    std::string_view content, image, resources, expected;
+  } cases[] = {
+      {A1b, "/I Do", "/SMask 1 0 R", "", "'I' contains forbidden /SMask"},
+      {A1b, "/G gs", "", "/ExtGState << /G << /ca 0.5 >> >>", "ExtGState G has ca=0.5"},
+      {A1b, "/G gs", "", "/ExtGState << /G << /ca 0.5 >> >>", "Page uses transparency"},
+      {A2b, "/G gs", "", "/ExtGState << /G << /BM /Odd >> >>", "non-standard blend mode 'Odd'"},
+      {A2b, "/G gs", "", "/ExtGState << /G << /TR /Identity >> >>", "forbidden /TR"},
+      {A2b, "/G gs", "", "/ExtGState << /G << /RI /Odd >> >>", "rendering intent 'Odd' in Ext"},
+      {A2b, "/I Do", "/Interpolate true", "", "Image XObject I has /Interpolate true"},
+      {A2b, "/I Do", "/Alternates []", "", "forbidden /Alternates"},
+      {A2b, "/I Do", "/Intent /Odd", "", "Image XObject has invalid rendering intent 'Odd'"},
+      {A2b, "/I Do", "/ColorSpace /DeviceCMYK", "", "Image I uses DeviceCMYK"},
+      {A2b, "/I Do", "/Subtype /PS", "", "PostScript XObject I"},
+      {A2b, "BI/W 1/H 1/IM true/F/LZW ID x\nEI", "", "", "forbidden LZWDecode"},
+      {A2b, "BI/W 1/H 1/IM true/I true ID x\nEI", "", "", "Inline image has /Interpolate"},
+      {A2b, "0 0 0 1 k", "", "", "DeviceCMYK used"},
+      {A2b, "/C cs", "", "/ColorSpace << /C /DeviceCMYK >>", "DeviceCMYK"},
+      {A2b, "/S sh", "", "/Shading << /S << /ColorSpace /DeviceCMYK >> >>", "DeviceCMYK"},
+      {A2b, "Xy", "", "", "undefined operator"},
+  };
+  // "?" stands for that content.
+  const std::pair<std::string_view, std::string_view> painters[] = {
+      {"/X Do", "/XObject << /X ? >>"},
+      {"/Pattern cs /X scn", "/Pattern << /X ? >>"},
+      {"/X gs", "/ExtGState << /X << /SMask << /S /Alpha /G ? >> >> >>"},
+      {"BT /X 9 Tf (a) Tj ET",
+       "/Font << /X << /Type /Font /Subtype /Type3 /CharProcs << /x ? >> >> >>"},
+  };
+  for (const auto& [level, content, image, resources, expected] : cases) {
+    for (const auto& [painter, painter_resources] : painters) {
+      SCOPED_TRACE(fmt::format("{} {} {} in {}", content, image, resources, painter));
+      ConformingFile file(level);
+      const std::string xobject =
+          ref(file.add_stream(fmt::format("/Subtype /Image {}", image), ""));
+      const std::string painted =
+          add_form(file, content, fmt::format("/XObject << /I {} >> {}", xobject, resources));
+      std::string names(painter_resources);
+      names.replace(names.find('?'), 1, painted);
+      file.add_page("/X Do", "/XObject << /X " + add_form(file, painter, names) + " >>");
+      expect_verdict(findings(file), std::string(expected));
+    }
+  }
+}
+
 TEST(Painted, ADetourHidesNothing) {
   // The image is reached first through a long chain, and then near the page.
   ConformingFile file(A2b, Intent::Cmyk);
@@ -88,7 +136,7 @@ TEST(Painted, SharedFormsAreWalkedOnce) {
   std::vector<size_t> visits;
   for (const PageView& page : ctx.pages()) {
     size_t count = 0;
-    for_each_painted_form(ctx, page, [&](const PaintedForm&) { ++count; });
+    for_each_painted_form(ctx, page, [&](const Painted&) { ++count; });
     visits.push_back(count);
   }
   std::vector<size_t> expected(20, 1);
@@ -97,24 +145,19 @@ TEST(Painted, SharedFormsAreWalkedOnce) {
 }
 
 TEST(Painted, FontsAreJudgedOnlyIfShown) {
-  const struct {
-    std::string_view content, entries;
-    bool is_judged;
-  } cases[] = {
-      {"BT /F 9 Tf ET", "", false},
-      {"BT /F 9 Tf () Tj ET", "", false},
-      {"BT /F 9 Tf ( ) Tj ET", "", true},
-      {"/A Do", "", true},
-      // Whatever a content that cannot be read may show.
-      {"", "/Contents 1 0 R", true},
+  const std::pair<std::string_view, bool> cases[] = {
+      {"BT /F 9 Tf ET", false},
+      {"BT /F 9 Tf () Tj ET", false},
+      {"BT /F 9 Tf ( ) Tj ET", true},
+      {"/A Do", true},
   };
-  for (const auto& [content, entries, is_judged] : cases) {
-    SCOPED_TRACE(fmt::format("{} {}", content, entries));
+  for (const auto& [content, is_judged] : cases) {
+    SCOPED_TRACE(content);
     ConformingFile file(A2b);
     const std::string font =
         "/Font << /F " + simple_font(file, "SymbolTrueType", "", "/Flags 4") + " >>";
     const std::string form = add_form(file, "BT /F 9 Tf ( ) Tj ET", font);
-    file.add_page(content, font + " /XObject << /A " + form + " >>", entries);
+    file.add_page(content, font + " /XObject << /A " + form + " >>");
     expect_verdict(findings(file), is_judged ? "shall not specify /Encoding" : "");
   }
 }
