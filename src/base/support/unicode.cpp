@@ -89,6 +89,18 @@ std::string_view trim_end(std::string_view text) {
   return text;
 }
 
+std::string single_spaced(std::string_view text) {
+  std::string spaced;
+  for (bool follows_space = false; !text.empty();) {
+    const char32_t c = pop_code_point(text);
+    const bool is_space = is_whitespace(c);
+    if (!is_space) append_utf8(spaced, c);
+    if (is_space && !follows_space) spaced += ' ';
+    follows_space = is_space;
+  }
+  return spaced;
+}
+
 std::string to_lowercase(std::string_view text) {
   return always_transformed(text, [](auto source, auto length, auto out, auto room, auto status) {
     return u_strToLower(out, room, source, length, "", status);
@@ -141,6 +153,16 @@ std::string visual_to_logical(std::string_view line, bool starts_on_right) {
 
 std::string logical_to_visual(std::string_view line, bool starts_on_right) {
   return reordered(line, starts_on_right, UBIDI_REORDER_DEFAULT);
+}
+
+std::vector<std::string> possible_orders(std::string_view text) {
+  std::vector<std::string> orders{std::string(text)};
+  if (!has_right_to_left_letters(text)) return orders;
+  for (const bool starts_on_right : {true, false}) {
+    std::string order = logical_to_visual(text, starts_on_right);
+    if (std::ranges::find(orders, order) == orders.end()) orders.push_back(std::move(order));
+  }
+  return orders;
 }
 
 std::optional<std::string> saslprep(std::string_view text) {

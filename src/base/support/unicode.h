@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace support {
 
@@ -17,6 +18,9 @@ inline bool is_alphanumeric(char32_t c) { return is_alphabetic(c) || is_numeric(
 std::string_view trim_start(std::string_view text);
 std::string_view trim_end(std::string_view text);
 inline std::string_view trim(std::string_view text) { return trim_end(trim_start(text)); }
+
+// With a space for each run of white space.
+std::string single_spaced(std::string_view text);
 
 // Full case mappings, which may change the number of characters.
 std::string to_lowercase(std::string_view text);
@@ -35,6 +39,9 @@ bool has_right_to_left_letters(std::string_view text);
 // read (Unicode Standard Annex 9). The line may belong to a paragraph that starts on the right.
 std::string visual_to_logical(std::string_view line, bool starts_on_right);
 std::string logical_to_visual(std::string_view line, bool starts_on_right);
+// A search text as a page may have it: as it is read and, if it has such letters, as they stand
+// from left to right, which is the order in which many producers write them.
+std::vector<std::string> possible_orders(std::string_view text);
 
 // RFC 4013. Nothing for text that the profile prohibits.
 std::optional<std::string> saslprep(std::string_view text);

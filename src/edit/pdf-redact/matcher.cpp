@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <optional>
 
 #include "base/support/unicode.h"
@@ -15,8 +16,9 @@ namespace {
 using re2::RE2;
 using tavorine_extract::text::Separation;
 
-// Stands for gaps and line changes in a text. No page is expected to show it.
+// Stand for gaps and for seams in a text. No page is expected to show them.
 constexpr std::string_view kGapMark = "\x1F";
+constexpr std::string_view kSeamMark = "\x1E";
 
 // Whether the character is struck over the one before it, to make that look bold.
 bool is_double(const PositionedChar& before, const PositionedChar& character) {
@@ -25,11 +27,19 @@ bool is_double(const PositionedChar& before, const PositionedChar& character) {
              before.box.width() / 4;
 }
 
+// Between the cells of two characters, in whatever direction. NaN if they have no size.
+double gap_in_em(const PositionedChar& before, const PositionedChar& character) {
+  const Rect& a = before.box;
+  const Rect& b = character.box;
+  return std::max(std::max(a.x0, b.x0) - std::min(a.x1, b.x1),
+                  std::max(a.y0, b.y0) - std::min(a.y1, b.y1)) /
+         std::max(a.width(), a.height());
+}
+
 // Characters as UTF-8, and the way back.
 class Reading {
  public:
-  // `gap` is written at each gap and line change that has no white space.
-  Reading(std::span<const PositionedChar> characters, std::string_view gap, bool with_doubles) {
+  Reading(std::span<const PositionedChar> characters, const SearchPass& pass, bool with_doubles) {
     text_.reserve(characters.size());
     starts_.reserve(characters.size());
     for (size_t i = 0; i < characters.size(); ++i) {
@@ -40,7 +50,8 @@ class Reading {
       }
       if (i > 0 && character.separation != Separation::None &&
           !support::is_whitespace(character.ch) && !support::is_whitespace(characters[i - 1].ch)) {
-        text_ += gap;
+        constexpr double kWordGapInEm = 0.15;
+        text_ += gap_in_em(characters[i - 1], character) > kWordGapInEm ? pass.gap : pass.seam;
       }
       starts_.push_back(text_.size());
       support::append_utf8(text_, character.ch);
@@ -63,22 +74,60 @@ class Reading {
 };
 
 // An expression for this text alone, except that any white space or gap will do for its white
-// space, and that its letters may be spaced out.
-std::string literal_pattern(std::string_view text) {
+// space, with `between_letters` inside its words.
+std::string literal_pattern(std::string_view text, std::string_view between_letters) {
   std::string pattern;
   std::optional<bool> follows_space;  // nothing at the start
   while (!text.empty()) {
     const char32_t c = support::pop_code_point(text);
     const bool is_space = support::is_whitespace(c);
     if (!is_space) {
-      if (follows_space == false) pattern += R"(\x1F?)";
+      if (follows_space == false) pattern += between_letters;
       pattern += RE2::QuoteMeta(support::to_utf8(c));
     } else if (follows_space != true) {
-      pattern += R"([\x1F\t-\r\x{85}\pZ]+)";
+      pattern += R"([\x1E\x1F\t-\r\x{85}\pZ]+)";
     }
     follows_space = is_space;
   }
   return pattern;
+}
+
+// Right-to-left letters are found in either order.
+std::string pattern_in_any_order(std::string_view text, std::string_view between_letters) {
+  std::string pattern;
+  for (const std::string& order : support::possible_orders(text)) {
+    pattern.append(pattern.empty() ? "(?:" : "|").append(literal_pattern(order, between_letters));
+  }
+  return pattern + ")";
+}
+
+// Whether the letters of a match that has gaps in it are those of a spaced-out word, all parted or
+// all at one pitch, and not the edges of words or numbers that stand beside each other.
+bool is_spaced_out(std::span<const PositionedChar> characters, Match match) {
+  constexpr double kMaxGapInEm = 2;
+  constexpr double kMaxDriftInEm = 0.1;
+  const auto is_parted = [&](size_t i) {
+    return i == 0 || i == characters.size() || characters[i].separation != Separation::None ||
+           support::is_whitespace(characters[i].ch) || support::is_whitespace(characters[i - 1].ch);
+  };
+  if (!is_parted(match.start) || !is_parted(match.end)) return false;
+
+  bool are_all_parted = true;
+  double shortest_step = std::numeric_limits<double>::infinity();
+  double longest_step = 0;
+  for (size_t i = match.start + 1; i < match.end; ++i) {
+    const PositionedChar& before = characters[i - 1];
+    const PositionedChar& character = characters[i];
+    if (is_double(before, character)) continue;
+    if (gap_in_em(before, character) > kMaxGapInEm) return false;
+    are_all_parted &= is_parted(i);
+    const double step =
+        std::hypot(character.box.x0 - before.box.x0, character.box.y0 - before.box.y0);
+    shortest_step = std::min(shortest_step, step);
+    longest_step = std::max(longest_step, step);
+  }
+  return are_all_parted ||
+         longest_step - shortest_step <= kMaxDriftInEm * characters[match.start].box.height();
 }
 
 void merge_overlapping(std::vector<Match>& matches) {
@@ -96,13 +145,12 @@ void merge_overlapping(std::vector<Match>& matches) {
 
 }  // namespace
 
-std::vector<Match> TextMatcher::find_all(std::string_view text) const {
+std::vector<Match> TextMatcher::find_all(std::string_view text, const RE2& expression) {
   std::vector<Match> matches;
   // An empty view may have no address, and then neither has a match in it.
   const re2::StringPiece subject(text.empty() ? "" : text.data(), text.size());
   re2::StringPiece found;
-  for (size_t from = 0;
-       expression_->Match(subject, from, text.size(), RE2::UNANCHORED, &found, 1);) {
+  for (size_t from = 0; expression.Match(subject, from, text.size(), RE2::UNANCHORED, &found, 1);) {
     const size_t start = found.data() - subject.data();
     from = start + found.size();
     const bool trails_match = found.empty() && !matches.empty() && matches.back().end == start;
@@ -123,13 +171,14 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
   if (characters.empty()) return {};
   const bool has_doubles = std::ranges::adjacent_find(characters, is_double) != characters.end();
   std::vector<Match> matches;
-  for (const std::string_view gap : gaps_) {
+  for (const SearchPass& pass : passes_) {
     for (const bool with_doubles : {true, false}) {
       if (!with_doubles && !has_doubles) continue;
-      const Reading reading(characters, gap, with_doubles);
-      for (const Match bytes : find_all(reading.text())) {
+      const Reading reading(characters, pass, with_doubles);
+      for (const Match bytes : find_all(reading.text(), *pass.expression)) {
         const Match match = reading.characters_in(bytes);
-        if (match.start != match.end || gap.empty()) matches.push_back(match);
+        if (match.start == match.end && !pass.gap.empty()) continue;
+        if (!pass.is_spaced_out || is_spaced_out(characters, match)) matches.push_back(match);
       }
     }
   }
@@ -139,14 +188,22 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
 
 Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensitive,
                                   bool use_regex) {
-  std::string pattern = case_sensitive ? "" : "(?i)";
+  const auto compile = [&](std::string_view pattern) -> Result<std::shared_ptr<const RE2>> {
+    const std::string options = case_sensitive ? "" : "(?i)";
+    auto expression = std::make_shared<const RE2>(options + std::string(pattern), RE2::Quiet);
+    if (expression->ok()) return expression;
+    return fail(RedactError::other("invalid pattern: " + expression->error()));
+  };
+  if (use_regex) {
+    TRY_ASSIGN(const auto expression, compile(search_text));
+    return TextMatcher({{expression, "", ""}, {expression, " ", " "}});
+  }
   // The page's ligatures are spelt out, so one in the search text would never be found.
-  pattern += use_regex ? std::string(search_text)
-                       : literal_pattern(tavorine_extract::text::decompose_glyphs(search_text));
-  auto expression = std::make_shared<const RE2>(pattern, RE2::Quiet);
-  if (!expression->ok()) return fail(RedactError::other("invalid pattern: " + expression->error()));
-  using Gaps = std::vector<std::string_view>;
-  return TextMatcher(std::move(expression), use_regex ? Gaps{"", " "} : Gaps{kGapMark});
+  const std::string text = tavorine_extract::text::decompose_glyphs(search_text);
+  TRY_ASSIGN(const auto words, compile(pattern_in_any_order(text, R"(\x1E?)")));
+  TRY_ASSIGN(const auto spaced_out, compile(pattern_in_any_order(text, R"([\x1E\x1F]?)")));
+  return TextMatcher(
+      {{words, kGapMark, kSeamMark}, {spaced_out, kGapMark, kSeamMark, /*is_spaced_out=*/true}});
 }
 
 }  // namespace pdf_redact::search_redact

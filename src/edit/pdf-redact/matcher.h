@@ -21,28 +21,40 @@ struct Match {
   friend auto operator<=>(const Match&, const Match&) = default;
 };
 
+// A way to look for a search text among the characters of a page.
+struct SearchPass {
+  std::shared_ptr<const re2::RE2> expression;
+  // Stands between characters wherever the page parts them by position alone.
+  std::string_view gap;
+  // Where they touch, but lie on two lines or in two streams: one word can run on there.
+  std::string_view seam;
+  // Whether this finds words that are spaced out, as in some headings.
+  bool is_spaced_out = false;
+};
+
 // A compiled search text. Any thread may use it.
 class TextMatcher {
  public:
-  // Characters are read once for each of `gaps`, which stands between them wherever the page parts
-  // them by position alone.
-  TextMatcher(std::shared_ptr<const re2::RE2> expression, std::vector<std::string_view> gaps)
-      : expression_(std::move(expression)), gaps_(std::move(gaps)) {}
+  // The first pass also serves for plain text.
+  explicit TextMatcher(std::vector<SearchPass> passes) : passes_(std::move(passes)) {}
 
   // Byte offsets, from left to right and without overlap. Empty matches are included.
-  std::vector<Match> find_all(std::string_view text) const;
+  std::vector<Match> find_all(std::string_view text) const {
+    return find_all(text, *passes_.front().expression);
+  }
 
   // Whether the text holds a match that is not empty.
   bool is_in(std::string_view text) const;
 
   // Indexes of characters, in order. Many files part their words by position alone, and others
-  // leave gaps inside words or strike each letter twice, so there are several ways to read them.
-  // What more than one finds is one match.
+  // space out their letters or strike each twice, so there are several ways to read them. What more
+  // than one finds is one match.
   std::vector<Match> find_among(std::span<const PositionedChar> characters) const;
 
  private:
-  std::shared_ptr<const re2::RE2> expression_;
-  std::vector<std::string_view> gaps_;
+  static std::vector<Match> find_all(std::string_view text, const re2::RE2& expression);
+
+  std::vector<SearchPass> passes_;
 };
 
 Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensitive,

@@ -43,6 +43,30 @@ TEST(TextMatcher, StepsOverWholeCharactersAfterAnEmptyMatch) {
   EXPECT_EQ(matcher.find_all("\u00E9aAb"), (std::vector<Match>{{0, 0}, {2, 4}, {5, 5}}));
 }
 
+TEST(SearchAndRedact, PartsWordsWhereThePageDoes) {
+  const std::tuple<std::string, std::string_view, size_t> cases[] = {
+      {"[(9,631) -1500 (11,594)] TJ", "11", 1},
+      {"[(9,631) -1500 (11,594)] TJ", "9,631 11,594", 1},
+      {"[(theM) -300 (i) -300 (a)] TJ", "Mia", 0},
+      {"[(the ) (M) -300 (i) -300 (a)] TJ", "Mia", 1},
+      {"[(L) -300 (e) -300 (e) -900 (M) -300 (i) -300 (a)] TJ", "Lee Mia", 1},
+      {"[(1) -9000 (1)] TJ", "11", 0},
+      {"[(31) -900 (11)] TJ", "3111", 0},
+      {"(I) Tj 0 -11 Td (am) Tj", "I am", 1},
+      {"(Sm) Tj ET BT /F1 10 Tf 15 99 Td (ith) Tj", "Smith", 1}};
+  for (const auto& [content, text, matches] : cases) {
+    Document document = load(fixtures::text_page("BT /F1 10 Tf 0 99 Td " + content + " ET"));
+    EXPECT_EQ(search(document, text).value().matches_found, matches) << content << " " << text;
+  }
+}
+
+TEST(TextMatcher, FindsRightToLeftLettersInEitherOrder) {
+  const auto matcher = search_redact::build_matcher("משה כהן", true, false).value();
+  EXPECT_TRUE(matcher.is_in("יד משה כהן"));
+  EXPECT_TRUE(matcher.is_in("ןהכ השמ די"));
+  EXPECT_FALSE(matcher.is_in("כהן משה"));
+}
+
 TEST(SearchAndRedact, FollowsItsOptions) {
   const std::string file = fixtures::text_page(
       "BT /F1 10 Tf 20 TL 0 99 Td (ID 123) ' (id 45) ' [(6) -500 (7)] TJ (fin) ' ET");
