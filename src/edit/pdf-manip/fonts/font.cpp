@@ -18,6 +18,15 @@ Lookup descriptor_of(const Lookup& font) {
   return (descendant ? descendant : font)["FontDescriptor"];
 }
 
+// Other readers do not advance after a code beyond the widths that the font gives, whatever its
+// program says.
+bool has_width(const Lookup& font, uint32_t code) {
+  const Lookup widths = font["Widths"];
+  if (!widths.array()) return true;  // a composite font or a standard one
+  const int64_t index = int64_t{code} - font["FirstChar"].integer().value_or(0);
+  return index >= 0 && widths.at(static_cast<size_t>(index)).number();
+}
+
 // There are no combining marks among the Latin letters, nor among punctuation and symbols.
 bool may_be_combining(char32_t c) { return c >= 0x300 && (c < 0x2000 || c >= 0x20D0); }
 
@@ -55,7 +64,7 @@ const Code& Font::read_code(Bytes text) const {
 }
 
 bool Font::has_glyph(const Code& code) const {
-  if (!is_usable_) return false;
+  if (!is_usable_ || !has_width(dict_, code.value)) return false;
   ByteVector bytes;
   code.append_to(bytes);
   const GlyphPresence presence = reader_->presence(reader_->read_code(bytes));

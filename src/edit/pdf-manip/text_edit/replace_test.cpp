@@ -223,6 +223,16 @@ TEST(ReplaceText, FollowsTheCommitAndSignaturePolicies) {
   EXPECT_EQ(begin_text_edit(document, {})->find_text({"on fin"})->size(), 1);
 }
 
+TEST(ReplaceText, DoesNotUseCodesWithoutAWidth) {
+  fixtures::PdfBuilder pdf;
+  pdf.add_page("BT /F 10 Tf (ab) Tj ET", R"(/Font << /F << /Type /Font /Subtype /TrueType
+      /BaseFont /Arial /Encoding /WinAnsiEncoding /FirstChar 97 /LastChar 99
+      /Widths [500 500 500] >> >>)");
+  Document document = load(pdf.build());
+  EXPECT_EQ(replace(document, "ab", "ad", kBestEffort).replacements_failed, 1);
+  EXPECT_EQ(replace(document, "ab", "ac", kBestEffort).replacements_applied, 1);
+}
+
 TEST(ReplaceText, ObeysThePermissionToModify) {
   const fixtures::Workspace workspace;
   workspace.write("in.pdf", fixtures::text_page(""));
