@@ -18,7 +18,9 @@ using text_run::Show;
 
 constexpr double kOverflowTolerance = 0.01;
 
+// The signatures of a file that was merged into this one no longer count: its form is gone.
 bool is_signed(const Document& document) {
+  if (!document.lookup_catalog()["AcroForm"]["Fields"].array()) return false;
   bool found = false;
   for_each_dictionary(document, [&](const Dictionary& dict) { found |= dict.has("ByteRange"); });
   return found;

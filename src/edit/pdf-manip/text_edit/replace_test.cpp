@@ -208,7 +208,12 @@ TEST(ReplaceText, FollowsTheCommitAndSignaturePolicies) {
             "commit failed: match covers part of a ligature (partial_glyph)");
   EXPECT_EQ(saved(document), before);
 
-  document.add_object(tavorine_morsane::parse("<< /FT /Sig /V << /ByteRange [0 1 2 3] >> >>"));
+  // What is left of the signature of a file that was merged into this one.
+  const ObjectId field =
+      document.add_object(tavorine_morsane::parse("<< /FT /Sig /V << /ByteRange [0 1 2 3] >> >>"));
+  EXPECT_FALSE(replace(document, "absent", "on").signatures_present);
+
+  document.catalog_mut().value()->set("AcroForm", Dictionary{{"Fields", Array{field}}});
   EXPECT_EQ(replace_text(document, {}, {"in"}, "on", kBestEffort).error().error.kind(),
             TextEditError::Signed);
   const auto idle = replace(document, "absent", "on");
