@@ -55,6 +55,12 @@ def test_search_ignores_case():
     ]
 
 
+def test_search_takes_any_white_space_for_a_space():
+    pdf = Builder()
+    pdf.add_page("BT /F1 12 Tf 20 TL 20 100 Td (Northern  Light) Tj T* (Shipping) Tj ET")
+    assert Document(pdf.build()).search("northern light shipping") == [0]
+
+
 def test_geometry_and_information_match_pdfinfo(write):
     pdf = Builder()
     pdf.add_page(entries="/MediaBox [0 0 700 900] /CropBox [10 20 622 812] /Rotate -90")

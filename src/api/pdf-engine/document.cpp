@@ -262,14 +262,17 @@ Result<std::vector<text::TextBlock>> PdfDocument::extract_text_blocks(size_t ind
 std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
   const auto limit = limit_work();
   const auto comparable = [](std::string_view text) {
-    return support::to_lowercase(support::spell_out_ligatures(text));
+    return support::to_lowercase(support::spell_out_ligatures(support::single_spaced(text)));
   };
-  const std::string needle = comparable(query);
+  const std::vector<std::string> needles = support::possible_orders(comparable(query));
   const InterpreterSettings settings = opened_->text_settings();
   std::vector<size_t> found;
   for (size_t index = 0; const Page& page : pdf().pages()) {
     const auto text = text::page_text(text::collect_spans(page, settings, text::Detail::Position));
-    if (support::contains(comparable(text), needle)) found.push_back(index);
+    const auto is_there = [text = comparable(text)](std::string_view needle) {
+      return support::contains(text, needle);
+    };
+    if (std::ranges::any_of(needles, is_there)) found.push_back(index);
     ++index;
   }
   return found;

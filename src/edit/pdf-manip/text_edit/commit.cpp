@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/support/unicode.h"
 #include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-manip/scan/show_writer.h"
 #include "model/morsane/transaction.h"
@@ -68,8 +69,11 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
             .tags_affected = page.is_tagged(edit.range)};
 
   const GlyphRange glyphs = page.glyphs_of(edit.range);
+  const std::string replacement =
+      edit.range.is_visual ? support::logical_to_visual(edit.replacement, /*starts_on_right=*/true)
+                           : std::string(edit.replacement);
   auto encoded = match.unsupported ? fail(describe(*match.unsupported))
-                                   : fonts_.encode(page, glyphs, edit.replacement, *edit.options);
+                                   : fonts_.encode(page, glyphs, replacement, *edit.options);
   if (!encoded) {
     result.diagnostics.push_back(std::move(encoded).error());
     return std::nullopt;

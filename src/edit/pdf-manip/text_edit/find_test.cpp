@@ -26,7 +26,8 @@ TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
       {"3 Tc (spaced) Tj", "spaced", 1},
       {"(t) Tj 3 Tc (ob) Tj 0 Tc [300 (e)] TJ", "to be", 1},
       {"(to) Tj 12 -10 Td (be) Tj", "tobe", 0},
-      {"(to) Tj 12 -10 Td (be) Tj", "to be", 0},
+      {"(to) Tj 12 -10 Td (be) Tj", "to be", 1},
+      {"(to  be) Tj", "to\u00A0be", 1},
       {"(aaaaa) Tj", "aa", 2},
       {"(\\1ne) Tj", "fine", 1},
       {"(fine) Tj", "ﬁne", 1}};

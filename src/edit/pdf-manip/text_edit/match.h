@@ -48,6 +48,7 @@ enum class Unsupported : uint8_t {
   MixedStyle,
   ActualText,
   PartialGlyph,
+  LineBreak,
   VerticalText
 };
 

@@ -22,10 +22,20 @@ constexpr int kInvisible = 3;
 // No character, so that no search text can hold it.
 constexpr char32_t kLineEnd = 0x110000;
 
-std::u32string folded(std::u32string text) {
-  for (char32_t& c : text) c = c == kLineEnd ? c : support::fold_case(c);
-  return text;
-}
+// Text to be compared, in which a run of white space is one space.
+struct Comparable {
+  Comparable(std::u32string_view text, bool ignore_case) {
+    for (uint32_t i = 0; i < text.size(); ++i) {
+      const bool is_space = text[i] == kLineEnd || support::is_whitespace(text[i]);
+      if (is_space && characters.ends_with(U' ')) continue;
+      characters += is_space ? U' ' : ignore_case ? support::fold_case(text[i]) : text[i];
+      places.push_back(i);
+    }
+  }
+
+  std::u32string characters;
+  std::vector<uint32_t> places;  // in the text, by character
+};
 
 // Producers justify lines by tiny changes of spacing and scale, which no reader takes for a style.
 bool look_alike(const Show& first, const Show& second) {
@@ -72,6 +82,7 @@ Diagnostic describe(Unsupported reason) {
        {MixedStyle, {"mixed_style", "match spans several text styles"}},
        {ActualText, {"actual_text", "match is covered by /ActualText"}},
        {PartialGlyph, {"partial_glyph", "match covers part of a ligature"}},
+       {LineBreak, {"line_break", "match goes on in another line"}},
        {VerticalText, {"vertical_text", "match is written vertically"}}}};
   const auto& [code, message] = kTexts[reason];
   return {code, message};
@@ -106,14 +117,22 @@ PageText::PageText(text_run::Scan scan, uint32_t number, const DocumentRevision&
 
 void PageText::find(std::string_view text, bool ignore_case,
                     support::FunctionRef<bool(TextRange)> visit) const {
-  std::u32string needle = support::to_utf32(support::spell_out_ligatures(text));
-  if (ignore_case) needle = folded(std::move(needle));
-  const std::u32string folded_text = ignore_case ? folded(text_) : U"";
-  const std::u32string& haystack = ignore_case ? folded_text : text_;
+  const Comparable page(text_, ignore_case);
+  const auto orders = support::possible_orders(support::spell_out_ligatures(text));
+  std::vector<TextRange> found;
+  for (size_t i = 0; i < orders.size(); ++i) {
+    const std::u32string needle = Comparable(support::to_utf32(orders[i]), ignore_case).characters;
+    for (size_t at = page.characters.find(needle); at != std::u32string::npos;
+         at = page.characters.find(needle, at + needle.size())) {
+      found.push_back({page.places[at], page.places[at + needle.size() - 1] + 1, i > 0});
+    }
+  }
+  if (orders.size() > 1) std::ranges::sort(found);
 
-  for (size_t at = haystack.find(needle); at != std::u32string::npos;
-       at = haystack.find(needle, at + needle.size())) {
-    TextRange range{static_cast<uint32_t>(at), static_cast<uint32_t>(at + needle.size())};
+  uint32_t end = 0;
+  for (TextRange range : found) {
+    if (range.start < end) continue;
+    end = range.end;
     // A gap at either end has no glyph to replace.
     const GlyphRange glyphs = glyphs_of(range);
     if (glyphs.first > glyphs.last) continue;
@@ -128,11 +147,8 @@ std::optional<TextRange> PageText::locate(const token::MatchToken& token) const 
   const TextRange first = places_[token.first_glyph];
   const TextRange last = places_[token.last_glyph];
   if (token.head >= first.end - first.start || token.tail >= last.end - last.start) return {};
-  const TextRange range{first.start + token.head, last.end - token.tail};
-  if (range.start >= range.end) return {};
-  const auto characters = std::u32string_view(text_).substr(range.start, range.end - range.start);
-  if (characters.find(kLineEnd) != std::u32string_view::npos) return {};
-  return range;
+  const TextRange range{first.start + token.head, last.end - token.tail, token.is_visual};
+  return range.start < range.end ? std::optional(range) : std::nullopt;
 }
 
 GlyphRange PageText::glyphs_of(TextRange range) const {
@@ -143,7 +159,10 @@ GlyphRange PageText::glyphs_of(TextRange range) const {
 }
 
 std::string PageText::text_of(TextRange range) const {
-  return support::to_utf8(std::u32string_view(text_).substr(range.start, range.end - range.start));
+  std::u32string characters = text_.substr(range.start, range.end - range.start);
+  std::ranges::replace(characters, kLineEnd, U'\n');
+  const std::string text = support::to_utf8(characters);
+  return range.is_visual ? support::visual_to_logical(text, /*starts_on_right=*/true) : text;
 }
 
 std::span<const Show> PageText::shows_of(GlyphRange glyphs) const {
@@ -164,7 +183,7 @@ std::vector<MatchSpan> PageText::spans_of(TextRange range) const {
     geometry::Rect box = box_of(scan_.glyphs[first]);
     for (uint32_t i = first + 1; i <= last; ++i) box = box.unite(box_of(scan_.glyphs[i]));
     const TextRange part{std::max(range.start, places_[first].start),
-                         std::min(range.end, places_[last].end)};
+                         std::min(range.end, places_[last].end), range.is_visual};
     spans.push_back({show.op_index, text_of(part), box});
   }
   return spans;
@@ -194,7 +213,8 @@ TextMatch PageText::describe(TextRange range) const {
                                 .first_glyph = glyphs.first,
                                 .last_glyph = glyphs.last,
                                 .head = range.start - places_[glyphs.first].start,
-                                .tail = places_[glyphs.last].end - range.end};
+                                .tail = places_[glyphs.last].end - range.end,
+                                .is_visual = range.is_visual};
   const bool is_in_form = show.container != 0;
   TextMatch match{.id = token.encode(),
                   .text = text_of(range),
@@ -214,6 +234,8 @@ TextMatch PageText::describe(TextRange range) const {
   };
   if (is_in_form) {
     match.unsupported = Unsupported::FormXObject;
+  } else if (text_.find(kLineEnd, range.start) < range.end) {
+    match.unsupported = Unsupported::LineBreak;
   } else if (std::ranges::any_of(shows_of(glyphs), differs)) {
     match.unsupported = Unsupported::MixedStyle;
   } else if (match.actual_text) {

@@ -10,12 +10,15 @@
 
 namespace pdf_manip::text_edit {
 
-// Characters of a page's text, on one line. It neither starts nor ends with a gap.
+// Characters of a page's text. It neither starts nor ends with a gap.
 struct TextRange {
-  friend bool operator==(const TextRange&, const TextRange&) = default;
+  friend auto operator<=>(const TextRange&, const TextRange&) = default;
 
   uint32_t start = 0;
   uint32_t end = 0;  // exclusive
+  // Whether its right-to-left letters were found in the order in which they stand from left to
+  // right, so that a replacement must have that order too.
+  bool is_visual = false;
 };
 
 struct GlyphRange {
@@ -36,7 +39,8 @@ class PageText {
   uint32_t number() const { return number_; }
   ObjectId id() const { return scan_.containers.front().id; }
 
-  // Visits the occurrences in order, until `visit` returns false.
+  // Visits the occurrences in order, until `visit` returns false. Any white space, gap or line end
+  // will do for white space in `text`.
   void find(std::string_view text, bool ignore_case,
             support::FunctionRef<bool(TextRange)> visit) const;
   // Nothing unless a search could have found what the token names.

@@ -228,6 +228,25 @@ TEST(ReplaceText, FollowsTheCommitAndSignaturePolicies) {
   EXPECT_EQ(begin_text_edit(document, {})->find_text({"on fin"})->size(), 1);
 }
 
+TEST(ReplaceText, KeepsTheOrderOfRightToLeftLetters) {
+  fixtures::PdfBuilder pdf;
+  const std::string map =
+      ref(pdf.add_stream("",
+                         "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                         "1 beginbfrange <05D0> <05EA> <05D0> endbfrange endcmap"));
+  // Written from left to right, as they stand on the page.
+  pdf.add_page("BT /H 10 Tf <05D4 05E9 05DE> Tj ET",
+               "/Font << /H << /Type /Font /Subtype /Type0 /BaseFont /David /Encoding /Identity-H"
+               " /ToUnicode " +
+                   map +
+                   " /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2"
+                   " /BaseFont /David /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity)"
+                   " /Supplement 0 >> >>] >> >>");
+  Document document = load(pdf.build());
+  EXPECT_EQ(replace(document, "משה", "דן").replacements_applied, 1);
+  EXPECT_THAT(first_page_content(document), HasSubstr("<05DF05D3> Tj"));
+}
+
 TEST(ReplaceText, DoesNotUseCodesWithoutAWidth) {
   fixtures::PdfBuilder pdf;
   pdf.add_page("BT /F 10 Tf (ab) Tj ET", R"(/Font << /F << /Type /Font /Subtype /TrueType
@@ -266,12 +285,8 @@ TEST(Session, StagesOnlyWhatASearchCouldFind) {
             "unsupported fit policy: AdjustSpacing");
   EXPECT_THAT(refusal(token::MatchToken{{.counter = 1}, 1}.encode()),
               HasSubstr("stale match id ("));
-  for (const token::MatchToken& forged : {token::MatchToken{{}, 0},
-                                          {{}, 2},
-                                          {{}, 1, 0, 99},
-                                          {{}, 1, 2, 1},
-                                          {{}, 1, 5, 6},
-                                          {{}, 1, 0, 1, 7}}) {
+  for (const token::MatchToken& forged :
+       {token::MatchToken{{}, 0}, {{}, 2}, {{}, 1, 0, 99}, {{}, 1, 2, 1}, {{}, 1, 0, 1, 7}}) {
     EXPECT_THAT(refusal(forged.encode()), HasSubstr("invalid match id: "));
   }
   for (const char* id :

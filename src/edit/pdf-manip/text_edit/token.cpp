@@ -56,9 +56,9 @@ DocumentRevision DocumentRevision::after(support::Bytes edits) const {
 
 MatchId MatchToken::encode() const {
   const std::string fields = fmt::format(
-      R"({{"digest":"{}","counter":{},"page":{},"first":{},"last":{},"head":{},"tail":{}}})",
-      support::to_hex(revision.digest), revision.counter, page, first_glyph, last_glyph, head,
-      tail);
+      R"({{"digest":"{}","counter":{},"page":{},"first":{},"last":{},"head":{},"tail":{}{}}})",
+      support::to_hex(revision.digest), revision.counter, page, first_glyph, last_glyph, head, tail,
+      is_visual ? R"(,"visual":1)" : "");
   return std::string(kPrefix) + support::to_base64(support::as_bytes(fields), Base64Alphabet::Url);
 }
 
@@ -81,6 +81,7 @@ Result<MatchToken> MatchToken::decode(std::string_view id) {
       !read_number(fields, "tail", token.tail)) {
     return invalid("malformed fields");
   }
+  token.is_visual = fields.contains("visual");
   return token;
 }
 

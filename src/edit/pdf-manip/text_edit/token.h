@@ -38,6 +38,7 @@ struct MatchToken {
   // How many characters of those two glyphs lie before and after the match.
   uint32_t head = 0;
   uint32_t tail = 0;
+  bool is_visual = false;  // as in TextRange
 };
 
 }  // namespace token
