@@ -1,5 +1,6 @@
 import json
 import pathlib
+import unicodedata
 
 import fitz
 import pytest
@@ -97,6 +98,16 @@ def test_names_of_other_alphabets_are_drawn(out, name):
     columns = [min(pixels.samples[x :: pixels.stride]) < 128 for x in range(pixels.width)]
     gaps = "".join(".#"[column] for column in columns).strip(".").split("#")
     assert sum(len(gap) > 8 for gap in gaps) == name.count(" ")
+
+
+def test_letters_and_their_accents_may_come_apart(out):
+    document = tavorine.Document(form())
+    name = unicodedata.normalize("NFD", "Zoë Żak")
+    assert document.set_form_field("who.name", name)
+    document.save(out)
+    assert stored_values(out)["who.name"] == f"u:{name}"
+    saved = fitz.open(out)
+    assert "Zoë Żak" in saved[0].get_text()
 
 
 def test_what_cannot_be_drawn_is_left_to_the_viewer(out):

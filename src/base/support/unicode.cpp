@@ -115,6 +115,16 @@ std::string to_uppercase(std::string_view text) {
 
 char32_t fold_case(char32_t c) { return u_foldCase(static_cast<UChar32>(c), U_FOLD_CASE_DEFAULT); }
 
+std::string compose(std::string_view text) {
+  // What can be composed has a character from U+0300 on, which no byte below 0xCC starts.
+  if (std::ranges::none_of(text, [](char c) { return static_cast<uint8_t>(c) >= 0xCC; })) {
+    return std::string(text);
+  }
+  return always_transformed(text, [](auto source, auto length, auto out, auto room, auto status) {
+    return unorm2_normalize(unorm2_getNFCInstance(status), source, length, out, room, status);
+  });
+}
+
 std::string decompose_compatibly(std::string_view text) {
   return always_transformed(text, [](auto source, auto length, auto out, auto room, auto status) {
     return unorm2_normalize(unorm2_getNFKDInstance(status), source, length, out, room, status);

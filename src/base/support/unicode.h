@@ -28,6 +28,8 @@ std::string to_uppercase(std::string_view text);
 // Simple case folding, one character to one.
 char32_t fold_case(char32_t c);
 
+// Normalisation form C, in which "é" is one character.
+std::string compose(std::string_view text);
 // Normalisation form KD.
 std::string decompose_compatibly(std::string_view text);
 // The Latin ligatures, U+FB00 to U+FB06, as their letters.

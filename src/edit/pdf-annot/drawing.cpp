@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/support/unicode.h"
+
 namespace pdf_annot {
 namespace {
 
@@ -165,7 +167,7 @@ class Drawing {
   }
 
   void text(Color color, double size, double x, double y) {
-    const std::string_view text = shown_text(annotation_);
+    const std::string text = shown_text(annotation_);
     if (!text.empty()) out_.text(text, font_, kFontName, color, size, x, y);
   }
 
@@ -184,10 +186,11 @@ bool uses_font(const AnnotationBuilder& annotation) {
   return annotation.kind == Kind::FreeText || annotation.kind == Kind::Stamp;
 }
 
-std::string_view shown_text(const AnnotationBuilder& annotation) {
-  if (annotation.kind == Kind::FreeText && annotation.contents) return *annotation.contents;
-  if (annotation.kind == Kind::Stamp && annotation.icon_name) return *annotation.icon_name;
-  return "";
+std::string shown_text(const AnnotationBuilder& annotation) {
+  std::optional<std::string> text;
+  if (annotation.kind == Kind::FreeText) text = annotation.contents;
+  if (annotation.kind == Kind::Stamp) text = annotation.icon_name;
+  return support::compose(text.value_or(""));
 }
 
 void draw_appearance(const AnnotationBuilder& annotation, const pdf_manip::TextFont& font,

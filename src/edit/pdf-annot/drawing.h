@@ -12,7 +12,7 @@ bool uses_graphics_state(const AnnotationBuilder& annotation);
 bool uses_font(const AnnotationBuilder& annotation);
 
 // The text that a drawing shows.
-std::string_view shown_text(const AnnotationBuilder& annotation);
+std::string shown_text(const AnnotationBuilder& annotation);
 // `font` has all of that.
 void draw_appearance(const AnnotationBuilder& annotation, const pdf_manip::TextFont& font,
                      AppearanceStreamBuilder& out);

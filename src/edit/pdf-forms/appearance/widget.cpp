@@ -5,6 +5,7 @@
 
 #include "base/support/checked.h"
 #include "base/support/split.h"
+#include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "edit/pdf-forms/appearance/face.h"
 #include "edit/pdf-forms/appearance/frame.h"
@@ -76,15 +77,16 @@ std::optional<Stream> appearance_of(const Lookup& widget, std::span<const std::s
 std::vector<ObjectId> generate_appearances(Document& document, const Located& field,
                                            std::span<const std::string> lines,
                                            const TextStyle& style) {
+  std::vector<std::string> composed;
   std::string text;
-  for (const std::string& line : lines) text += line;
+  for (const std::string& line : lines) text += composed.emplace_back(support::compose(line));
   const auto font = TextFont::for_text(text, face_for_font(style.font_name()));
   if (!font) return field.widget_ids;
 
   Dictionary resources;
   std::vector<ObjectId> untouched;
   for (const ObjectId widget : field.widget_ids) {
-    if (auto appearance = appearance_of(document.lookup(widget), lines, style, *font)) {
+    if (auto appearance = appearance_of(document.lookup(widget), composed, style, *font)) {
       if (resources.empty()) resources = font_resources(document, *font, style.font_name(), text);
       appearance->dict.set("Resources", resources);
       const ObjectId normal = document.add_object(*std::move(appearance));

@@ -13,8 +13,7 @@ using pdf_manip::TextFont;
 
 std::string drawable(std::string_view text) {
   std::string result;
-  while (!text.empty()) {
-    const char32_t c = support::pop_code_point(text);
+  for (const char32_t c : support::to_utf32(support::compose(text))) {
     const bool is_shown = TextFont::has(c) && !support::is_control(c);
     support::append_utf8(result, is_shown ? c : support::is_whitespace(c) ? U' ' : U'?');
   }
