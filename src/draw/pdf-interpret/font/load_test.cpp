@@ -102,6 +102,19 @@ TEST(SimpleFont, FindsGlyphsByName) {
   }
 }
 
+TEST(SimpleFont, LeavesAnUnknownEncodingToTheProgram) {
+  std::string program = sample_font("Type1");
+  const std::string_view standard = "StandardEncoding def";
+  program.replace(program.find(standard), standard.size(),
+                  "256 array dup 66 /f_i put readonly def");
+  const std::string file = "/FontFile @(" + program + ")@";
+  check({
+      {"name", simple("Type1", file, "/Encoding /NULL"), "B", "fi 300 800"},
+      {"base", simple("Type1", file, "/Encoding << /BaseEncoding /X >>"), "B", "fi 300 800"},
+      {"known", simple("Type1", file, "/Encoding /StandardEncoding"), "A", "A 100 600"},
+  });
+}
+
 TEST(SimpleFont, TakesWidthsFromTheDictionaryFirst) {
   const auto cff = [](std::string_view descriptor, std::string_view widths) {
     return simple("Type1", fmt::format("/FontFile3 @Cff {}", descriptor), widths);

@@ -11,9 +11,10 @@ using pdf_syntax::Name;
 
 Encoding get_encoding_base(const std::optional<Name>& name) {
   if (!name) return Encoding::BuiltIn;
+  if (*name == "StandardEncoding") return Encoding::Standard;
   if (const auto encoding = font_data::predefined_encoding(name->view())) return *encoding;
   LOG_WARN("Unknown font encoding {}", name->as_str());
-  return Encoding::Standard;
+  return Encoding::BuiltIn;
 }
 
 }  // namespace
