@@ -1,5 +1,7 @@
 #include "draw/pdf-interpret/font/simple/true_type.h"
 
+#include <algorithm>
+
 #include "base/support/log.h"
 #include "base/support/number_text.h"
 #include "fonts/font-data/glyph_names.h"
@@ -82,6 +84,7 @@ class EmbeddedKind final : public Kind {
       glyph = by_name(*name);
       if (!glyph) glyph = by_name(font_data::normalized_glyph_name(*name));
     }
+    if (!glyph && !is_nonsymbolic) glyph = by_stated_character(code);
     if (!glyph && !(name && is_nonsymbolic)) glyph = by_code(code);
     return glyph ? glyph : by_other_subtables(code, name);
   }
@@ -91,6 +94,16 @@ class EmbeddedKind final : public Kind {
     if (const auto glyph = look_up(face_, 1, 0, font_data::mac_roman_code(name))) return glyph;
     if (const auto glyph = program_.glyph_by_name(name)) return glyph;
     return glyph_num_string(name);
+  }
+
+  // For a font of ordinary characters that is flagged as symbolic. Its codes are those of
+  // /Encoding, which a Macintosh map would take for others.
+  GlyphId by_stated_character(uint8_t code) const {
+    const auto name = encoding_.glyph_name(code);
+    const bool has_symbol_map = std::ranges::any_of(
+        face_.cmap_subtables(), [](const sfnt::CmapSubtable& map) { return map.is(3, 0); });
+    if (!name || has_symbol_map) return std::nullopt;
+    return look_up(face_, 3, 1, font_data::named_character(*name));
   }
 
   GlyphId by_code(uint8_t code) const {
