@@ -57,6 +57,7 @@ constexpr Aliases kAliases[] = {
     {TimesBoldItalic,
      {"TimesNewRoman-BoldItalic", "TimesNewRoman,BoldItalic", "TimesNewRomanPS-BoldItalic",
       "TimesNewRomanPS-BoldItalicMT"}},
+    {Symbol, {"SymbolMT", "Symbol,Bold", "Symbol,Italic", "Symbol,BoldItalic"}},
 };
 
 constexpr float kNotdefWidth = 250;

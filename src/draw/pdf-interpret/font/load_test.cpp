@@ -231,6 +231,10 @@ TEST(Substitute, DrawsTheRightCharacterOrNothing) {
   check({
       {"dingbat", "/Subtype /Type1 /BaseFont /ZapfDingbats", "l", "● 757 791"},
       {"symbol", "/Subtype /Type1 /BaseFont /Symbol", "a", "α 622 631"},
+      {"bold symbol", "/Subtype /TrueType /BaseFont /Symbol,Bold "s += kWinAnsi, "a", "α 622 631"},
+      {"symbol by character",
+       composite("/BaseFont /SymbolMT /Encoding /Identity-H " + to_unicode("<0003> <03B1>"), ""),
+       "\0\3"sv, "α 622 1000"},
       {"unknown name", "/Subtype /Type1 /BaseFont /Courier /Encoding << /Differences [65 /zz] >>",
        "A", "A 0 0"},
       {"character missing",

@@ -68,21 +68,25 @@ std::unique_ptr<const Kind> SimpleOutlineFont::closest_standard_kind(
 
 std::optional<std::string> SimpleOutlineFont::text_by_name(uint8_t code) const {
   if (const auto name = encoding().difference(code)) return text_of_name(name);
-  if (to_unicode() == nullptr) {
+  // Symbol and ZapfDingbats are drawn by their own codes, whatever the dictionary says.
+  if (to_unicode() == nullptr && (file_ || !symbol_font())) {
     if (auto text = text_of_name(encoding().glyph_name(code))) return text;
   }
   return kind() ? text_of_name(kind()->code_to_ps_name(code)) : std::nullopt;
 }
 
+std::optional<font_data::StandardFont> SimpleOutlineFont::symbol_font() const {
+  return symbol_font_.get_or_init([&]() -> std::optional<font_data::StandardFont> {
+    const auto match = description_.select_standard_font();
+    return match && !is_latin(match->font) ? std::optional(match->font) : std::nullopt;
+  });
+}
+
 std::optional<std::string> SimpleOutlineFont::text_of_name(
     std::optional<std::string_view> name) const {
   if (!name) return std::nullopt;
-  const auto is_dingbats = [&] {
-    const auto match = description_.select_standard_font();
-    return match && match->font == font_data::StandardFont::ZapfDingbats;
-  };
   // Elsewhere "a71" is the letter G.
-  if (is_dingbats_.get_or_init(is_dingbats)) {
+  if (symbol_font() == font_data::StandardFont::ZapfDingbats) {
     if (const auto c = font_data::dingbat_character(*name)) return support::to_utf8(*c);
   }
   return font_data::glyph_name_to_string(*name);

@@ -42,11 +42,13 @@ class SimpleOutlineFont : public SimpleFont {
 
  private:
   std::optional<std::string> text_of_name(std::optional<std::string_view> name) const;
+  // Symbol or ZapfDingbats, if the font goes by such a name.
+  std::optional<font_data::StandardFont> symbol_font() const;
 
   FontDescription description_;
   std::shared_ptr<const FontData> file_;
   support::Once<std::unique_ptr<const Kind>> kind_;
-  support::Once<bool> is_dingbats_;
+  support::Once<std::optional<font_data::StandardFont>> symbol_font_;
   CodeTable<GlyphIdentifier> glyphs_;
 };
 
