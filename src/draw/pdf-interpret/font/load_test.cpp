@@ -187,6 +187,23 @@ TEST(Type0Font, MapsCodesToGlyphsAndText) {
   });
 }
 
+TEST(Type0Font, FollowsUseCMapInTheDictionaryOfItsEncoding) {
+  fixtures::PdfBuilder pdf;
+  const auto add_cmap = [&](const std::string& parent, std::string_view content) {
+    return fixtures::ref(pdf.add_stream("/UseCMap " + parent, content));
+  };
+  const std::string parent =
+      add_cmap("/Identity-H", "begincmap 1 begincidchar <0041> 3 endcidchar endcmap");
+  const std::string child =
+      add_cmap(parent, "/Own usecmap begincmap 1 begincidchar <0042> 6 endcidchar endcmap");
+  const int font = add_with_streams(
+      pdf, fmt::format("<< {} >>", composite("/Encoding " + child, "/FontFile2 @TrueType ")));
+  pdf.add_page("", "/Font << /F " + fixtures::ref(font) + " >>");
+  Sample sample("");
+  sample.pdf = pdf_syntax::open_pdf(pdf.build());
+  EXPECT_EQ(describe(*sample.load(), "\0\4\0A\0B"sv), "é 200 1000, A 100 1000, È 400 1000");
+}
+
 TEST(Type0Font, ReadsWidthArrays) {
   const auto font = [](std::string_view widths) {
     return composite(kIdentity, "/FontFile2 @TrueType", widths);

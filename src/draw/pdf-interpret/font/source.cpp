@@ -13,6 +13,23 @@ struct FileSlot {
   mutable std::weak_ptr<const FontData> file;
 };
 
+// The CMap that the stream of another continues (ISO 32000-1, 9.7.5.4), or null. It is read anew
+// for each, so that no CMap depends on the one through which it was reached first.
+cmap::SharedCMap read_parent(const pdf_syntax::Stream& child, const cmap::CMapResolver& resolver,
+                             const WarningSink& sink, unsigned depth = 1) {
+  const pdf_syntax::Object entry = child.dict().get("UseCMap").value_or(pdf_syntax::Object());
+  if (const auto* name = entry.get_if<pdf_syntax::Name>()) {
+    return cmap::load(cmap::CMapName::from_bytes(name->view()), resolver, depth);
+  }
+  const auto* stream = entry.get_if<pdf_syntax::Stream>();
+  const auto data = stream != nullptr && depth < cmap::kMaxChainLength
+                        ? decode_or_warn(*stream, sink)
+                        : std::nullopt;
+  if (!data) return nullptr;
+  support::spend_memory(data->size());
+  return cmap::parse_inner(*data, resolver, depth, read_parent(*stream, resolver, sink, depth + 1));
+}
+
 }  // namespace
 
 std::shared_ptr<const SharedMaps> SharedMaps::of(Cache& cache) {
@@ -26,8 +43,9 @@ cmap::SharedCMap FontSource::read_cmap(std::string_view key) const {
   }
   const auto* stream = entry.get_if<pdf_syntax::Stream>();
   if (stream == nullptr) return nullptr;
-  return maps->cmaps.get(*stream, warnings->recorder(), [&](support::Bytes data) {
-    return cmap::parse_inner(data, cmap_resolver);
+  const WarningSink sink = warnings->recorder();
+  return maps->cmaps.get(*stream, sink, [&](support::Bytes data) {
+    return cmap::parse_inner(data, cmap_resolver, 0, read_parent(*stream, cmap_resolver, sink));
   });
 }
 

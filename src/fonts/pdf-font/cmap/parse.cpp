@@ -8,8 +8,6 @@
 namespace pdf_font::cmap {
 namespace {
 
-constexpr unsigned kMaxChainLength = 16;
-
 bool is_built_in(const CMapResolver& resolver) {
   const auto* function = resolver.target<decltype(&load_embedded)>();
   return function != nullptr && *function == load_embedded;
@@ -29,11 +27,12 @@ SharedCMap load_built_in(CMapName name) {
 
 }  // namespace
 
-SharedCMap parse_inner(support::Bytes data, const CMapResolver& resolver, unsigned depth) {
+SharedCMap parse_inner(support::Bytes data, const CMapResolver& resolver, unsigned depth,
+                       SharedCMap parent) {
   if (depth >= kMaxChainLength) return nullptr;
   const std::string_view text = support::as_text(data);
   if (text.starts_with(bcmap::kMagic)) return bcmap::parse(data, resolver, depth);
-  return parse_text(text, resolver, depth);
+  return parse_text(text, resolver, depth, std::move(parent));
 }
 
 SharedCMap load(CMapName name, const CMapResolver& resolver, unsigned depth) {

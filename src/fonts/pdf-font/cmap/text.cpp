@@ -18,8 +18,10 @@ struct Code {
 // Reacts to the keys and keywords that matter and passes over every other object.
 class TextParser {
  public:
-  TextParser(std::string_view text, const CMapResolver& resolver, unsigned depth)
-      : scanner_(text), resolver_(resolver), depth_(depth) {}
+  TextParser(std::string_view text, const CMapResolver& resolver, unsigned depth, SharedCMap parent)
+      : scanner_(text), resolver_(resolver), depth_(depth), has_given_parent_(parent != nullptr) {
+    builder_.set_usecmap(std::move(parent));
+  }
 
   SharedCMap parse() && {
     bool is_damaged = false;
@@ -82,6 +84,7 @@ class TextParser {
   }
 
   bool read_parent() {
+    if (has_given_parent_) return true;
     const auto name = last_name_ ? last_name_->decode() : std::nullopt;
     SharedCMap parent = name ? load(CMapName::from_bytes(*name), resolver_, depth_ + 1) : nullptr;
     if (!parent) return false;
@@ -184,6 +187,7 @@ class TextParser {
   Scanner scanner_;
   const CMapResolver& resolver_;
   unsigned depth_;
+  bool has_given_parent_;
   CMap::Builder builder_;
   bool has_section_ = false;
   std::optional<std::string> registry_;
@@ -198,8 +202,9 @@ class TextParser {
 
 }  // namespace
 
-SharedCMap parse_text(std::string_view text, const CMapResolver& resolver, unsigned depth) {
-  return TextParser(text, resolver, depth).parse();
+SharedCMap parse_text(std::string_view text, const CMapResolver& resolver, unsigned depth,
+                      SharedCMap parent) {
+  return TextParser(text, resolver, depth, std::move(parent)).parse();
 }
 
 }  // namespace pdf_font::cmap
