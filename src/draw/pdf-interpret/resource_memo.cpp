@@ -11,6 +11,7 @@ namespace {
 
 using pdf_syntax::Dict;
 using pdf_syntax::Object;
+using pdf_syntax::ObjRef;
 
 // A dictionary's text stays in place while its document is open, so the address identifies it.
 CacheKey entry_key(const Dict& holder, std::string_view name) {
@@ -70,15 +71,19 @@ const T& ResourceMemo::find(Table<T>& table, const Resources& resources, Categor
 
 template <typename Raw>
 std::optional<Raw> ResourceMemo::resolve(const Dict& holder, std::string_view name) {
-  if constexpr (std::same_as<Raw, Dict>) {
-    if (const auto ref = holder.get_ref(name)) {
-      const CacheKey key = support::hash_values(ref->obj_number, ref->gen_number);
-      const auto kept = run_.cache().get_or_insert_with<KeptDict>(
-          key, [&] { return std::make_shared<const KeptDict>(run_.xref().get<Dict>(*ref)); });
-      return kept->dict;
+  if constexpr (std::same_as<Raw, ObjRef>) {
+    return holder.get_ref(name);
+  } else {
+    if constexpr (std::same_as<Raw, Dict>) {
+      if (const auto ref = holder.get_ref(name)) {
+        const CacheKey key = support::hash_values(ref->obj_number, ref->gen_number);
+        const auto kept = run_.cache().get_or_insert_with<KeptDict>(
+            key, [&] { return std::make_shared<const KeptDict>(run_.xref().get<Dict>(*ref)); });
+        return kept->dict;
+      }
     }
+    return resolve_afresh<Raw>(holder, name, run_.xref());
   }
-  return resolve_afresh<Raw>(holder, name, run_.xref());
 }
 
 const std::optional<ColorSpace>& ResourceMemo::color_space(const Resources& resources,
@@ -139,11 +144,9 @@ const TextStateFont& ResourceMemo::fallback_font() {
 }
 
 bool ResourceMemo::is_on(const Resources& resources, std::string_view name) {
-  const auto ref = resources.properties().get_ref(name);
-  if (!ref) return true;
-  const auto [entry, is_new] = properties_.try_emplace(entry_key(resources.properties(), name));
-  if (is_new) entry->second = run_.optional_content().is_on(*ref, run_.xref());
-  return entry->second;
+  return find<ObjRef>(properties_, resources, &Resources::properties, name, [&](ObjRef group) {
+    return run_.optional_content().is_on(group, run_.xref());
+  });
 }
 
 const std::optional<std::string>& ResourceMemo::actual_text(const Resources& resources,

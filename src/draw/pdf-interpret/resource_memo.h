@@ -80,7 +80,7 @@ class ResourceMemo {
   Table<std::optional<XObject>> x_objects_;
   Table<TextStateFont> fonts_;
   std::optional<TextStateFont> fallback_font_;
-  std::unordered_map<CacheKey, bool> properties_;
+  Table<bool> properties_{.entries = {}, .missing = true};
   Table<std::optional<std::string>> actual_texts_;
   std::unordered_map<CacheKey, Resources> form_resources_;  // as last drawn
 };

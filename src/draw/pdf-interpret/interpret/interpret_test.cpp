@@ -185,7 +185,8 @@ TEST(Interpret, HidesOptionalContent) {
       member(both + " /P /AllOff") + " /One " + member("/OCGs " + off) + " >> /XObject << /Off " +
       add_form(pdf, kSquare, "/OC " + off) + " /Opens " +
       add_form(pdf, "/OC /Off BDC", "/Resources << /Properties << /Off " + off + " >> >>") +
-      " /Closes " + add_form(pdf, "EMC") + " >>";
+      " /Closes " + add_form(pdf, "EMC") + " /Inherits " +
+      add_form(pdf, "/OC /Off BDC" + kSquare + "EMC" + kSquare) + " >>";
   expect_calls(
       pdf, resources,
       {
@@ -197,6 +198,7 @@ TEST(Interpret, HidesOptionalContent) {
            ""},
           {"/Span << /OC " + off + " >> BDC /P BMC EMC" + kSquare, ""},
           {"/Off Do /Opens Do" + kSquare, kFilled},
+          {"/Inherits Do", kFilled},
           {"/P BMC /Closes Do /OC /Off BDC EMC EMC" + kSquare, kFilled},
           {"/OC /Off BDC 0 0 9 9 re W n (A) Tj EMC (A) Tj",
            "clip [0 0 9 9]; glyph A 0.667,0; unclip"},
