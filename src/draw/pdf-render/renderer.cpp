@@ -23,9 +23,13 @@ constexpr double kThinnestGlyphLine = 0.25;
 // In user space.
 constexpr float kThinnestCellLine = 0.01f;
 
-raster::Plane borrow(const pdf_interpret::ImagePlane& plane) {
-  return {plane.data.data(), plane.stride(), support::saturate_cast<int>(plane.width),
-          support::saturate_cast<int>(plane.height), plane.format};
+raster::Plane borrow(const pdf_interpret::ImagePlane& plane, Renderer::Content content) {
+  return {plane.data.data(),
+          plane.stride(),
+          support::saturate_cast<int>(plane.width),
+          support::saturate_cast<int>(plane.height),
+          plane.format,
+          plane.is_smooth || content == Renderer::Content::SoftMask};
 }
 
 // Passes on the fills and stencils of a shape glyph, which look the same wherever it is shown.
@@ -114,7 +118,8 @@ void Renderer::fill_path(const Path& path, const Affine& transform, const Paint&
 void Renderer::stroke_path(const Path& path, const Affine& transform, const Paint& paint,
                            raster::Stroke style, double thinnest) {
   const double scale = transform.max_scale();
-  const float least = in_pattern_tile_ ? kThinnestCellLine : static_cast<float>(thinnest / scale);
+  const float least =
+      content_ == Content::PatternCell ? kThinnestCellLine : static_cast<float>(thinnest / scale);
   style.line_width = std::max(least, style.line_width);
   const double reach = style.reach() * scale;
   with_paint(
@@ -196,16 +201,16 @@ void Renderer::draw_image(const pdf_interpret::Image& image, const Affine& trans
   const raster::Edges edges = in_type3_glyph_ ? raster::Edges::Smooth : raster::Edges::Hard;
   if (image.stencil_paint != nullptr) {
     return with_paint(*image.stencil_paint, bounds, [&](const raster::Paint& source) {
-      raster::draw_stencil(canvas_, borrow(*plane), decoded, source, placement, edges);
+      raster::draw_stencil(canvas_, borrow(*plane, content_), decoded, source, placement, edges);
     });
   }
-  raster::Image samples{.color = borrow(*plane), .owner = decoded};
+  raster::Image samples{.color = borrow(*plane, content_), .owner = decoded};
   if (plane->format == raster::SampleFormat::Bit1) {
     const auto& [zero, one] = plane->bit_colors;
     samples.low = raster::premultiply(zero[0], zero[1], zero[2]);
     samples.high = raster::premultiply(one[0], one[1], one[2]);
   }
-  if (decoded->alpha_data) samples.alpha = borrow(*decoded->alpha_data);
+  if (decoded->alpha_data) samples.alpha = borrow(*decoded->alpha_data, content_);
   with_blend_mode([&] { raster::draw_image(canvas_, samples, placement, edges); });
 }
 

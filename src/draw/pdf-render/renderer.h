@@ -18,11 +18,12 @@ inline raster::Pixel to_pixel(pdf_interpret::Rgba8 color) {
 // The device that draws onto a canvas. It borrows the canvas and the caches.
 class Renderer final : public pdf_interpret::Device {
  public:
-  // Strokes in the cell of a pattern may be thinner than a pixel.
-  enum class Content { Page, PatternCell };
+  // Strokes in the cell of a pattern may be thinner than a pixel, and the images of a soft mask
+  // stay smooth.
+  enum class Content { Page, PatternCell, SoftMask };
 
   Renderer(raster::Canvas& canvas, PageCaches& caches, Content content = Content::Page)
-      : canvas_(canvas), caches_(caches), in_pattern_tile_(content == Content::PatternCell) {}
+      : canvas_(canvas), caches_(caches), content_(content) {}
 
   void draw_path(const geometry::Path& path, const geometry::Affine& transform,
                  const pdf_interpret::Paint& paint,
@@ -64,7 +65,7 @@ class Renderer final : public pdf_interpret::Device {
 
   raster::Canvas& canvas_;
   PageCaches& caches_;
-  const bool in_pattern_tile_;
+  const Content content_;
   bool in_type3_glyph_ = false;
   raster::BlendMode blend_mode_ = raster::BlendMode::Normal;
   // Of the soft mask that the canvas has.

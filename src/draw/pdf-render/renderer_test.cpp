@@ -173,6 +173,33 @@ TEST(Renderer, EndsOnContentThatUsesItself) {
       64, 1);
 }
 
+TEST(Renderer, EnlargesSamplesAsBoxesUnlessTheyAreMeantToBlend) {
+  const auto image = [](std::string_view entries, std::string_view levels) {
+    return stream(
+        "/Subtype /Image /Width 2 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8 " +
+            std::string(entries),
+        levels);
+  };
+  using namespace std::literals;
+  const std::string place = "200 0 0 200 0 0 cm ";
+  // Just before the second sample begins. Blended, 45.5% of that show.
+  const auto drawn = [&](std::string_view content, const std::vector<std::string>& objects) {
+    return *draw(page(std::string(content), objects)).at(95, 100);
+  };
+  EXPECT_EQ(raster::red_of(drawn(place + "/X Do", {image("", "\0\xC8"sv)})), 0);
+  EXPECT_NEAR(raster::red_of(drawn(place + "/X Do", {image("/Interpolate true", "\0\xC8"sv)})), 91,
+              1);
+  EXPECT_NEAR(raster::alpha_of(
+                  drawn(place + "/X Do", {image("/SMask 4 0 R", "\0\0"sv), image("", "\0\xC8"sv)})),
+              91, 1);
+  EXPECT_EQ(raster::alpha_of(
+                drawn(place + "/X Do", {image("/SMask 4 0 R", "\0\0"sv), image("", "\0\xFF"sv)})),
+            0);
+  EXPECT_NEAR(raster::alpha_of(drawn("/Lum gs 0 0 200 200 re f",
+                                     {group(place + "/Y Do"), image("", "\0\xC8"sv)})),
+              91, 1);
+}
+
 // The share of 4 by 4 blocks whose mean colour is far from that in a PPM file.
 double share_that_differs(const raster::Pixmap& ours, std::string_view ppm) {
   const std::string_view rgb = ppm.substr(ppm.size() - 3 * ours.area().size());

@@ -12,7 +12,7 @@ raster::Mask draw_soft_mask(const pdf_interpret::SoftMask& mask, const raster::A
   if (backdrop == raster::kBlack) backdrop = raster::kTransparent;
 
   raster::Canvas canvas(area, {.background = backdrop});
-  Renderer renderer(canvas, caches);
+  Renderer renderer(canvas, caches, Renderer::Content::SoftMask);
   if (!area.is_empty()) mask.interpret(renderer);
   const raster::Pixmap pixels = canvas.finish_drawn_area();
 

@@ -107,7 +107,7 @@ class Placer {
         Affine::scale(1.0 * target.x1 / part.width(), 1.0 * target.y1 / part.height()) *
         Affine::translate(-part.x0, -part.y0);
     return sample(resampled(image, to_target, target), to_device * *to_target.inverse(),
-                  Extend::Pad);
+                  Extend::Pad, 255, image.color.is_smooth);
   }
 
   Pixmap resampled(const Image& image, const Affine& to_target, const Area& target) const {
@@ -128,13 +128,15 @@ void draw_image(Canvas& canvas, const Image& image, const Affine& placement, Edg
   const Placer placer(canvas, fitted(placement, image.color, edges), edges);
   if (!placer.is_visible()) return;
   const auto& alpha = image.alpha;
+  Image colors = image;
   if (!alpha || (alpha->width == image.color.width && alpha->height == image.color.height)) {
-    return placer.fill(placer.shader_for(image));
+    // Boxes of colour would show the hidden samples where a smooth alpha only fades.
+    colors.color.is_smooth |= alpha && alpha->is_smooth;
+    return placer.fill(placer.shader_for(colors));
   }
-  Image opaque = image;
-  opaque.alpha.reset();
+  colors.alpha.reset();
   placer.fill(std::make_shared<MaskedShader>(
-      placer.shader_for(opaque), placer.shader_for(shape_in(kBlack, *alpha, image.owner))));
+      placer.shader_for(colors), placer.shader_for(shape_in(kBlack, *alpha, image.owner))));
 }
 
 void draw_stencil(Canvas& canvas, const Plane& shape, std::shared_ptr<const void> owner,

@@ -25,8 +25,9 @@ struct Image {
 };
 
 // `placement` maps the unit square, with the first sample at its origin, to the canvas. Reducing
-// averages the samples under each pixel, and enlarging interpolates linearly; only those that show
-// are read. With hard edges, a reduced image that follows the axes is stretched to whole pixels.
+// averages the samples under each pixel, and enlarging interpolates linearly or, for large samples
+// of a plane that is not smooth, shows each as a box; only those that show are read. With hard
+// edges, a reduced image that follows the axes is stretched to whole pixels.
 void draw_image(Canvas& canvas, const Image& image, const geometry::Affine& placement, Edges edges);
 
 // The same for an image that is only a shape: `paint` shows as far as the samples are 255.

@@ -81,13 +81,37 @@ TEST(Image, AveragesWhenReducedInEveryFormat) {
   }
 }
 
-TEST(Image, InterpolatesWhenEnlarged) {
+TEST(Image, InterpolatesWhenEnlargedUnlessTheSamplesAreLarge) {
   const ByteVector levels{0, 200};
-  const Image image{plane(levels, 2, 1, SampleFormat::Gray8)};
-  EXPECT_EQ(values(drawn(image, Affine::scale(4, 1), 4, 1)),
-            (std::vector{grey(0), grey(50), grey(150), grey(200)}));
+  Image image{plane(levels, 2, 1, SampleFormat::Gray8)};
+  const auto row = [&](double width, int shown) {
+    return values(drawn(image, Affine::scale(width, 1), shown, 1));
+  };
+  EXPECT_EQ(row(4, 4), (std::vector{grey(0), grey(50), grey(150), grey(200)}));
+  EXPECT_EQ(row(7, 5), (std::vector{grey(0), grey(0), grey(0), grey(100), grey(200)}));
+  EXPECT_EQ(values(drawn(image, {2e5, 0, 0, 2e5, -1e5 + 1, -1e5}, 2, 1)),
+            (std::vector{grey(0), grey(200)}));
+
+  image.color.is_smooth = true;
+  EXPECT_EQ(row(8, 4), (std::vector{grey(0), grey(0), grey(25), grey(75)}));
   // Only what shows is worked on.
   EXPECT_EQ(*drawn(image, {2e9, 0, 0, 2e9, -1e9, -1e9}, 4, 4).at(1, 1), grey(100));
+}
+
+TEST(Image, ShowsLargeSamplesAsBoxesWhenSlanted) {
+  const ByteVector checks{0b0100'0000, 0b1000'0000};
+  Image image{plane(checks, 2, 2, SampleFormat::Bit1)};
+  const Affine slant = Affine::translate(50, 50) * Affine::rotate(0.5) *
+                       Affine::translate(-30, -30) * Affine::scale(60);
+  const auto between = [&] {
+    const Pixmap pixels = drawn(image, slant, 100, 100);
+    return std::ranges::count_if(
+        pixels.values(), [](Pixel pixel) { return red_of(pixel) > 10 && red_of(pixel) < 245; });
+  };
+  // One or two pixels across the lines between the samples, which are 120 long.
+  EXPECT_LT(between(), 250);
+  image.color.is_smooth = true;
+  EXPECT_GT(between(), 2000);
 }
 
 TEST(Image, WeightsColorByAlpha) {

@@ -11,6 +11,9 @@ enum class SampleFormat : uint8_t {
   Rgb8,
 };
 
+// In pixels. Beyond it a sample is meant to be seen: a module of a bar code, a cell of a heat map.
+inline constexpr double kMaxBlendedSample = 3;
+
 // Borrowed samples, in rows from the top. Neither size is 0.
 struct Plane {
   const uint8_t* data = nullptr;
@@ -18,6 +21,8 @@ struct Plane {
   int width = 0;
   int height = 0;
   SampleFormat format = SampleFormat::Gray8;
+  // Whether samples blend into each other even where one is larger than `kMaxBlendedSample`.
+  bool is_smooth = false;
 
   const uint8_t* row(int y) const { return data + y * stride; }
   size_t size_bytes() const { return stride * height; }

@@ -58,9 +58,10 @@ class Resampler final : public Shader {
         channels_(image.alpha                                ? 4
                   : image.color.format == SampleFormat::Rgb8 ? 3
                                                              : 1),
-        columns_(image.color.width, to_device.a, to_device.e, area.x0, area.x1,
-                 channels_ == 1 ? 4 : 1),
-        rows_(image.color.height, to_device.d, to_device.f, area.y0, area.y1) {
+        columns_(image.color.width, to_device.a, to_device.e, image.color.is_smooth, area.x0,
+                 area.x1, channels_ == 1 ? 4 : 1),
+        rows_(image.color.height, to_device.d, to_device.f, image.color.is_smooth, area.y0,
+              area.y1) {
     if (channels_ == 1) columns_.reverse_fours();
     if (image.color.format == SampleFormat::Rgb8) return;
     for (size_t i = 0; i < ramp_.size(); ++i) {

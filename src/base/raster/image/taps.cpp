@@ -3,27 +3,32 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/raster/image/plane.h"
 #include "base/support/checked.h"
 #include "base/support/work.h"
 
 namespace raster {
 
-Taps::Taps(int samples, double scale, double offset, int from, int to, int multiple)
+Taps::Taps(int samples, double scale, double offset, bool is_smooth, int from, int to, int multiple)
     : from_(from), first_(to - from) {
+  constexpr double kNarrowest = 1e-6;
+  const double own = std::max(kNarrowest, 0.5 / std::abs(scale));
+  const bool shows_boxes = !is_smooth && std::abs(scale) > kMaxBlendedSample;
+  const double half = own > 0.5 || shows_boxes ? own : 0.5;
+  const double least = std::min(half, 0.5);
   // So little of a sample gets no weight anyway.
-  constexpr double kSliver = 1.0 / 1024;
-  const double half = 0.5 / std::abs(scale) > 0.5 ? 0.5 / std::abs(scale) : 0.5;
+  const double sliver = least / 512;
   // The stretch of samples under a pixel, which ends at the image's edges and is never empty. The
   // order of the operands keeps NaN out.
   const auto window = [&](int pixel) {
     const double centre = (pixel + 0.5 - offset) / scale;
-    const double low = std::min(samples - 0.5, std::max(0.0, centre - half));
-    return std::pair{low, std::min(1.0 * samples, std::max(low + 0.5, centre + half))};
+    const double low = std::min(samples - least, std::max(0.0, centre - half));
+    return std::pair{low, std::min(1.0 * samples, std::max(low + least, centre + half))};
   };
   for (int pixel = from; pixel < to; ++pixel) {
     const auto [low, high] = window(pixel);
-    const int first = first_[pixel - from] = static_cast<int>(low + kSliver);
-    count_ = std::max(count_, static_cast<int>(high - kSliver) + 1 - first);
+    const int first = first_[pixel - from] = static_cast<int>(low + sliver);
+    count_ = std::max(count_, static_cast<int>(high - sliver) + 1 - first);
   }
   count_ = support::ceil_div(count_, multiple) * multiple;
 

@@ -7,12 +7,13 @@
 namespace raster {
 
 // Along one axis, which samples make each pixel and in what shares. A pixel is the mean over its
-// own extent or, if that is narrower, over the width of one sample, which interpolates linearly.
+// own extent or, to interpolate linearly where that is narrower, over the width of one sample.
 class Taps {
  public:
   // For the pixels from `from` up to `to`, where sample position s lies at `offset + s * scale`.
   // `count()` becomes a multiple of `multiple`.
-  Taps(int samples, double scale, double offset, int from, int to, int multiple = 1);
+  Taps(int samples, double scale, double offset, bool is_smooth, int from, int to,
+       int multiple = 1);
 
   // The same for every pixel, so the last weights of some are 0 and may lie past the last sample.
   int count() const { return count_; }

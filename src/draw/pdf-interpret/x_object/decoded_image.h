@@ -24,6 +24,9 @@ struct ImagePlane {
   // The size of a pixel in samples of the image whose data this is.
   float scale_x = 1;
   float scale_y = 1;
+  // Whether it is to be interpolated however far it is enlarged: the file says so, or it is an
+  // alpha plane with shades.
+  bool is_smooth = false;
 
   size_t stride() const {
     if (format == Format::Bit1) return (size_t{width} + 7) / 8;

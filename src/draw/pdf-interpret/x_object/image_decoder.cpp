@@ -216,6 +216,7 @@ std::shared_ptr<const ImagePlane> ImageDecoder::read_alpha(const Samples& sample
 std::shared_ptr<const ImagePlane> ImageDecoder::finish(ImagePlane plane) const {
   constexpr uint64_t kWorkPerSample = 5;
   support::spend_work(kWorkPerSample * plane.data.size());
+  plane.is_smooth |= image_entry<bool>(dict_, "I", "Interpolate").value_or(false);
   if (from_filter_) {
     plane.scale_x = static_cast<float>(image_.width_) / static_cast<float>(from_filter_->width);
     plane.scale_y = static_cast<float>(image_.height_) / static_cast<float>(from_filter_->height);

@@ -102,6 +102,18 @@ Samples to_bytes(Samples samples, std::span<const ByteVector> tables) {
   return samples;
 }
 
+// Whether there are bytes other than 0 and 255.
+bool has_shades(Bytes levels) {
+  constexpr size_t kChunk = 4096;
+  for (; !levels.empty(); levels = levels.subspan(std::min(kChunk, levels.size()))) {
+    // Without an early exit, so that it becomes vector instructions.
+    uint8_t found = 0;
+    for (const uint8_t level : levels.first(std::min(kChunk, levels.size()))) found |= level + 1;
+    if (found > 1) return true;
+  }
+  return false;
+}
+
 ImagePlane make_plane(const Samples& samples, Format format, ByteVector&& data) {
   return {
       .data = std::move(data), .format = format, .width = samples.width, .height = samples.height};
@@ -190,7 +202,11 @@ ImagePlane to_alpha_plane(Samples samples, Interval decode) {
   ByteVector table = byte_table(samples, decode);
   const bool is_on_off = samples.bits == 1 && samples.components == 1 &&
                          std::min(table[0], table[1]) == 0 && std::max(table[0], table[1]) == 255;
-  if (!is_on_off) return gray_plane(std::move(samples), std::move(table));
+  if (!is_on_off) {
+    ImagePlane plane = gray_plane(std::move(samples), std::move(table));
+    plane.is_smooth = has_shades(plane.data);
+    return plane;
+  }
   if (table[0] != 0) {
     for (uint8_t& byte : samples.data) byte = ~byte;
   }
