@@ -66,6 +66,7 @@ class Canvas {
 
   // Multiplies all later drawing. Null for none.
   void set_mask(std::shared_ptr<const Mask> mask);
+  const std::shared_ptr<const Mask>& mask() const { return mask_; }
 
   // Each closes the open layers and ends the canvas's use. The second may leave out pixels that
   // show only the background.

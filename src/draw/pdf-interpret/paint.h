@@ -11,4 +11,18 @@ namespace pdf_interpret {
 // already placed in device space.
 using Paint = std::variant<Color, Pattern>;
 
+inline float alpha_of(const Paint& paint) {
+  const auto* color = std::get_if<Color>(&paint);
+  return color != nullptr ? color->alpha : std::get<Pattern>(paint).alpha();
+}
+
+inline Paint with_alpha(Paint paint, float alpha) {
+  if (auto* color = std::get_if<Color>(&paint)) {
+    color->alpha = alpha;
+  } else {
+    std::get<Pattern>(paint).set_alpha(alpha);
+  }
+  return paint;
+}
+
 }  // namespace pdf_interpret

@@ -33,7 +33,8 @@ raster::Plane borrow(const pdf_interpret::ImagePlane& plane, Renderer::Content c
 }
 
 // Passes on the fills and stencils of a shape glyph, which look the same wherever it is shown.
-// Strokes and text do not: they inherit their pen and their paint from the content showing it.
+// Strokes and text do not: they inherit their pen and their paint from the content showing it. Soft
+// masks would have to be drawn in the place of the glyph.
 class FixedShapeDevice final : public pdf_interpret::StencilDevice {
  public:
   using StencilDevice::StencilDevice;
@@ -51,6 +52,13 @@ class FixedShapeDevice final : public pdf_interpret::StencilDevice {
   void draw_glyph(const Glyph&, const Affine&, const Affine&, const Paint&,
                   const pdf_interpret::GlyphDrawMode&) override {
     is_complete_ = false;
+  }
+  void set_soft_mask(const std::optional<pdf_interpret::SoftMask>& mask) override {
+    if (mask) is_complete_ = false;
+  }
+  void push_transparency_group(const pdf_interpret::TransparencyGroup& group) override {
+    set_soft_mask(group.mask);
+    StencilDevice::push_transparency_group({.opacity = group.opacity});
   }
 
  private:
@@ -137,7 +145,15 @@ void Renderer::draw_glyph(const Glyph& glyph, const Affine& transform,
 
   if (glyph.is_type3()) {
     const bool was_in_glyph = std::exchange(in_type3_glyph_, in_type3_glyph_ || style == nullptr);
-    with_blend_mode([&] { glyph.render_glyph(transform, glyph_transform, paint, *this); });
+    if (glyph.is_shape_glyph()) {
+      // The opacity and the soft mask of the text apply to it as a whole, as they do to a cached
+      // one.
+      canvas_.push_layer({raster::quantize(alpha_of(paint)), blend_mode_, canvas_.mask()});
+      glyph.render_glyph(transform, glyph_transform, with_alpha(paint, 1), *this);
+      canvas_.pop_layer();
+    } else {
+      with_blend_mode([&] { glyph.render_glyph(transform, glyph_transform, paint, *this); });
+    }
     in_type3_glyph_ = was_in_glyph;
     return;
   }

@@ -143,6 +143,35 @@ TEST(Renderer, ShowsShapeGlyphsWithWhatTheyInherit) {
   EXPECT_NEAR(area("/Half gs", "", text), 0.5 * area("", "", text), 2);
 }
 
+TEST(Renderer, ShowsShapesAsFarAsTheirOpacityAndMaskAllow) {
+  const std::string resources =
+      "/Resources << /ExtGState << /Dim << /SMask << /S /Luminosity /G 5 0 R >> >>"
+      " /Half << /ca 0.5 >> >> >>";
+  const std::string mask = group("0.2 g 0 0 200 200 re f");
+  const struct {
+    std::string_view inside, outside;
+    double alpha;
+  } cases[] = {{"", "", 255},
+               {"/Dim gs", "", 51},
+               {"/Half gs", "", 127.5},
+               {"/Half gs /Dim gs", "/Half gs", 12.75}};
+  for (const auto& c : cases) {
+    const std::string content = std::string(c.inside) + " 0 0 200 200 re f";
+    const std::vector<std::string> font = {type3_font("")[0],
+                                           stream(resources, "10 0 0 0 8 8 d1 " + content), mask};
+    const std::vector<std::string> pattern = {
+        tiling("/BBox [0 0 200 200] /XStep 200 /YStep 200 " + resources, content, 2), "null", mask};
+    const std::string files[] = {
+        page(std::string(c.outside) + " BT /T 1 Tf (a) Tj ET", font),
+        page(std::string(c.outside) + " BT /T 300 Tf (a) Tj ET", font),
+        page(std::string(c.outside) + " /Tint cs 0 0 0 /P scn 0 0 200 200 re f", pattern)};
+    for (const std::string& file : files) {
+      EXPECT_NEAR(raster::alpha_of(*draw(file).at(5, 195)), c.alpha, 1)
+          << c.inside << c.outside << &file - files;
+    }
+  }
+}
+
 TEST(Renderer, PaintsThroughSoftMasks) {
   const struct {
     const char* mask;

@@ -41,7 +41,11 @@ bool Glyph::render_glyph(const Affine& transform, const Affine& glyph_transform,
   if (!level) return false;
 
   State state(transform * glyph_transform * Affine::scale(1000) * font->font_matrix());
-  state.graphics_state = context_.get().graphics_state;
+  GraphicsState& graphics = state.graphics_state = context_.get().graphics_state;
+  if (procedure->is_shape) {
+    graphics.fill.color.alpha = graphics.stroke.color.alpha = 1;
+    graphics.soft_mask.reset();
+  }
   Context context(context_.run(), std::move(state), clip_bounds.value_or(context_.bbox()));
 
   Resources resources = Resources::from_parent(font->resources(), resources_);

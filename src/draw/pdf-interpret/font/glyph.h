@@ -50,8 +50,9 @@ class Glyph {
   bool is_shape_glyph() const;
   // Runs the procedure of a Type 3 glyph. The arguments are those of `Device::draw_glyph`, though
   // `paint` and `device` may be others than received. `clip_bounds`, in the space that `transform`
-  // leads to, replaces that of the content showing the glyph. True if the glyph uses nothing of
-  // that content but its graphics state.
+  // leads to, replaces that of the content showing the glyph. A shape glyph starts opaque and
+  // without a soft mask, since those of the text apply to it as a whole; that is left to the
+  // device. True if the glyph uses nothing of that content but its graphics state.
   bool render_glyph(const geometry::Affine& transform, const geometry::Affine& glyph_transform,
                     const Paint& paint, Device& device,
                     const std::optional<geometry::Rect>& clip_bounds = std::nullopt) const;

@@ -44,6 +44,16 @@ void Pattern::set_color(Color color) {
   }
 }
 
+float Pattern::alpha() const {
+  const ShadingPattern* shading = as_shading();
+  return shading ? shading->opacity : as_tiling()->color_.alpha;
+}
+
+void Pattern::set_alpha(float alpha) {
+  auto* shading = std::get_if<ShadingPattern>(&kind_);
+  (shading ? shading->opacity : std::get<TilingPattern>(kind_).color_.alpha) = alpha;
+}
+
 void Pattern::set_transfer_function(const std::optional<ActiveTransferFunction>& function) {
   if (auto* shading = std::get_if<ShadingPattern>(&kind_)) shading->transfer_function = function;
 }

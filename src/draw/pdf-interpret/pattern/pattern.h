@@ -94,6 +94,8 @@ class Pattern {
   // The colour of the side being painted, in the underlying space of its Pattern space. Every
   // pattern takes its alpha; only an uncoloured cell takes the colour itself.
   void set_color(Color color);
+  float alpha() const;
+  void set_alpha(float alpha);
   // A tiling pattern ignores it.
   void set_transfer_function(const std::optional<ActiveTransferFunction>& function);
 
