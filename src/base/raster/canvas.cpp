@@ -66,7 +66,7 @@ void Canvas::draw_outline(const EdgeList& outline, FillRule rule, Edges edges, c
   auto* const copy = static_cast<Edge*>(outlines_.allocate(source.size_bytes(), alignof(Edge)));
   std::ranges::copy(source, copy);
   held_bytes_ += source.size_bytes();
-  draw(Polygon{{copy, source.size()}, rule, edges}, bounds, paint);
+  draw(Polygon{{copy, source.size()}, rule, edges, outline.is_tangled}, bounds, paint);
 }
 
 void Canvas::draw(Shape shape, const Area& bounds, const Paint& paint) {

@@ -10,6 +10,7 @@ void EdgeList::reset(const Area& window) {
   window_ = window.rect();
   edges_.clear();
   is_open_ = false;
+  is_tangled = false;
 }
 
 void EdgeList::add(Point corner) {

@@ -22,6 +22,9 @@ class EdgeList {
   std::span<const Edge> edges() const { return edges_; }
   Area bounds() const;
 
+  // As for a Polygon. Its maker has to say so.
+  bool is_tangled = false;
+
  private:
   void add_line(geometry::Point from, geometry::Point to);
   void add_clipped(geometry::Point from, geometry::Point to);

@@ -43,6 +43,12 @@ class Pen {
     math_.approximation_scale(std::min(4.0, 4000 / width));
   }
 
+  // Whether the strokes so far keep turning back on themselves, as those of noisy data do.
+  bool has_tangled() const {
+    constexpr size_t kFewTurns = 32;
+    return close_turns_ > kFewTurns && close_turns_ > joins_ / 8;
+  }
+
   void trace(const Polyline& line) {
     collect_corners(line);
     if (corners_.size() == 1) {
@@ -94,16 +100,27 @@ class Pen {
       const Point corner = corners_[i];
       const Point after = corners_[i + 1 < count ? i + 1 : 0];
       const double leaving = (after - corner).length();
+      count_join(corner - before, after - corner, arriving, leaving);
       math_.calc_join(out_, vertex(before), vertex(corner), vertex(after), arriving, leaving);
       before = corner;
       arriving = leaving;
     }
   }
 
+  // Turns close if it is a sharp one that stays within a pixel of the line.
+  void count_join(Point arrival, Point departure, double arriving, double leaving) {
+    constexpr double kSharp = 0.7;
+    ++joins_;
+    close_turns_ += dot(arrival, departure) < kSharp * arriving * leaving &&
+                    std::abs(cross(arrival, departure)) < arriving;
+  }
+
   Output out_;
   std::vector<Point>& corners_;
   const bool draws_dots_;
   agg::math_stroke<Output> math_;
+  size_t joins_ = 0;
+  size_t close_turns_ = 0;
 };
 
 }  // namespace
@@ -143,11 +160,13 @@ const EdgeList& Outliner::stroke(const geometry::Path& path, const Affine& trans
     };
     flatten(path, Affine::scale(scale), ends, points_,
             [&](const Polyline& line) { dasher->cut(line, trace_dash); });
+    edges_.is_tangled = pen.has_tangled();
     if (has_room()) return edges_;
     edges_.reset(window);
   }
   flatten(path, Affine::scale(scale), ends, points_,
           [&](const Polyline& line) { pen.trace(line); });
+  edges_.is_tangled = pen.has_tangled();
   return edges_;
 }
 

@@ -69,6 +69,16 @@ TEST(Fill, SurvivesExtremeGeometry) {
   EXPECT_NEAR(filled(comb, FillRule::NonZero, {0, 0, 64, 1000}), 31250, 150);
 }
 
+TEST(Stroke, IsNoThickerWhereItRunsOverItself) {
+  Path line;
+  line.move_to({10, 50.25});
+  for (int i = 1; i <= 800; ++i) {
+    line.line_to({10 + 0.1 * i + 0.3, 50.25});
+    line.line_to({10 + 0.1 * i, 50.25});
+  }
+  EXPECT_NEAR(painted_area(stroked(line, {.line_width = 1})), 80, 1);
+}
+
 TEST(Stroke, ShapesCapsAndJoins) {
   const Path line = polyline({{20, 50}, {80, 50}});
   const Path corner = polyline({{20, 20}, {80, 20}, {80, 80}});

@@ -1,6 +1,9 @@
 #include "base/raster/outline/scan.h"
 
+#include <vector>
+
 #include "base/raster/outline/accumulator.h"
+#include "base/support/work.h"
 
 namespace raster {
 namespace {
@@ -35,8 +38,53 @@ void scan_shape(const Coverage& coverage, const Area& window, SpanSink sink) {
   }
 }
 
+// Where parts of a polygon overlap, each adds its coverage of a pixel. What that gives too much is
+// small if they are scanned at a finer resolution, and the mean is taken.
+void scan_tangled(Accumulator& accumulator, const Polygon& polygon, const Area& window,
+                  SpanSink sink) {
+  constexpr int kFineness = 4;
+  constexpr int kPixelsAtOnce = 1 << 15;
+  constexpr uint64_t kWorkPerEdge = 2;
+  constexpr uint64_t kWorkPerPixel = 10;
+  thread_local std::vector<Edge> edges;
+  thread_local std::vector<uint16_t> sums;
+  thread_local std::vector<uint8_t> covers;
+  const int width = window.width();
+  const int rows = std::max(1, kPixelsAtOnce / std::max(1, width));
+  for (int top = window.y0; top < window.y1; top += rows) {
+    const Area strip{window.x0, top, window.x1, std::min(top + rows, window.y1)};
+    support::spend_work(kWorkPerEdge * polygon.outline.size() + kWorkPerPixel * strip.size());
+    edges.clear();
+    for (const Edge& edge : polygon.outline) {
+      if (std::max(edge.y0, edge.y1) <= strip.y0 * kSubpixels) continue;
+      if (std::min(edge.y0, edge.y1) >= strip.y1 * kSubpixels) continue;
+      edges.push_back(
+          {edge.x0 * kFineness, edge.y0 * kFineness, edge.x1 * kFineness, edge.y1 * kFineness});
+    }
+    if (edges.empty()) continue;
+
+    const Area fine{strip.x0 * kFineness, strip.y0 * kFineness, strip.x1 * kFineness,
+                    strip.y1 * kFineness};
+    sums.assign(strip.size(), 0);
+    accumulator.scan({edges, polygon.rule}, fine, [&](const Span& span) {
+      uint16_t* const row = &sums[static_cast<size_t>(span.y - fine.y0) / kFineness * width];
+      for (int i = 0; i < span.size; ++i) {
+        row[(span.x - fine.x0 + i) / kFineness] += span.covers ? span.covers[i] : span.level;
+      }
+    });
+    covers.resize(sums.size());
+    std::ranges::transform(sums, covers.begin(), [](uint16_t sum) {
+      return static_cast<uint8_t>(sum / (kFineness * kFineness));
+    });
+    for (int y = strip.y0; y < strip.y1; ++y) {
+      sink({strip.x0, y, width, &covers[static_cast<size_t>(y - strip.y0) * width], 0});
+    }
+  }
+}
+
 void scan_shape(const Polygon& polygon, const Area& window, SpanSink sink) {
   thread_local Accumulator accumulator;
+  if (polygon.is_tangled) return scan_tangled(accumulator, polygon, window, sink);
   accumulator.scan(polygon, window, sink);
 }
 

@@ -28,6 +28,8 @@ struct Polygon {
   std::span<const Edge> outline;
   FillRule rule = FillRule::NonZero;
   Edges edges = Edges::Smooth;
+  // Whether it overlaps itself within many pixels, which takes a closer look.
+  bool is_tangled = false;
 };
 
 struct Box {
