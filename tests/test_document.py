@@ -81,6 +81,19 @@ def test_geometry_and_information_match_pdfinfo(write):
     assert page.geometry.pixel_dimensions(float("nan")) == (0, 0)
 
 
+def test_sizes_are_those_of_the_picture():
+    pdf = Builder()
+    for crop_box in ("[-50 0 9999 100]", "[300 300 400 400]"):  # the second one shows nothing
+        pdf.add_page(entries=f"/MediaBox [0 0 200 150] /CropBox {crop_box} /Rotate 90")
+    clipped, outside = Document(pdf.build())
+    assert (clipped.width, clipped.height) == (100, 200)
+    assert (outside.width, outside.height) == (150, 200)
+    assert clipped.geometry.crop_box == (-50, 0, 9999, 100)
+    for page in (clipped, outside):
+        picture = page.render(dpi=144)
+        assert page.geometry.pixel_dimensions(144) == (picture.width, picture.height)
+
+
 def test_bookmarks_form_a_tree():
     pdf = Builder()
     pdf.add_page()

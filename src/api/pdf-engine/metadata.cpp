@@ -79,6 +79,7 @@ PageBoxes extract_geometry(const pdf_syntax::Page& page) {
           .art_box = box("ArtBox"),
           .media_box = page.media_box(),
           .crop_box = page.crop_box(),
+          .visible_box = page.visible_box(),
           .rotation = static_cast<uint8_t>(page.rotation())};
 }
 

@@ -38,6 +38,8 @@ struct PageBoxes {
 
   geometry::Rect media_box;
   geometry::Rect crop_box;
+  // What a render shows: see pdf_syntax::Page.
+  geometry::Rect visible_box;
   uint8_t rotation = 0;  // in quarter turns
 };
 

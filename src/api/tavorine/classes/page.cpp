@@ -106,11 +106,11 @@ max_dimension : int, optional
 }
 
 double PyPageGeometry::width() const {
-  return std::abs(rotation % 2 == 0 ? crop_box.width() : crop_box.height());
+  return rotation % 2 == 0 ? visible_box.width() : visible_box.height();
 }
 
 double PyPageGeometry::height() const {
-  return std::abs(rotation % 2 == 0 ? crop_box.height() : crop_box.width());
+  return rotation % 2 == 0 ? visible_box.height() : visible_box.width();
 }
 
 void PyPageGeometry::describe(py::Class<PyPageGeometry>& c) {

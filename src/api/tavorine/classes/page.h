@@ -21,7 +21,7 @@ struct PyPageGeometry : pdf_engine::PageBoxes {
   static void describe(py::Class<PyPageGeometry>& c);
 
   int degrees() const { return 90 * rotation; }
-  // Of the crop box, as it is shown.
+  // Of the visible box, after rotation.
   double width() const;
   double height() const;
 };
