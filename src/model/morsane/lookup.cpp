@@ -12,11 +12,18 @@ namespace {
 // Also what ends a /Parent chain that runs in a circle.
 constexpr int kMaxAncestors = 512;
 
+// One of an array of numbers, where null counts as 0: other readers take it so, and a malformed
+// number is read as null.
+std::optional<double> number_at(const Lookup& array, size_t index) {
+  if (index < array.size() && (*array.array())[index].is<Null>()) return 0;
+  return array.at(index).number();
+}
+
 template <size_t Count>
 std::optional<std::array<double, Count>> leading_numbers(const Lookup& array) {
   std::array<double, Count> values;
   for (size_t i = 0; i < Count; ++i) {
-    const auto value = array.at(i).number();
+    const auto value = number_at(array, i);
     if (!value) return std::nullopt;
     values[i] = *value;
   }
@@ -89,7 +96,7 @@ std::optional<std::vector<double>> Lookup::numbers() const {
   if (!array()) return std::nullopt;
   std::vector<double> values(size());
   for (size_t i = 0; i < values.size(); ++i) {
-    const auto value = at(i).number();
+    const auto value = number_at(*this, i);
     if (!value) return std::nullopt;
     values[i] = *value;
   }

@@ -8,6 +8,7 @@
 #include "base/support/work.h"
 #include "model/pdf-syntax/filter/ascii_hex.h"
 #include "model/pdf-syntax/object/name.h"
+#include "model/pdf-syntax/object/number.h"
 #include "model/pdf-syntax/object/string.h"
 
 namespace tavorine_morsane::parser {
@@ -69,7 +70,7 @@ class Parser {
     for (skip_space(); input_.peek() == '/'; skip_space()) {
       push_name();
       skip_space();
-      if (!push_object()) return false;
+      if (!push_element()) return false;
     }
     std::vector<Dictionary::Entry> entries;
     entries.reserve((stack_.size() - base) / 2);
@@ -90,6 +91,25 @@ class Parser {
 
   void skip_space() { input_.skip_white_spaces_and_comments(); }
 
+  // A value inside a container. A malformed number or unknown word is read as pdf-syntax reads it,
+  // mostly as null, and so spoils nothing around it.
+  bool push_element() {
+    const size_t start = input_.position();
+    const size_t size = stack_.size();
+    const uint8_t first = input_.peek().value_or(0);
+    const bool is_sound = push_object();
+    const bool is_cut =
+        pdf_syntax::is_number_start(first) && pdf_syntax::is_regular(input_.peek().value_or(' '));
+    if ((is_sound && !is_cut) || !pdf_syntax::is_regular(first)) return is_sound;
+    stack_.resize(size);
+    input_.seek(start);
+    if (const auto number = pdf_syntax::Number::read(input_)) {
+      return number->is_integer() ? push(number->as_i64()) : push(number->as_f32());
+    }
+    input_.read_regular();
+    return push(Null());
+  }
+
   bool nested(bool (Parser::*push_container)()) {
     if (depth_ == kMaxNesting) return false;
     ++depth_;
@@ -107,7 +127,7 @@ class Parser {
     input_.advance();
     const size_t base = stack_.size();
     for (skip_space(); !input_.forward_tag("]"); skip_space()) {
-      if (!push_object()) return false;
+      if (!push_element()) return false;
     }
     Array elements(std::make_move_iterator(stack_.begin() + static_cast<ptrdiff_t>(base)),
                    std::make_move_iterator(stack_.end()));

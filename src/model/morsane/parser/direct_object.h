@@ -1,5 +1,6 @@
-// The syntax of direct objects (ISO 32000-2, 7.3). It repairs nothing. A rule starts exactly at the
-// input's position; one that fails leaves the input where it gave up, so copy it to try another.
+// The syntax of direct objects (ISO 32000-2, 7.3). All it repairs is a malformed number or word in
+// a container. A rule starts exactly at the input's position; one that fails leaves the input where
+// it gave up, so copy it to try another.
 #pragma once
 
 #include <optional>

@@ -49,11 +49,20 @@ TEST(DirectObject, ReadsOneValueAndLeavesTheRest) {
   }
 }
 
-TEST(DirectObject, RepairsNothing) {
+TEST(DirectObject, RefusesWhatIsNoObject) {
   for (const char* text : {"", " 1", "--1", ".", "9223372036854775808", "True", "(a", "(a\\",
                            "<4G>", "<41", "[1", "[%]", "<</A>>", "<</A 1 2>>"}) {
     EXPECT_FALSE(matches(text)) << text;
   }
+}
+
+TEST(DirectObject, ContainersLoseOnlyTheMalformedValue) {
+  for (const std::string bad : {"1e-05", "nan", "-nan", "0,5", "12px", "none", "-1.#INF", "OBJR"}) {
+    EXPECT_EQ(parse("<</A " + bad + "/B[1 " + bad + " 3 0 R]/C 2>>"),
+              (Dictionary{{"A", Null()}, {"B", Array{1, Null(), ObjectId{3}}}, {"C", 2}}))
+        << bad;
+  }
+  EXPECT_EQ(parse("[12-34 9223372036854775808 .]"), (Array{12, 0x1p63, 0}));
 }
 
 TEST(DirectObject, BoundsNesting) {

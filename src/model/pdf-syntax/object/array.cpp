@@ -4,14 +4,16 @@
 
 namespace pdf_syntax {
 
+bool skip_lost_number(Reader& reader) {
+  const bool is_sound =
+      Reader(reader).read_without_context<Number>() || Reader(reader).read_without_context<bool>();
+  return !is_sound && skip_name_like(reader, /*with_slash=*/false);
+}
+
 bool FlexArrayIter::skip() {
   if (at_end()) return false;
-  const size_t start = reader_.position();
-  if (!skip_value(reader_, /*in_content_stream=*/false)) {
-    // A lenient read has stopped inside a token. Drop the rest of it.
-    reader_.seek(start + 1);
-    reader_.read_regular();
-  }
+  // What `Array::read` passed over can be passed over again.
+  if (!skip_value(reader_, /*in_content_stream=*/false)) reader_.seek(reader_.data().size());
   reader_.skip_white_spaces_and_comments();
   return true;
 }

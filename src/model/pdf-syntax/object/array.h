@@ -4,11 +4,27 @@
 #include <vector>
 
 #include "base/support/work.h"
+#include "model/pdf-syntax/object/number.h"
 #include "model/pdf-syntax/object/ref.h"
 
 namespace pdf_syntax {
 
 class Object;
+
+// Passes over null or an unreadable word where a number is due.
+bool skip_lost_number(Reader& reader);
+
+// One value of an array, as `read_resolved` gives it. But a lost number counts as 0, so that the
+// others keep their places.
+template <typename T>
+std::optional<T> read_element(Reader& reader, const ReaderContext& context) {
+  const size_t start = reader.position();
+  auto value = read_resolved<T>(reader, context);
+  if constexpr (Numeric<T>) {
+    if (!value && reader.position() == start && skip_lost_number(reader)) return T();
+  }
+  return value;
+}
 
 // Walks an array, reading each element as the type asked for at that step.
 class FlexArrayIter {
@@ -22,7 +38,7 @@ class FlexArrayIter {
   // tried; a reference is consumed even if it gives nothing.
   template <typename T>
   std::optional<T> next() {
-    return at_end() ? std::nullopt : finish_step(read_resolved<T>(reader_, context_));
+    return at_end() ? std::nullopt : finish_step(read_element<T>(reader_, context_));
   }
   // The next element as it is written.
   template <typename T = Object>

@@ -24,7 +24,7 @@ TEST(Array, ConsumesAFailedReferenceButStaysOnAFailedDirectElement) {
   EXPECT_FALSE(elements.skip());
 
   EXPECT_THAT(array.to_vector<int>(), ElementsAre(1));
-  EXPECT_THAT(array.filter<int>().collect(), ElementsAre(1, 2, 3));
+  EXPECT_THAT(array.filter<int>().collect(), ElementsAre(1, 2, 0, 3));
   EXPECT_EQ(array.raw_iter().collect().at(1).ref(), (ObjRef{9, 0}));
   EXPECT_EQ(array.count(), 6u);
   EXPECT_EQ(array.get<int>(3), 2);
@@ -38,6 +38,7 @@ TEST(Array, ReadsFixedShapes) {
   EXPECT_FALSE(parse_object<Triple>("[1 2 3 4]"));
 
   EXPECT_EQ(parse_object<Rect>("[612 0.1 0 792 5]"), (Rect{0, 0.1f, 612, 792}));
+  EXPECT_EQ(parse_object<Rect>("[null nan 612 792]"), (Rect{0, 0, 612, 792}));
   EXPECT_FALSE(parse_object<Rect>("[0 0 612]"));
   EXPECT_EQ(parse_object<geometry::Affine>("[1 2 3 4 5 6]"), (geometry::Affine{1, 2, 3, 4, 5, 6}));
 

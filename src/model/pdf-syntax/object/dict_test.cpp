@@ -30,7 +30,21 @@ TEST(Dict, FindsValuesAmongStraysDuplicatesAndEscapes) {
   EXPECT_TRUE(dict.contains_key("AB"));
   std::vector<Name> readable;
   for (const auto& [key, value] : dict.entries()) readable.push_back(key);
-  EXPECT_THAT(readable, ElementsAre("", "A", "Type", "Z", "a"));
+  EXPECT_THAT(readable, ElementsAre("", "A", "AB", "Type", "Z", "a"));
+}
+
+TEST(Dict, LosesOnlyTheMalformedValue) {
+  using Triple = std::array<float, 3>;
+  for (const char* bad :
+       {"1e-05", "nan", "0,5", "12px", "none", "-1.#INF", "-nan", "+", "1.2.3", "fals"}) {
+    const auto text = fmt::format("<</A {}/B<</C {}>>/D[1 {} 3]/E 4>>", bad, bad, bad);
+    const Dict dict = parse_object<Dict>(text).value();
+    EXPECT_FALSE(dict.get<float>("A")) << bad;
+    EXPECT_TRUE(dict.get("A").value().is_null()) << bad;
+    EXPECT_EQ(dict.get<Dict>("B").value().size(), 1u) << bad;
+    EXPECT_EQ(dict.get<Triple>("D"), (Triple{1, 0, 3})) << bad;
+    EXPECT_EQ(dict.get<int>("E"), 4) << bad;
+  }
 }
 
 TEST(Dict, KeepsFileOrderAndTheLastDuplicateAtAnySize) {

@@ -15,10 +15,6 @@ constexpr double POWERS_OF_10[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7
 // Any number of this many digits fits a signed 64-bit integer.
 constexpr size_t kSafeDigits = std::numeric_limits<int64_t>::digits10;
 
-void skip_digits_and_minuses(Reader& reader) {
-  reader.forward_while([](uint8_t c) { return support::is_ascii_digit(c) || c == '-'; });
-}
-
 bool at_token_end(const Reader& reader) { return !is_regular(reader.peek().value_or(' ')); }
 
 // `text` is a well-formed number with too many digits for the accumulator.
@@ -48,8 +44,10 @@ std::optional<Number> Number::read(Reader& reader) {
 
   if (whole_digits + fraction_digits == 0) {
     if (!negative && !has_point) return std::nullopt;
+    // "-nan" and "-inf" are no numbers, but in "--5" another one follows.
+    if (!at_token_end(ahead) && !is_number_start(*ahead.peek())) return std::nullopt;
   } else if (!at_token_end(ahead)) {
-    skip_digits_and_minuses(ahead);
+    ahead.forward_while([](uint8_t c) { return support::is_ascii_digit(c) || c == '-'; });
     if (!at_token_end(ahead)) return std::nullopt;
   }
   reader.seek(ahead.position());
@@ -63,18 +61,6 @@ std::optional<Number> Number::read(Reader& reader) {
   }
   const double value = static_cast<double>(magnitude) / POWERS_OF_10[fraction_digits];
   return real(negative ? -value : value);
-}
-
-bool Number::skip(Reader& reader, bool /*in_content_stream*/) {
-  const bool has_sign = reader.forward_tag("-") || reader.forward_tag("+");
-  const auto first = reader.peek();
-  if (!first) return false;
-  if (!is_number_start(*first) || first == '+') {
-    return has_sign && (is_white_space(*first) || first == '(' || first == '<');
-  }
-  skip_digits_and_minuses(reader);
-  if (reader.forward_tag(".")) skip_digits_and_minuses(reader);
-  return at_token_end(reader);
 }
 
 int64_t Number::truncate(double value) {

@@ -22,7 +22,6 @@ class Number {
   // exponents. An integer beyond 64 bits becomes a real. A failure leaves the reader where it was.
   static std::optional<Number> read(Reader& reader);
   static std::optional<Number> read(Reader& reader, const ReaderContext&) { return read(reader); }
-  static bool skip(Reader& reader, bool in_content_stream = false);
 
   constexpr bool is_integer() const { return !is_real_; }
   constexpr bool is_real() const { return is_real_; }

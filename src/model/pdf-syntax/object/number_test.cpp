@@ -26,7 +26,7 @@ TEST(Number, ReadsTheLenientGrammar) {
       {"4.", "", real(4)},
       {"-.002", "", real(-.002)},
       // Damage that is tolerated
-      {"-", "abc", integer(0)},
+      {"-", " ", integer(0)},
       {"-", "-5", integer(0)},
       {".", ".", integer(0)},
       {"12-34", " ", integer(12)},
@@ -47,21 +47,11 @@ TEST(Number, ReadsTheLenientGrammar) {
     EXPECT_EQ(Number::read(reader), c.value) << text;
     EXPECT_EQ(reader.position(), c.token.size()) << text;
   }
-  for (const char* text : {"+", "+x", "+-1", "1.2.3", "12abc", "1e5", "1-2.5", ""}) {
+  for (const char* text : {"+", "+x", "+-1", "1.2.3", "12abc", "1e5", "1-2.5", "-nan", ""}) {
     EXPECT_FALSE(parse_object<Number>(text)) << text;
   }
   EXPECT_TRUE(std::signbit(*parse_object<double>("-0.0")));
   EXPECT_TRUE(std::isfinite(*parse_object<double>(std::string(400, '9'))));
-}
-
-TEST(Number, SkipsMoreThanItReads) {
-  for (const std::string_view text : {"--5", "1-.5", "1-2.5", "."}) {
-    EXPECT_EQ(Reader(text).skip_not_in_content_stream<Number>().value_or(Bytes()).size(),
-              text.size());
-  }
-  for (const char* text : {"-", "-]", "..", "1.2.3", "+x"}) {
-    EXPECT_FALSE(Reader(text).skip_not_in_content_stream<Number>()) << text;
-  }
 }
 
 TEST(Number, TruncatesRealsAndChecksRanges) {

@@ -6,14 +6,11 @@
 namespace pdf_syntax {
 namespace {
 
-// A word that starts like null, true or false must be that keyword; any other word reads as null.
-bool skip_keyword(Reader& reader) {
-  switch (reader.peek().value_or(0)) {
-    case 'n': return reader.forward_tag("null");
-    case 't': return reader.forward_tag("true");
-    case 'f': return reader.forward_tag("false");
-    default: return skip_name_like(reader, /*with_slash=*/false);
-  }
+// A keyword ends where it is complete. Any other word is passed over whole, malformed numbers such
+// as "1e-05" and "0,5" among them.
+bool skip_word(Reader& reader) {
+  return reader.forward_tag("null") || reader.forward_tag("true") || reader.forward_tag("false") ||
+         skip_name_like(reader, /*with_slash=*/false);
 }
 
 std::optional<Object> read_dict_or_stream(Reader& reader, const ReaderContext& context) {
@@ -26,7 +23,9 @@ std::optional<Object> read_dict_or_stream(Reader& reader, const ReaderContext& c
 
 std::optional<Object> read_any(Reader& reader, const ReaderContext& context) {
   const uint8_t first = reader.peek().value_or(0);
-  if (is_number_start(first)) return Number::read(reader);
+  if (is_number_start(first)) {
+    if (const auto number = Number::read(reader)) return number;
+  }
   switch (first) {
     case '/': return Name::read(reader, context);
     case '<':
@@ -35,14 +34,16 @@ std::optional<Object> read_any(Reader& reader, const ReaderContext& context) {
     case '(': return String::read(reader, context);
     case '[': return Array::read(reader, context);
     case 't':
-    case 'f': return reader.read<bool>(context);
-    default: return skip_keyword(reader) ? std::optional<Object>(Null{}) : std::nullopt;
+    case 'f':
+      if (const auto value = reader.read<bool>(context)) return value;
+      [[fallthrough]];
+    default: return skip_word(reader) ? std::optional<Object>(Null{}) : std::nullopt;
   }
 }
 
 bool skip_any(Reader& reader, bool in_content_stream) {
   const uint8_t first = reader.peek().value_or(0);
-  if (is_number_start(first)) return Number::skip(reader);
+  if (is_number_start(first)) return skip_name_like(reader, /*with_slash=*/false);
   switch (first) {
     case '/': return skip_name_like(reader, /*with_slash=*/true);
     case '<':
@@ -50,7 +51,7 @@ bool skip_any(Reader& reader, bool in_content_stream) {
       [[fallthrough]];
     case '(': return String::skip(reader);
     case '[': return Array::skip(reader, in_content_stream);
-    default: return skip_keyword(reader);
+    default: return skip_word(reader);
   }
 }
 

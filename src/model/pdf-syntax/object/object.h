@@ -33,7 +33,8 @@ class Object {
   template <ObjectKind T>
   Object(T value) : value_(std::in_place_type<T>, std::move(value)) {}
 
-  // A reference is not recognised here: "12 0 R" reads as 12. An unknown keyword reads as Null.
+  // A reference is not recognised here: "12 0 R" reads as 12. An unknown keyword and a malformed
+  // number read as Null, so that one bad value spoils nothing around it.
   static std::optional<Object> read(Reader& reader, const ReaderContext& context);
   // Of a stream, only the dictionary is passed over.
   static bool skip(Reader& reader, bool in_content_stream = false);

@@ -21,7 +21,7 @@ TEST(Object, ReadsEveryKindAndStopsAfterIt) {
       {"/#FF#01", "", "Name([255, 1])"},
       {"[/A%]\n3 0 R]]", "]", R"(Array([Name("A"), ObjRef { obj_number: 3, gen_number: 0 }]))"},
       {"<</A true/B 1-.5>> %c\nendobj", "endobj",
-       R"(Dict(Dict { "A": Boolean(true), "B": "<parse error>" }))"},
+       R"(Dict(Dict { "A": Boolean(true), "B": Null(Null) }))"},
       {"<</Length 2>>stream\nab\nendstream\n", "\n", "Stream(Stream (len: 2))"},
   };
   for (const auto& c : cases) {

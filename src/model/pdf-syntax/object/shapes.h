@@ -76,7 +76,7 @@ struct ReadableTuple {
   static std::optional<Tuple> read(Reader& reader, const ReaderContext& context) {
     const auto read_part = [&]<typename T>(T& part) {
       reader.skip_white_spaces_and_comments();
-      auto value = read_resolved<T>(reader, context);
+      auto value = read_element<T>(reader, context);
       if (!value) return false;
       part = *std::move(value);
       return true;
