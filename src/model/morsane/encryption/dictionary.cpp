@@ -20,13 +20,9 @@ Result<std::optional<uint64_t>> read_length(const Lookup& value) {
   return length;
 }
 
-// Versions 4 and 5 fix the length of the key, whatever /Length says.
-CryptResult<> check_version(int64_t version, std::optional<uint64_t> length) {
+CryptResult<> check_version(int64_t version) {
   if (version < 0 || version > 5) return fail(UnsupportedVersion);
   if (version == 0 || version == 3) return fail(InvalidVersion);
-  if (version > 2 || !length) return {};
-  const uint64_t longest = version == 1 ? 40 : 128;
-  if (*length < 40 || *length > longest || *length % 8 != 0) return fail(InvalidKeyLength);
   return {};
 }
 
@@ -85,8 +81,7 @@ Result<PasswordAlgorithm> PasswordAlgorithm::try_from(const Document& document) 
   }
   TRY_ASSIGN(p.length, read_length(dict["Length"]));
   TRY_ASSIGN(p.version, read_integer(dict["V"], MissingVersion));
-  TRY(check_version(p.version, p.length));
-  if (p.version >= 4) p.length = p.version == 4 ? 128 : 256;
+  TRY(check_version(p.version));
   TRY_ASSIGN(p.revision, read_integer(dict["R"], MissingRevision));
   TRY_ASSIGN(p.owner_value, read_hash(dict["O"], p.revision, MissingOwnerPassword));
   TRY_ASSIGN(p.owner_encrypted, read_cipher_text(dict["OE"], p.revision, 32));
@@ -128,6 +123,7 @@ Result<EncryptionState> EncryptionState::decode(const Document& document,
   TRY_ASSIGN(state.parameters, PasswordAlgorithm::try_from(document));
   TRY_ASSIGN(const ByteVector prepared, state.parameters.sanitize_password(password));
   TRY_ASSIGN(state.file_encryption_key, state.parameters.compute_file_encryption_key(prepared));
+  state.parameters.length = 8 * state.file_encryption_key.size();
   if (state.parameters.version >= 4) {
     state.filters = {get_crypt_filters(document), std::string(dict["StmF"].name().value_or("")),
                      std::string(dict["StrF"].name().value_or(""))};

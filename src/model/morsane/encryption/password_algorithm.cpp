@@ -34,17 +34,8 @@ void append_random(ByteVector& out, size_t count) {
 
 // Revisions 2 to 4.
 
-CryptResult<size_t> key_size(const PasswordAlgorithm& p) {
-  if (p.version == 4) return 16;
-  if (p.revision == 2) return 5;
-  const uint64_t size = p.length.value_or(40) / 8;
-  if (size < 5 || size > 16) return fail(InvalidKeyLength);
-  return size;
-}
-
 // Algorithm 2.
-CryptResult<ByteVector> file_key_r4(const PasswordAlgorithm& p, Bytes user_password) {
-  TRY_ASSIGN(const size_t size, key_size(p));
+ByteVector file_key_r4(const PasswordAlgorithm& p, size_t size, Bytes user_password) {
   return crypto::decryption_key_rev1234(user_password,
                                         {.revision = revision_of(p),
                                          .key_size = size,
@@ -55,9 +46,8 @@ CryptResult<ByteVector> file_key_r4(const PasswordAlgorithm& p, Bytes user_passw
 }
 
 // Turns the padded user password into /O, and back (Algorithms 3 and 7).
-CryptResult<ByteVector> apply_owner_cipher(const PasswordAlgorithm& p, Bytes owner_password,
-                                           Bytes data) {
-  TRY_ASSIGN(const size_t size, key_size(p));
+ByteVector apply_owner_cipher(const PasswordAlgorithm& p, size_t size, Bytes owner_password,
+                              Bytes data) {
   ByteVector key = support::to_vector(crypto::pad_password(owner_password));
   for (int i = 0; i < (p.revision == 2 ? 1 : 51); ++i) {
     key = support::digest(support::DigestAlgorithm::Md5, {key});
@@ -67,15 +57,26 @@ CryptResult<ByteVector> apply_owner_cipher(const PasswordAlgorithm& p, Bytes own
 }
 
 // Algorithm 6.
-CryptResult<ByteVector> key_from_user_r4(const PasswordAlgorithm& p, Bytes password) {
-  TRY_ASSIGN(ByteVector key, file_key_r4(p, password));
+CryptResult<ByteVector> key_of_size(const PasswordAlgorithm& p, size_t size, Bytes user_password) {
+  ByteVector key = file_key_r4(p, size, user_password);
   TRY(require_prefix(p.user_value, crypto::user_value_rev234(revision_of(p), key, p.file_id)));
   return key;
 }
 
+CryptResult<ByteVector> key_from_user_r4(const PasswordAlgorithm& p, Bytes password) {
+  CryptResult<ByteVector> key = fail(IncorrectPassword);
+  for (const size_t size : crypto::file_key_sizes(p.length)) {
+    if (!key) key = key_of_size(p, size, password);
+  }
+  return key;
+}
+
 CryptResult<ByteVector> key_from_owner_r4(const PasswordAlgorithm& p, Bytes password) {
-  TRY_ASSIGN(const ByteVector user_password, apply_owner_cipher(p, password, p.owner_value));
-  return key_from_user_r4(p, user_password);
+  CryptResult<ByteVector> key = fail(IncorrectPassword);
+  for (const size_t size : crypto::file_key_sizes(p.length)) {
+    if (!key) key = key_of_size(p, size, apply_owner_cipher(p, size, password, p.owner_value));
+  }
+  return key;
 }
 
 // Revisions 5 and 6, which treat both passwords alike. /U and /O hold a hash, the salt for that
@@ -201,9 +202,11 @@ CryptResult<ByteVector> PasswordAlgorithm::compute_file_encryption_key(Bytes pas
 CryptResult<ByteVector> PasswordAlgorithm::set_passwords_r4(Bytes owner_password,
                                                             Bytes user_password) {
   if (!uses_md5(*this)) return fail(InvalidRevision);
-  TRY_ASSIGN(owner_value,
-             apply_owner_cipher(*this, owner_password, crypto::pad_password(user_password)));
-  TRY_ASSIGN(ByteVector key, file_key_r4(*this, user_password));
+  const uint64_t bits = length.value_or(40);
+  if (bits < 40 || bits > 128 || bits % 8 != 0) return fail(InvalidKeyLength);
+  owner_value =
+      apply_owner_cipher(*this, bits / 8, owner_password, crypto::pad_password(user_password));
+  ByteVector key = file_key_r4(*this, bits / 8, user_password);
   user_value = crypto::user_value_rev234(revision_of(*this), key, file_id);
   if (revision > 2) append_random(user_value, 16);
   return key;

@@ -34,7 +34,6 @@ Result<EncryptionState> with_derived_key(EncryptionState state, const Document& 
   const auto owner = pdf_syntax::crypto::prepare_password(access.owner_password, 4);
   const auto user = pdf_syntax::crypto::prepare_password(access.user_password, 4);
   if (!owner || !user) return fail(Error(Error::CharacterEncoding));
-  if (state.parameters.length.value_or(0) % 8 != 0) return fail(DecryptionError::InvalidKeyLength);
 
   ByteVector& id = state.parameters.file_id;
   if (const auto first = document.lookup(document.trailer)["ID"].at(0).string()) {

@@ -136,6 +136,25 @@ TEST(Decryption, ToleratesUnusualButValidDictionaries) {
   expect_sample(document);
 }
 
+TEST(Decryption, FindsTheLengthOfTheKeyWhateverTheDictionaryStates) {
+  for (const char* length : {"16", "40", "128", "null"}) {
+    Document document = encrypted_sample();
+    encryption_dictionary(document).set("Length", parse(length));
+    ASSERT_TRUE(document.decrypt("user")) << length;
+    expect_sample(document);
+  }
+  // Version 1 has a key of 5 bytes and no crypt filters, but works alike.
+  Document document = load(sample_file());
+  ASSERT_TRUE(document.encrypt(EncryptionState::try_from(V1{document, kAccess}).value()));
+  Dictionary& dict = encryption_dictionary(document);
+  dict.set("V", 4);
+  dict.set("Length", 48);
+  dict.set("CF", parse("<</StdCF<</CFM/V2>>>>"));
+  for (const char* key : {"StmF", "StrF"}) dict.set(key, "StdCF");
+  ASSERT_TRUE(document.decrypt("owner"));
+  expect_sample(document);
+}
+
 TEST(Decryption, FailsWithoutChangingAnything) {
   const Document encrypted = encrypted_sample();
   const auto error = [](Document document, std::string_view password = "user") {

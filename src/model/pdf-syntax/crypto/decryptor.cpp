@@ -45,7 +45,7 @@ struct Handler {
   Dict dict;
   uint8_t version = 0;
   uint8_t revision = 0;
-  size_t key_bits = 40;
+  std::optional<uint64_t> key_length;
   DecryptorData data{CryptMethod::Rc4, CryptMethod::Rc4};
   String owner_value;
   String user_value;
@@ -58,13 +58,10 @@ Result<Handler> read_handler(const Dict& encrypt) {
   Handler handler{encrypt};
   TRY_ASSIGN(handler.version, require<uint8_t>(encrypt, "V"));
   TRY_ASSIGN(handler.revision, require<uint8_t>(encrypt, "R"));
-  switch (handler.version) {
-    case 1: break;
-    case 2: handler.key_bits = encrypt.get<uint16_t>("Length").value_or(40); break;
-    case 4: handler.key_bits = encrypt.get<uint16_t>("Length").value_or(128); break;
-    case 5: handler.key_bits = 256; break;
-    default: return fail(UnsupportedAlgorithm);
+  if (handler.version < 1 || handler.version == 3 || handler.version > 5) {
+    return fail(UnsupportedAlgorithm);
   }
+  handler.key_length = encrypt.get<uint64_t>("Length");
   if (handler.version >= 4) {
     TRY_ASSIGN(handler.data.stream_method, read_method(encrypt, "StmF"));
     TRY_ASSIGN(handler.data.string_method, read_method(encrypt, "StrF"));
@@ -78,20 +75,22 @@ Result<Handler> read_handler(const Dict& encrypt) {
 
 Result<ByteVector> authenticate_user_password_rev234(const Handler& handler, Bytes id,
                                                      Bytes password) {
-  if (handler.revision < 2 || handler.key_bits < 8) return fail(InvalidEncryption);
-  ByteVector key =
-      decryption_key_rev1234(password, {.revision = handler.revision,
-                                        .key_size = handler.key_bits / 8,
-                                        .owner_value = handler.owner_value.bytes(),
-                                        .permissions = static_cast<uint32_t>(handler.permissions),
-                                        .id = id,
-                                        .encrypt_metadata = handler.data.encrypt_metadata});
-  const ByteVector expected = user_value_rev234(handler.revision, key, id);
+  if (handler.revision < 2) return fail(InvalidEncryption);
   const Bytes stored = handler.user_value.bytes();
-  const bool matches =
-      handler.revision == 2 ? std::ranges::equal(stored, expected) : starts_with(stored, expected);
-  if (!matches) return fail(PasswordProtected);
-  return key;
+  for (const size_t size : file_key_sizes(handler.key_length)) {
+    ByteVector key =
+        decryption_key_rev1234(password, {.revision = handler.revision,
+                                          .key_size = size,
+                                          .owner_value = handler.owner_value.bytes(),
+                                          .permissions = static_cast<uint32_t>(handler.permissions),
+                                          .id = id,
+                                          .encrypt_metadata = handler.data.encrypt_metadata});
+    const ByteVector expected = user_value_rev234(handler.revision, key, id);
+    const bool matches = handler.revision == 2 ? std::ranges::equal(stored, expected)
+                                               : starts_with(stored, expected);
+    if (matches) return key;
+  }
+  return fail(PasswordProtected);
 }
 
 // O and U each hold a hash, the salt it was made with, and the salt for unwrapping the file key.
@@ -145,7 +144,6 @@ std::optional<ByteVector> decrypt_aes(Bytes key, size_t key_size, Bytes data) {
 Result<Decryptor> get(const Dict& encrypt, Bytes id, Bytes password) {
   TRY_ASSIGN(Handler handler, read_handler(encrypt));
   TRY_ASSIGN(ByteVector key, find_file_key(handler, id, password));
-  if (handler.version == 4 && key.size() < 16) key.resize(16);
   // Without crypt filters there is no way to leave the metadata out.
   if (handler.version < 4) handler.data.encrypt_metadata = true;
   return Decryptor(handler.data, std::move(key));

@@ -80,13 +80,28 @@ TEST(Decryptor, RefusesMalformedAndForeignHandlers) {
       {"/R 1", InvalidEncryption},
       {"/R 6", InvalidEncryption},
       {"/P null", InvalidEncryption},
-      {"/Length 7", InvalidEncryption},
       {"/U (short)", PasswordProtected},
   };
   for (const auto& [entries, error] : cases) {
     EXPECT_EQ(with_entries(aes128, entries).error(), error) << entries;
   }
   EXPECT_EQ(with_entries(open_pdf(encrypted("", "256")), "/UE (short)").error(), InvalidEncryption);
+}
+
+TEST(Decryptor, FindsTheLengthOfTheKeyWhateverTheDictionaryStates) {
+  const Pdf aes128 = open_pdf(encrypted("", "128 --use-aes=y"));
+  for (const char* entries : {"/Length 16", "/Length 40", "/Length null", "/Length 7"}) {
+    EXPECT_TRUE(with_entries(aes128, entries)) << entries;
+  }
+  EXPECT_TRUE(with_entries(open_pdf(encrypted("", "128 --use-aes=n")), "/Length 16"));
+
+  // Version 1 has a key of 5 bytes and no crypt filters, but works alike.
+  const Pdf rc4 = open_pdf(encrypted("", "40"));
+  const Decryptor decryptor =
+      with_entries(rc4, "/V 4/Length 48/CF<</StdCF<</CFM/V2>>>>/StmF/StdCF/StrF/StdCF").value();
+  const ByteVector data(15, 'x');
+  EXPECT_EQ(decryptor.decrypt(1, 0, data, /*is_stream=*/true),
+            rc4.xref().decryptor().decrypt(1, 0, data, /*is_stream=*/true));
 }
 
 TEST(Decryptor, ChoosesMethodsForStringsAndStreamsApart) {

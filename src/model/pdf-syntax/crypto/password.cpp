@@ -68,6 +68,14 @@ std::array<uint8_t, 32> pad_password(Bytes password) {
   return padded;
 }
 
+std::array<size_t, 3> file_key_sizes(std::optional<uint64_t> length) {
+  constexpr uint64_t kShortest = 5;
+  constexpr uint64_t kLongest = 16;
+  const uint64_t stated = length.value_or(8 * kLongest);
+  const uint64_t bytes = stated < 8 * kShortest ? stated : stated / 8;
+  return {std::clamp(bytes, kShortest, kLongest), kLongest, kShortest};
+}
+
 ByteVector decryption_key_rev1234(Bytes password, const FileKeyInputs& inputs) {
   ByteVector material = join({pad_password(password), inputs.owner_value});
   append_low_bytes(material, inputs.permissions, 4);
@@ -98,10 +106,11 @@ ByteVector rc4_passes(int revision, Bytes key, Bytes data) {
 
 ByteVector object_key(Bytes file_key, uint32_t number, uint32_t generation, bool for_aes) {
   ByteVector material = to_vector(file_key);
+  if (for_aes) material.resize(16);
   append_low_bytes(material, number, 3);
   append_low_bytes(material, generation, 2);
   if (for_aes) append(material, "sAlT");
-  return to_vector(at_most(md5(material), file_key.size() + 5));
+  return to_vector(at_most(md5(material), for_aes ? 16 : file_key.size() + 5));
 }
 
 std::array<uint8_t, 32> compute_hash_rev56(Bytes password, Bytes salt, Bytes user_value,

@@ -19,6 +19,11 @@ std::optional<support::ByteVector> prepare_password(std::string_view password, i
 // The password cut or filled to 32 bytes.
 std::array<uint8_t, 32> pad_password(support::Bytes password);
 
+// The sizes in bytes that the file key can have, by the Length of the Encrypt dictionary. Writers
+// disagree on what that states (bits, bytes, or nothing that holds), so try each until U confirms a
+// key.
+std::array<size_t, 3> file_key_sizes(std::optional<uint64_t> length);
+
 struct FileKeyInputs {
   int revision = 2;
   size_t key_size = 5;  // in bytes, at least 1; no more than 16 are used
@@ -37,7 +42,8 @@ support::ByteVector user_value_rev234(int revision, support::Bytes file_key, sup
 // The RC4 passes that make O and U: one for revision 2, otherwise twenty. They undo themselves.
 support::ByteVector rc4_passes(int revision, support::Bytes key, support::Bytes data);
 
-// The key of one object under RC4 or AES-128 (Algorithm 1).
+// The key of one object under RC4 or AES-128 (Algorithm 1). For AES a short file key is filled up
+// with zeros.
 support::ByteVector object_key(support::Bytes file_key, uint32_t number, uint32_t generation,
                                bool for_aes);
 
