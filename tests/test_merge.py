@@ -43,6 +43,14 @@ def test_pages_look_like_their_sources(write, out):
         assert pictures(out) == pictures(*order)
 
 
+def test_a_missing_object_is_not_replaced_by_a_new_one(write, out):
+    pdf = Builder()
+    missing = [pdf.next_reference(ahead) for ahead in range(2, 12)]
+    pdf.add_page(entries=f"/Contents [{' '.join(missing)}]")
+    tavorine.merge_pdfs([write(pdf.build()), write(with_text("second"))], out)
+    assert [page.extract_text() for page in tavorine.Document(out)] == ["", "second\n"]
+
+
 def test_links_lead_to_the_copies_and_nothing_else_comes_along(write, out):
     pdf = Builder(
         "/Names << /Dests << /Kids [<< /Names [(end) << /D [6 0 R /Fit] >>] >>] >> >>"

@@ -3,6 +3,7 @@
 import contextlib
 import multiprocessing
 import os
+import re
 import resource
 import struct
 import threading
@@ -214,13 +215,24 @@ def with_packed_title(filter_name):
 
 
 @pytest.mark.parametrize("name", ["changed", "decrypt", "merge"])
-def test_a_save_never_drops_what_only_the_read_side_can_unpack(name, write, out):
-    SAVES[name](write(with_packed_title(b"FlateDecode")), out)
-    assert Document(out).metadata.title == "kept"
-    abbreviated = write(with_packed_title(b"Fl"))
-    assert Document(abbreviated).metadata.title == "kept"
-    with pytest.raises(tavorine.TavorineError, match="object 6 lies in a damaged object stream"):
-        SAVES[name](abbreviated, out)
+def test_a_save_keeps_what_only_the_read_side_can_find(name, write, out):
+    for filter_name in (b"FlateDecode", b"Fl"):  # the second one is for inline images
+        SAVES[name](write(with_packed_title(filter_name)), out)
+        assert Document(out).metadata.title == "kept"
+
+    sound = with_text("first", "third")
+    for entry in re.finditer(rb"\d{10}(?= 00000 n)", sound):
+        offset = b"%010d" % (int(entry[0]) + 3)
+        SAVES[name](write(sound[: entry.start()] + offset + sound[entry.end() :]), out)
+        assert [Document(out).extract_text(page) for page in (0, 1)] == ["first\n", "third\n"]
+
+
+def test_a_malformed_value_costs_no_page(write, out):
+    pdf = Builder()
+    for value in ("1e-05", "nan", "0,5", "12px", "none", "-1.#INF"):
+        pdf.add_page(show("kept"), entries=f"/Bad {value} /CropBox [0 0 {value} 200]")
+    changed(write(pdf.build())).save(out)
+    assert [page.extract_text() for page in Document(out)] == ["kept\n"] * 6
 
 
 def test_a_picture_that_fails_midway_leaves_the_old_one(tmp_path):

@@ -2,8 +2,6 @@
 
 #include <fmt/core.h>
 
-#include "edit/pdf-manip/lost_objects.h"
-
 namespace tavorine {
 
 using tavorine_morsane::Document;
@@ -16,9 +14,6 @@ support::Result<Document, std::string> load_for_editing(const pdf_engine::PdfDoc
   if (const size_t pages = model->page_ids().size(); pages != opened.page_count()) {
     return support::fail(
         fmt::format("the damaged page tree has {} of {} pages", pages, opened.page_count()));
-  }
-  if (auto loss = pdf_manip::describe_lost_object(*model, opened.data(), password)) {
-    return support::fail(*std::move(loss));
   }
   return *std::move(model);
 }

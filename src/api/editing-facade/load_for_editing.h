@@ -8,8 +8,8 @@
 
 namespace tavorine {
 
-// Loads the bytes of `opened` for editing. The read side repairs damage that the editable reader
-// passes over, so a model with another number of pages, or that lacks a packed object, is refused.
+// Loads the bytes of `opened` for editing. The read side also finds pages that a damaged page tree
+// does not reach, so a model with another number of pages is refused.
 support::Result<tavorine_morsane::Document, std::string> load_for_editing(
     const pdf_engine::PdfDocument& opened, std::string_view password = {});
 

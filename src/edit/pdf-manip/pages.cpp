@@ -4,7 +4,6 @@
 
 #include "base/support/number_text.h"
 #include "base/support/work.h"
-#include "edit/pdf-manip/lost_objects.h"
 #include "edit/pdf-manip/merge/destinations.h"
 #include "edit/pdf-manip/merge/optional_content.h"
 #include "edit/pdf-manip/object_graph.h"
@@ -35,9 +34,6 @@ Result<Document> load(const pdf_syntax::PdfData& file) {
   const auto limit = support::WorkLimit::for_file(file.bytes().size());
   TRY_ASSIGN(Document document, Document::load_mem(file));
   TRY(check_page_tree(document, file));
-  if (auto loss = describe_lost_object(document, file)) {
-    return fail(ManipError(ManipError::Pdf, *std::move(loss)));
-  }
   return document;
 }
 

@@ -31,9 +31,10 @@ class Document {
     const Object* object;
   };
 
-  // Reads a whole file, whose cross-reference data must be intact; an unreadable object is left
-  // out. An encrypted file is decrypted with the empty password, or else with the one given, and
-  // fails with InvalidPassword if neither opens it.
+  // Reads a whole file, whose cross-reference sections must be intact. A single object that is
+  // misplaced or damaged is taken from pdf-syntax, and left out if that cannot read it either; its
+  // number stays unused while something refers to it. An encrypted file is decrypted with the empty
+  // password, or else with the one given, and fails with InvalidPassword if neither opens it.
   //
   // Streams share the bytes of `file`. The forms that take borrowed bytes copy them first.
   static Result<Document> load_mem(const SharedBytes& file);

@@ -39,6 +39,18 @@ void for_each_value(const Object& root, support::FunctionRef<void(const Object&)
   drain(pending, visit);
 }
 
+void for_each_reference(const Document& document, support::FunctionRef<void(ObjectId)> visit) {
+  Pending pending;
+  const auto visit_references = [&](const Object& root) {
+    pending.push_back(&root);
+    drain(pending, [&](const Object& value) {
+      if (const auto* id = value.get_if<ObjectId>()) visit(*id);
+    });
+  };
+  for (const auto& entry : document.trailer) visit_references(entry.value);
+  for (const auto& [id, object] : document.objects) visit_references(object);
+}
+
 std::unordered_set<ObjectId> reachable_objects(const Document& document) {
   std::unordered_set<ObjectId> reached;
   Pending pending;

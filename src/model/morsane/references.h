@@ -11,6 +11,9 @@ namespace tavorine_morsane {
 // Visits `root` and every value directly inside it, containers before their contents.
 void for_each_value(const Object& root, support::FunctionRef<void(const Object&)> visit);
 
+// Visits every reference in the trailer and in all objects, reachable or not.
+void for_each_reference(const Document& document, support::FunctionRef<void(ObjectId)> visit);
+
 // The objects that the trailer leads to.
 std::unordered_set<ObjectId> reachable_objects(const Document& document);
 

@@ -2,7 +2,6 @@
 
 #include "api/tavorine/files.h"
 #include "base/support/work.h"
-#include "edit/pdf-manip/lost_objects.h"
 #include "model/morsane/encryption/state.h"
 #include "model/morsane/transaction.h"
 
@@ -36,9 +35,6 @@ void write_decrypted(const pdf_syntax::PdfData& source, std::string_view output_
   const auto plain = Document::load_mem_with_password(source, password);
   if (!plain) {
     py::raise(py::Exception::Encrypted, "failed to open with password: " + plain.error().message());
-  }
-  if (const auto loss = pdf_manip::describe_lost_object(*plain, source, password)) {
-    py::raise(py::Exception::Base, "failed to load PDF for mutation: " + *loss);
   }
   write_output(output_path, *plain);
 }

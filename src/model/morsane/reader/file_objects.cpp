@@ -50,8 +50,9 @@ std::vector<FileObject> locate(Bytes file, const Xref& xref) {
   objects.reserve(count);
   for (size_t row = 0; row < rows.size(); ++row) {
     if (limits[row] == 0) continue;
-    objects.push_back(
-        {.offset = std::get<xref_entry::InUse>(rows[row].entry).offset, .limit = limits[row]});
+    objects.push_back({.number = rows[row].number,
+                       .offset = std::get<xref_entry::InUse>(rows[row].entry).offset,
+                       .limit = limits[row]});
   }
   return objects;
 }

@@ -24,6 +24,8 @@ class OverlapBudget {
 };
 
 struct FileObject {
+  // Of the entry that leads here.
+  uint32_t number = 0;
   size_t offset = 0;
   // The next offset of the table, or the end of the file.
   size_t limit = 0;

@@ -4,8 +4,9 @@
 //   1. everything at an offset of the file, but of a stream only its dictionary;
 //   2. the file's key, if it is encrypted;
 //   3. the object streams;
-//   4. the data of the other streams, whose lengths can now be resolved;
-//   5. the decryption of what the first stage read.
+//   4. what something refers to but none of this has found, from pdf-syntax;
+//   5. the data of the other streams, whose lengths can now be resolved;
+//   6. the decryption of what the first stage read.
 #include <algorithm>
 #include <ranges>
 #include <set>
@@ -18,6 +19,7 @@
 #include "model/morsane/reader/decode_entries.h"
 #include "model/morsane/reader/decryption.h"
 #include "model/morsane/reader/file_objects.h"
+#include "model/morsane/reader/recovery.h"
 #include "model/morsane/reader/structure.h"
 
 namespace tavorine_morsane {
@@ -70,13 +72,19 @@ class Reader {
     TRY(expand_containers({containers_.begin(), postponed.begin()}));
     TRY(expand_containers(postponed));
 
+    const SharedBytes file(owner_, file_);
+    TRY(recover_missing_objects(document_, file, password));
+    bool is_complete = true;
     for (const PendingStream& stream : streams_) {
-      if (!attach_data(stream, /*is_container=*/false)) document_.objects.erase(stream.id);
+      if (attach_data(stream, /*is_container=*/false)) continue;
+      document_.objects.erase(stream.id);
+      is_complete = false;
     }
     for (const ObjectId id : encrypted) {
       const auto stored = document_.objects.find(id);
       if (stored != document_.objects.end()) TRY(decrypt(document_, id, stored->second));
     }
+    if (!is_complete) TRY(recover_missing_objects(document_, file, password));
     return std::move(document_);
   }
 
@@ -98,13 +106,23 @@ class Reader {
     return numbers;
   }
 
+  // Whether the entry of the object's own number leads elsewhere. A wrong offset can land on
+  // another object, or in the middle of a number: three bytes into "1234 0 obj" stands "4 0 obj".
+  bool is_misplaced(const FileObject& object) const {
+    const uint32_t number = object.parsed->id.number;
+    if (number == object.number) return false;
+    const XrefEntry* entry = document_.reference_table.find(number);
+    const auto* in_use = std::get_if<xref_entry::InUse>(entry);
+    return entry && !(in_use && in_use->offset == object.offset);
+  }
+
   // An object goes by the identifier in its own header. Of two with the same, the later entry's
   // counts. Object streams never enter the document, and those without a live member are dropped.
   Result<> store_file_objects() {
     std::set<uint32_t> containers = container_numbers();
     auto& objects = document_.objects;
     for (FileObject& object : std::views::reverse(file_objects_)) {
-      if (!object.parsed) continue;
+      if (!object.parsed || is_misplaced(object)) continue;
       auto& [id, value, start_position, is_terminated] = *object.parsed;
       if (id.number > parser::kMaxObjectNumber) return fail(ParseError::InvalidXref);
       document_.max_id = std::max(document_.max_id, id.number);

@@ -134,6 +134,34 @@ TEST(Load, GoesByObjectHeadersAndSurvivesWrongOffsets) {
   EXPECT_EQ(document.add_object(Null()), ObjectId{51});
 }
 
+TEST(Load, TakesFromTheReadSideWhatItCannotReadItself) {
+  FileWriter file;
+  file.object(3, "[4 0 R 1234 0 R 5 0 R 6 0 R 99 0 R]");
+  file.object(4, "(own)");
+  file.object(1234, "(misplaced)");
+  file.object(5, "<</Odd<4G>/Next 7 0 R>>");
+  file.object(6, "<</Length 8 0 R/Filter[9 0 R]>>stream\n41 endstream\nendstream");
+  file.object(7, fixtures::stream("/Filter 9 0 R", "42"));
+  file.object(8, "12");
+  file.object(9, "/AHx");
+  for (const int number : {1234, 7, 8, 9}) file.pending[number].second += 3;
+  file.table();
+  Document document = load(file.text);
+  EXPECT_EQ(document.lookup(ObjectId{4}).string(), "own");
+  EXPECT_EQ(document.lookup(ObjectId{1234}).string(), "misplaced");
+  EXPECT_EQ(document.lookup(ObjectId{5})["Odd"].string(), "");
+  EXPECT_EQ(support::as_text(document.get_stream({6}).value()->content()), "41 endstream");
+  EXPECT_EQ(data_of(document, 7), "B");
+  EXPECT_FALSE(document.objects.contains({99}));
+}
+
+TEST(Load, NumbersNewObjectsAboveEveryReference) {
+  FileWriter file;
+  file.object(3, "[20 0 R 2147483647 0 R]");
+  file.table();
+  EXPECT_EQ(load(file.text).add_object(Null()), ObjectId{21});
+}
+
 TEST(Load, ManyObjectsComeOutAsFromOneThread) {
   FileWriter file;
   for (int number = 3; number < 17000; ++number) file.object(number, std::to_string(number));

@@ -1,0 +1,144 @@
+#include "model/morsane/reader/recovery.h"
+
+#include <algorithm>
+#include <set>
+
+#include "base/support/functional.h"
+#include "base/support/work.h"
+#include "model/morsane/reader/decode_entries.h"
+#include "model/morsane/references.h"
+#include "model/pdf-syntax/pdf.h"
+
+namespace tavorine_morsane::reader {
+namespace {
+
+// Damage can turn any number into a reference. Many readers accept no object above 8,388,607
+// (ISO 32000-1, C.2), so half of the numbers are kept for new ones.
+constexpr uint32_t kMaxReservedNumber = 4'000'000;
+
+// Turns the values of pdf-syntax into those of this model.
+class Converter {
+ public:
+  explicit Converter(const SharedBytes& file) : file_(file) {}
+
+  Object convert(const pdf_syntax::Object& value) const {
+    return value.visit(support::Overloaded{
+        [](pdf_syntax::Null) { return Object(); }, [](bool flag) { return Object(flag); },
+        [](pdf_syntax::Number number) {
+          return number.is_integer() ? Object(number.as_i64()) : Object(number.as_f32());
+        },
+        [](const pdf_syntax::String& string) { return Object(String(string.view())); },
+        [](const pdf_syntax::Name& name) { return Object(Name(name.view())); },
+        [&](const pdf_syntax::Dict& dict) { return Object(convert_dict(dict)); },
+        [&](const pdf_syntax::Array& array) { return convert_array(array); },
+        [&](const pdf_syntax::Stream& stream) { return convert_stream(stream); }});
+  }
+
+ private:
+  Object convert(const pdf_syntax::MaybeRef<pdf_syntax::Object>& value) const {
+    if (value.direct()) return convert(*value.direct());
+    const pdf_syntax::ObjRef ref = *value.ref();
+    return ObjectId{static_cast<uint32_t>(ref.obj_number), static_cast<uint16_t>(ref.gen_number)};
+  }
+
+  Dictionary convert_dict(const pdf_syntax::Dict& dict) const {
+    std::vector<Dictionary::Entry> entries;
+    for (const pdf_syntax::Name& key : dict.keys()) {
+      const auto value = dict.get_raw(key);
+      support::spend_on_growth(entries);
+      if (value) entries.emplace_back(key.view(), convert(*value));
+    }
+    return Dictionary::from_entries(std::move(entries));
+  }
+
+  Object convert_array(const pdf_syntax::Array& array) const {
+    Array elements;
+    for (const auto& element : array.raw_iter()) {
+      support::spend_on_growth(elements);
+      elements.push_back(convert(element));
+    }
+    return elements;
+  }
+
+  Object convert_stream(const pdf_syntax::Stream& stream) const {
+    Dictionary dict = convert_dict(stream.dict());
+    pdf_syntax::RawData data = stream.raw_data();
+    const bool is_in_file = data.bytes().data() == stream.stored_data().data();
+    if (!is_in_file) return Stream(std::move(dict), std::move(data).into_vector());
+    return Stream(std::move(dict),
+                  SharedBytes(std::make_shared<SharedBytes>(file_), stream.stored_data()));
+  }
+
+  const SharedBytes& file_;
+};
+
+// Stores those of the `missing` objects that `xref` finds, and what they refer to in turn. The rest
+// stays in the set.
+void recover(Document& document, const pdf_syntax::XRef& xref, const SharedBytes& file,
+             std::set<ObjectId>& missing) {
+  const Converter converter(file);
+  std::vector<Stream*> streams;
+  const auto find = [&](ObjectId id) -> Object* {
+    const auto found = xref.get({static_cast<int32_t>(id.number), id.generation});
+    if (!found || found->is_null()) return nullptr;
+    Object& stored = document.objects.emplace(id, converter.convert(*found)).first->second;
+    if (auto* stream = stored.get_if<Stream>()) streams.push_back(stream);
+    return &stored;
+  };
+
+  // The first object that is misplaced has the whole file searched, which can also bring to light
+  // what was asked for before.
+  bool was_repaired = false;
+  do {
+    was_repaired = xref.is_repaired();
+    std::vector<ObjectId> pending(missing.begin(), missing.end());
+    while (!pending.empty()) {
+      const ObjectId id = pending.back();
+      pending.pop_back();
+      const Object* object = find(id);
+      if (!object) continue;
+      missing.erase(id);
+      for_each_value(*object, [&](const Object& value) {
+        const auto* next = value.get_if<ObjectId>();
+        if (next && !document.objects.contains(*next) && missing.insert(*next).second) {
+          pending.push_back(*next);
+        }
+      });
+    }
+  } while (xref.is_repaired() != was_repaired);
+  for (Stream* stream : streams) inline_decode_entries(document, stream->dict, false);
+}
+
+bool is_in_use(const Xref& table, ObjectId id) {
+  const XrefEntry* entry = table.find(id.number);
+  return entry && !std::holds_alternative<xref_entry::Free>(*entry);
+}
+
+}  // namespace
+
+Result<> recover_missing_objects(Document& document, const SharedBytes& file,
+                                 std::string_view password) {
+  std::set<ObjectId> missing;
+  for_each_reference(document, [&](ObjectId id) {
+    if (!document.objects.contains(id)) missing.insert(id);
+  });
+  if (missing.empty()) return {};
+
+  if (const auto pdf = pdf_syntax::Pdf::open(file, password)) {
+    recover(document, pdf->xref(), file, missing);
+  } else {
+    for (const ObjectId id : missing) {
+      if (is_in_use(document.reference_table, id)) return fail(Error(Error::ObjectNotFound, id));
+    }
+  }
+  const auto reserve = [&](uint32_t number) {
+    document.max_id = std::max(document.max_id, number);
+  };
+  if (!document.objects.empty()) reserve(document.objects.rbegin()->first.number);
+  for (const ObjectId id : missing) {
+    if (id.number <= kMaxReservedNumber) reserve(id.number);
+  }
+  return {};
+}
+
+}  // namespace tavorine_morsane::reader
