@@ -17,10 +17,10 @@ std::optional<char32_t> parse_scalar_value(std::string_view digits, int base) {
   return value;
 }
 
-// Bitmap fonts call their glyphs by code: "a65".
+// Bitmap fonts call their glyphs by code: "a65" or "65".
 std::optional<char32_t> from_decimal_name(std::string_view name) {
-  if (!name.starts_with('a')) return std::nullopt;
-  const auto c = parse_scalar_value(name.substr(1), 10);
+  if (name.starts_with('a')) name.remove_prefix(1);
+  const auto c = parse_scalar_value(name, 10);
   if (!c || *c < 32 || (*c >= 127 && *c < 160)) return std::nullopt;
   return c;
 }

@@ -10,12 +10,15 @@ TEST(GlyphNames, GiveTheirText) {
     std::string_view name;
     std::optional<std::string> text;
   } cases[] = {
-      {"A", "A"},          {"zukatakana", "ズ"},  {"ffi", "ﬃ"},          {"uni20AC", "€"},
-      {"u1F600", "😀"},    {"u41", "A"},          {"uniD800", {}},       {"Uni0041", {}},
-      {"uni00410042", {}}, {"uni", {}},           {"A.sc", "A"},         {"uni0041.alt", "A"},
-      {".notdef", {}},     {"a65", "A"},          {"a31", {}},           {"a128", {}},
-      {"f_f_i", "ffi"},    {"f_f.liga", "ff"},    {"f__i", {}},          {"f_", {}},
-      {"f_xyzzy", {}},     {"uniondisplay", "⋃"}, {"parenleftBig", "("}, {"", {}},
+      {"A", "A"},         {"zukatakana", "ズ"},  {"ffi", "ﬃ"},
+      {"uni20AC", "€"},   {"u1F600", "😀"},      {"u41", "A"},
+      {"uniD800", {}},    {"Uni0041", {}},       {"uni00410042", {}},
+      {"uni", {}},        {"A.sc", "A"},         {"uni0041.alt", "A"},
+      {".notdef", {}},    {"a65", "A"},          {"65", "A"},
+      {"a31", {}},        {"a128", {}},          {"f_f_i", "ffi"},
+      {"f_f.liga", "ff"}, {"f__i", {}},          {"f_", {}},
+      {"f_xyzzy", {}},    {"uniondisplay", "⋃"}, {"parenleftBig", "("},
+      {"", {}},
   };
   for (const auto& c : cases) EXPECT_EQ(glyph_name_to_string(c.name), c.text) << c.name;
   EXPECT_EQ(dingbat_character("a71"), U'●');
