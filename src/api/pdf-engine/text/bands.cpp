@@ -25,6 +25,7 @@ void absorb(Fragment& kept, const Fragment& copy) {
       (copy.characters == kept.characters && copy.width > kept.width)) {
     kept.text = copy.text;
     kept.characters = copy.characters;
+    kept.letters = copy.letters;
   }
   kept.x = std::fmin(kept.x, copy.x);
   kept.y = (kept.y + copy.y) / 2;

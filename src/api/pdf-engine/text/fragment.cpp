@@ -1,10 +1,18 @@
 #include "api/pdf-engine/text/fragment.h"
 
+#include <algorithm>
+
 #include "base/geometry/point.h"
+#include "base/support/ascii.h"
 #include "base/support/utf.h"
 
 namespace pdf_engine::text {
 namespace {
+
+size_t count_letters(std::string_view text) {
+  return std::ranges::count_if(
+      text, [](char c) { return support::is_ascii_letter(c) || static_cast<uint8_t>(c) >= 0xC0; });
+}
 
 geometry::Point turn_clockwise(geometry::Point p, int quarter_turns) {
   for (; quarter_turns > 0; --quarter_turns) p = {p.y, -p.x};
@@ -17,6 +25,7 @@ Fragment::Fragment(const TextSpan& span)
     : span(&span),
       text(span.text),
       characters(support::count_code_points(span.text)),
+      letters(count_letters(span.text)),
       width(span.width),
       height(span.height),
       font_size(span.font_size) {

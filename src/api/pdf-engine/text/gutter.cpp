@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "api/pdf-engine/text/bands.h"
-#include "base/support/ascii.h"
 
 namespace pdf_engine::text {
 namespace {
@@ -18,11 +17,6 @@ constexpr size_t kFewestLines = 5;
 constexpr size_t kFewestLetters = 8;
 // How many edges are tried on one region, which bounds the time.
 constexpr size_t kMostEdges = 8;
-
-size_t count_letters(std::string_view text) {
-  return std::ranges::count_if(
-      text, [](char c) { return support::is_ascii_letter(c) || static_cast<uint8_t>(c) >= 0xC0; });
-}
 
 // Where many fragments start, the most frequent first.
 std::vector<double> left_edges(Fragments region) {
@@ -93,7 +87,7 @@ class Block {
 
     size_t letters[2] = {};
     for (const Fragment& fragment : band.spans) {
-      letters[is_on_left(fragment)] += fragment.characters;
+      letters[is_on_left(fragment)] += fragment.letters;
     }
     left_.add_line(letters[true]);
     right_.add_line(letters[false]);
@@ -159,17 +153,12 @@ std::optional<Gutter> find_gutter(Fragments region, double median_font_size, dou
     Side left;
     for (const Fragment& fragment : region) {
       const bool ends_there = !(fragment.right() > edge + narrowest);
-      if (ends_there && fragment.x < edge - narrowest / 2) left.add_line(fragment.characters);
+      if (ends_there && fragment.x < edge - narrowest / 2) left.add_line(fragment.letters);
     }
     return left.lines < kFewestLines || left.letters < kFewestLetters * kFewestLines;
   });
   if (edges.empty()) return std::nullopt;
-  std::vector<TextBand> bands = group_spans_into_bands_with_stats(region, median_font_size);
-
-  // Neither figures nor the dots that lead to them are text.
-  for (TextBand& band : bands) {
-    for (Fragment& fragment : band.spans) fragment.characters = count_letters(fragment.text);
-  }
+  const std::vector<TextBand> bands = group_spans_into_bands_with_stats(region, median_font_size);
 
   std::optional<Block> best;
   std::vector<Block> run;
