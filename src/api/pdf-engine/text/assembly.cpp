@@ -29,6 +29,23 @@ std::string in_logical_order(std::string text, bool starts_on_right) {
   return support::visual_to_logical(text, starts_on_right);
 }
 
+// Puts small print that follows at once on other text, such as the mark of a footnote or the end of
+// "3rd", on the baseline of that text. `drawn` is in drawing order.
+void level_small_print(std::span<Fragment> drawn) {
+  if (drawn.empty()) return;
+  const Fragment* base = &drawn.front();
+  for (size_t i = 1; i < drawn.size(); ++i) {
+    Fragment& fragment = drawn[i];
+    const double gap = fragment.x - drawn[i - 1].right();
+    if (fragment.font_size < 0.85 * base->font_size && std::abs(gap) < 0.25 * base->font_size &&
+        std::abs(fragment.y - base->y) < fragment.font_size) {
+      fragment.y = base->y;
+    } else {
+      base = &fragment;
+    }
+  }
+}
+
 std::vector<Line> lines_in_reading_order(std::span<const TextSpan> spans) {
   std::vector<Fragment> by_turn[4];
   by_turn[0].reserve(spans.size());
@@ -36,6 +53,7 @@ std::vector<Line> lines_in_reading_order(std::span<const TextSpan> spans) {
 
   std::vector<Line> lines;
   for (std::vector<Fragment>& fragments : by_turn) {
+    level_small_print(fragments);
     std::ranges::move(lay_out(fragments), std::back_inserter(lines));
   }
   return lines;

@@ -36,7 +36,9 @@ Fragment::Fragment(const TextSpan& span)
 
 TextSpan to_span(const Fragment& fragment) {
   TextSpan span = *fragment.span;
-  const geometry::Point origin = turn_clockwise({fragment.x, fragment.y}, 4 - span.quarter_turns);
+  // The line may have a baseline of its own.
+  const double y = turn_clockwise({span.x, span.y}, span.quarter_turns).y;
+  const geometry::Point origin = turn_clockwise({fragment.x, y}, 4 - span.quarter_turns);
   span.text = fragment.text;
   span.x = origin.x;
   span.y = origin.y;

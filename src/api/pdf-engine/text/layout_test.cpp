@@ -90,6 +90,14 @@ TEST(Layout, ReadsRunningTextColumnByColumn) {
   EXPECT_EQ(page_text(in_rows), expected);
 }
 
+TEST(Layout, KeepsSmallPrintOnTheLineThatItFollows) {
+  TextSpan end = at(55, 6, "rd");
+  end.font_size = end.height = 7;
+  const std::vector<TextSpan> spans{at(0, 0, "end of the "), end, at(65, 0, " grade")};
+  EXPECT_EQ(page_text(spans), "end of the rd grade\n");
+  EXPECT_EQ(group_spans_into_blocks(spans).at(0).spans.at(1).y, 6);
+}
+
 TEST(Layout, CutsAtAGutterBeforeANarrowerBlankStretch) {
   std::vector<TextSpan> spans;
   for (const int y : {60, 48, 12, 0}) spans.push_back(at(0, y, fmt::format("left at {:02}", y)));
