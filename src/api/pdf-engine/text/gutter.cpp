@@ -45,7 +45,8 @@ std::vector<double> left_edges(Fragments region) {
 
 // What stands on one side of a gutter.
 struct Side {
-  void add_line(size_t line_letters) {
+  void add_line(size_t line_letters, bool is_parted = false) {
+    parted_lines += is_parted;
     lines += line_letters > 0;
     letters += line_letters;
     longest = std::max(longest, line_letters);
@@ -54,17 +55,19 @@ struct Side {
     lines += next.lines;
     letters += next.letters;
     longest = std::max(longest, next.longest);
+    parted_lines += next.parted_lines;
   }
 
   bool has_words() const { return lines >= kFewestLines && letters >= kFewestLetters * lines; }
   // Long lines of much the same length, unlike the cells of a table.
   bool is_running_text() const {
-    return letters >= 25 * lines && 10 * letters >= 6 * longest * lines;
+    return letters >= 25 * lines && 10 * letters >= 6 * longest * lines && 3 * parted_lines < lines;
   }
 
   size_t lines = 0;
   size_t letters = 0;
   size_t longest = 0;
+  size_t parted_lines = 0;  // those whose fragments stand well apart
 };
 
 // Consecutive bands, and how they lie about the strip on the left of an edge.
@@ -86,11 +89,16 @@ class Block {
     }
 
     size_t letters[2] = {};
+    bool is_parted[2] = {};
+    double ends[2] = {INFINITY, INFINITY};
     for (const Fragment& fragment : band.spans) {
-      letters[is_on_left(fragment)] += fragment.letters;
+      const bool side = is_on_left(fragment);
+      letters[side] += fragment.letters;
+      is_parted[side] |= fragment.x - ends[side] > 2 * fragment.font_size;
+      ends[side] = fragment.right();
     }
-    left_.add_line(letters[true]);
-    right_.add_line(letters[false]);
+    left_.add_line(letters[true], is_parted[true]);
+    right_.add_line(letters[false], is_parted[false]);
   }
 
   void append(const Block& next) {

@@ -90,6 +90,18 @@ TEST(Layout, ReadsRunningTextColumnByColumn) {
   EXPECT_EQ(page_text(in_rows), expected);
 }
 
+TEST(Layout, ReadsTheRowsOfATableWithLongCells) {
+  std::vector<TextSpan> spans;
+  std::string expected;
+  for (int row = 0; row < 10; ++row) {
+    for (const int x : {0, 120, 240, 360}) {
+      expected += spans.emplace_back(at(x, -12 * row, "quite a long cell")).text;
+      expected += x < 360 ? " " : "\n";
+    }
+  }
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 TEST(Layout, KeepsSmallPrintOnTheLineThatItFollows) {
   TextSpan end = at(55, 6, "rd");
   end.font_size = end.height = 7;
