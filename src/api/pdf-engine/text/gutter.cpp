@@ -43,6 +43,21 @@ std::vector<double> left_edges(Fragments region) {
   return result;
 }
 
+// Adds where the labels of lists stand that are indented to an edge. There may be few of them.
+void add_label_edges(Fragments region, double median_font_size, std::vector<double>& edges) {
+  for (size_t i = 0, count = edges.size(); i < count; ++i) {
+    const double edge = edges[i];
+    double label = edge;
+    for (const Fragment& fragment : region) {
+      if (fragment.x > edge - 3 * median_font_size && fragment.right() < edge &&
+          fragment.right() > edge - 1.5 * median_font_size) {
+        label = std::fmin(label, fragment.x);
+      }
+    }
+    if (label < edge - kAlignment) edges.push_back(label);
+  }
+}
+
 // What stands on one side of a gutter.
 struct Side {
   void add_line(size_t line_letters, bool is_parted = false) {
@@ -166,6 +181,7 @@ std::optional<Gutter> find_gutter(Fragments region, double median_font_size, dou
     return left.lines < kFewestLines || left.letters < kFewestLetters * kFewestLines;
   });
   if (edges.empty()) return std::nullopt;
+  add_label_edges(region, median_font_size, edges);
   const std::vector<TextBand> bands = group_spans_into_bands_with_stats(region, median_font_size);
 
   std::optional<Block> best;

@@ -90,6 +90,26 @@ TEST(Layout, ReadsRunningTextColumnByColumn) {
   EXPECT_EQ(page_text(in_rows), expected);
 }
 
+// A line of ten-point text in narrow letters, 240 points wide.
+TextSpan running_text(double x, double y) {
+  TextSpan span = at(x, y, fmt::format("at {} there is still a little more of it to tell", x - y));
+  span.width = 240;
+  return span;
+}
+
+TEST(Layout, SeesAGutterBesideTheLabelsOfAList) {
+  std::vector<TextSpan> spans;
+  std::string expected;
+  for (int line = 0; line < 12; ++line) {
+    expected += spans.emplace_back(running_text(0, 600 - 12 * line)).text + "\n";
+  }
+  for (int line = 0; line < 12; ++line) {
+    if (line % 4 == 0) expected += spans.emplace_back(at(249, 600 - 12 * line, "[6]")).text + " ";
+    expected += spans.emplace_back(running_text(268, 600 - 12 * line)).text + "\n";
+  }
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 TEST(Layout, ReadsTheRowsOfATableWithLongCells) {
   std::vector<TextSpan> spans;
   std::string expected;
