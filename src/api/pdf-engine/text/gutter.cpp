@@ -132,6 +132,12 @@ class Block {
             !is_drawn_in_rows(bands_, {&edge_, 1}));
   }
 
+  // Whether it can be where columns of unequal length end.
+  bool ends_columns() const {
+    const auto is_text = [](const Side& side) { return side.lines == 0 || side.is_running_text(); };
+    return bands_.size() >= 2 && long_lines_ == 0 && is_text(left_) && is_text(right_);
+  }
+
   std::span<const TextBand> bands() const { return bands_; }
   double gutter_centre() const { return (edge_ + covered_) / 2; }
   auto rank() const { return std::pair(left_.letters + right_.letters, edge_ - covered_); }
@@ -146,23 +152,43 @@ class Block {
   Side right_;
 };
 
-// The columns in a run of blocks that no line across the gutter parts. What stands above or below
-// them, such as a running head, may lie beside the gutter by chance.
-std::optional<Block> find_columns(std::span<const Block> run) {
-  const auto first = std::ranges::find_if(run, &Block::has_columns);
-  const bool has_found = first != run.end();
-  if (has_found) {
-    run = run.subspan(first - run.begin());
-    while (run.size() > 1 && !run.back().has_columns()) run = run.first(run.size() - 1);
-  } else {
-    const auto is_line = [](const Block& block) { return block.bands().size() == 1; };
-    if (!run.empty() && is_line(run.front())) run = run.subspan(1);
-    if (!run.empty() && is_line(run.back())) run = run.first(run.size() - 1);
-    if (run.size() < 2) return std::nullopt;
-  }
+struct Columns {
+  Block core;
+  Block whole;  // with the end of a column that is longer than the other
+};
+
+Block joined(std::span<const Block> run) {
   Block whole = run.front();
   for (const Block& next : run.subspan(1)) whole.append(next);
-  return has_found || whole.has_columns() ? std::optional(whole) : std::nullopt;
+  return whole;
+}
+
+// The columns in a run of blocks that no line across the gutter parts. What stands above or below
+// them, such as a running head, may lie beside the gutter by chance.
+std::optional<Columns> find_columns(std::span<const Block> run) {
+  size_t first = 0;
+  size_t last = run.size();
+  while (first < last && !run[first].has_columns()) ++first;
+  while (first < last && !run[last - 1].has_columns()) --last;
+  if (first < last) {
+    // What has columns of its own is left for later.
+    size_t top = first;
+    if (first > 0 && !joined(run.first(first)).has_columns()) {
+      for (top = 0; top < first && !run[top].ends_columns();) ++top;
+    }
+    size_t bottom = last;
+    if (last < run.size() && !joined(run.subspan(last)).has_columns()) {
+      for (bottom = run.size(); bottom > last && !run[bottom - 1].ends_columns();) --bottom;
+    }
+    return Columns{joined(run.subspan(first, last - first)),
+                   joined(run.subspan(top, bottom - top))};
+  }
+  const auto is_line = [](const Block& block) { return block.bands().size() == 1; };
+  if (!run.empty() && is_line(run.front())) run = run.subspan(1);
+  if (!run.empty() && is_line(run.back())) run = run.first(run.size() - 1);
+  if (run.size() < 2) return std::nullopt;
+  const Block whole = joined(run);
+  return whole.has_columns() ? std::optional(Columns{whole, whole}) : std::nullopt;
 }
 
 }  // namespace
@@ -184,11 +210,11 @@ std::optional<Gutter> find_gutter(Fragments region, double median_font_size, dou
   add_label_edges(region, median_font_size, edges);
   const std::vector<TextBand> bands = group_spans_into_bands_with_stats(region, median_font_size);
 
-  std::optional<Block> best;
+  std::optional<Columns> best;
   std::vector<Block> run;
   const auto end_run = [&] {
     const auto found = find_columns(run);
-    if (found && (!best || found->rank() > best->rank())) best = found;
+    if (found && (!best || found->core.rank() > best->core.rank())) best = found;
     run.clear();
   };
   for (const double edge : edges) {
@@ -206,9 +232,10 @@ std::optional<Gutter> find_gutter(Fragments region, double median_font_size, dou
   }
   if (!best) return std::nullopt;
 
-  const TextBand* const first = &best->bands().front();
-  const TextBand* const last = &best->bands().back();
-  return Gutter{.x = best->gutter_centre(),
+  const Block& columns = best->whole;
+  const TextBand* const first = &columns.bands().front();
+  const TextBand* const last = &columns.bands().back();
+  return Gutter{.x = columns.gutter_centre(),
                 .top = first == &bands.front() ? INFINITY : (first[-1].y + first->y) / 2,
                 .bottom = last == &bands.back() ? -INFINITY : (last->y + last[1].y) / 2};
 }

@@ -97,6 +97,19 @@ TextSpan running_text(double x, double y) {
   return span;
 }
 
+TEST(Layout, ReadsColumnsToTheirEnds) {
+  std::vector<TextSpan> spans;
+  std::string expected;
+  for (const int x : {0, 260}) {
+    for (int line = 0; line < 13; ++line) {
+      // All but the left end of the last paragraph, which the right column lacks.
+      const double y = 600 - 12 * line - (line < 10 ? 0 : 12);
+      if (x == 0 || line < 10) expected += spans.emplace_back(running_text(x, y)).text + "\n";
+    }
+  }
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 TEST(Layout, SeesAGutterBesideTheLabelsOfAList) {
   std::vector<TextSpan> spans;
   std::string expected;
