@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <optional>
 
+#include "base/support/unicode.h"
+
 namespace pdf_engine::text {
 namespace {
 
@@ -92,6 +94,36 @@ class ColumnRun {
   double gap_bands_ = 1;  // the members that have gutters of their own
 };
 
+bool is_blank(const Fragment& fragment) { return support::trim(fragment.text).empty(); }
+
+// Whether the fragments could be cells beside those of the row.
+bool stand_apart(const Line& row, const Line& fragments, double least_gap) {
+  return std::ranges::all_of(fragments, [&](const Fragment& fragment) {
+    const auto next = std::ranges::lower_bound(row, fragment.x, ascending, &Fragment::x);
+    return (next == row.end() || fragment.right() + least_gap < next->x) &&
+           (next == row.begin() || next[-1].right() + least_gap < fragment.x);
+  });
+}
+
+// The cells of a row may be centred, so that one line stands beside the middle of two. It is read
+// with the upper.
+void join_centred_cells(std::vector<TextBand>& bands, double font_size) {
+  if (bands.empty()) return;
+  auto row = bands.begin();
+  for (auto next = row + 1; next != bands.end(); ++next) {
+    // Lines of one text are farther apart.
+    if (row->y - next->y < 0.7 * font_size && stand_apart(row->spans, next->spans, font_size) &&
+        !std::ranges::all_of(row->spans, is_blank) && !std::ranges::all_of(next->spans, is_blank)) {
+      const auto size = std::ssize(row->spans);
+      row->spans.insert(row->spans.end(), next->spans.begin(), next->spans.end());
+      std::ranges::inplace_merge(row->spans, row->spans.begin() + size, ascending, &Fragment::x);
+    } else if (++row != next) {
+      *row = std::move(*next);
+    }
+  }
+  bands.erase(row + 1, bands.end());
+}
+
 }  // namespace
 
 double compute_adaptive_column_gap(std::span<const TextBand> bands) {
@@ -110,6 +142,7 @@ double compute_adaptive_column_gap(std::span<const TextBand> bands) {
 
 void band_based_blocks(Fragments region, double median_font_size, std::vector<Line>& out) {
   std::vector<TextBand> bands = group_spans_into_bands_with_stats(region, median_font_size);
+  join_centred_cells(bands, median_font_size);
   const double gutter = compute_adaptive_column_gap(bands);
   const double tolerance = std::clamp(1.5 * gutter, 12.0, 60.0);
 

@@ -135,6 +135,12 @@ TEST(Layout, ReadsTheRowsOfATableWithLongCells) {
   EXPECT_EQ(page_text(spans), expected);
 }
 
+TEST(Layout, ReadsACentredCellWithTheFirstLineBesideIt) {
+  const std::vector<TextSpan> spans{at(0, 54, "Visit"), at(60, 60, "All patients"),
+                                    at(60, 48, "of a day")};
+  EXPECT_EQ(page_text(spans), "Visit All patients\nof a day\n");
+}
+
 TEST(Layout, KeepsSmallPrintOnTheLineThatItFollows) {
   TextSpan end = at(55, 6, "rd");
   end.font_size = end.height = 7;
