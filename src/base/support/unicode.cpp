@@ -146,8 +146,9 @@ std::string spell_out_ligatures(std::string_view text) {
 }
 
 bool has_right_to_left_letters(std::string_view text) {
-  // All of them lie from U+0590 on, which no byte below 0xD6 starts.
-  if (std::ranges::none_of(text, [](char c) { return static_cast<uint8_t>(c) >= 0xD6; })) {
+  // All of them lie from U+0590 on, which no byte below 0xD6 starts. Counting takes several bytes
+  // at a time, and most text has none.
+  if (std::ranges::count_if(text, [](char c) { return static_cast<uint8_t>(c) >= 0xD6; }) == 0) {
     return false;
   }
   while (!text.empty()) {

@@ -12,21 +12,21 @@
 namespace pdf_engine::text {
 namespace {
 
-// Whether most text is written from right to left. Lines may mix both directions, and where such a
-// line starts shows only from what is around it.
-bool starts_on_right(std::span<const TextSpan> spans) {
+// Whether most text is written from right to left, or nothing if none is. Lines may mix both
+// directions, and where such a line starts shows only from what is around it.
+std::optional<bool> starts_on_right(std::span<const TextSpan> spans) {
   size_t all = 0;
   size_t right_to_left = 0;
   for (const TextSpan& span : spans) {
     all += span.text.size();
     if (support::has_right_to_left_letters(span.text)) right_to_left += span.text.size();
   }
-  return 2 * right_to_left > all;
+  return right_to_left > 0 ? std::optional(2 * right_to_left > all) : std::nullopt;
 }
 
-std::string in_logical_order(std::string text, bool starts_on_right) {
-  if (!support::has_right_to_left_letters(text)) return text;
-  return support::visual_to_logical(text, starts_on_right);
+std::string in_logical_order(std::string text, std::optional<bool> starts_on_right) {
+  if (!starts_on_right || !support::has_right_to_left_letters(text)) return text;
+  return support::visual_to_logical(text, *starts_on_right);
 }
 
 // Puts small print that follows at once on other text, such as the mark of a footnote or the end of
@@ -86,7 +86,7 @@ std::optional<std::string_view> without_repeated_word(const Fragment& previous,
   return next;
 }
 
-std::string line_text(Fragments line, bool starts_on_right) {
+std::string line_text(Fragments line, std::optional<bool> starts_on_right) {
   std::string out;
   const Fragment* previous = nullptr;
   for (const Fragment& fragment : line) {
@@ -148,7 +148,7 @@ std::string tidy(std::string_view text) {
 }  // namespace
 
 std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans) {
-  const bool from_right = starts_on_right(spans);
+  const auto from_right = starts_on_right(spans);
   std::vector<TextBlock> blocks;
   for (const Line& line : lines_in_reading_order(spans)) {
     TextBlock& block = blocks.emplace_back();
@@ -162,7 +162,7 @@ std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans) 
 }
 
 std::string page_text(std::span<const TextSpan> spans) {
-  const bool from_right = starts_on_right(spans);
+  const auto from_right = starts_on_right(spans);
   std::string joined;
   for (bool is_first = true; const Line& line : lines_in_reading_order(spans)) {
     const std::string next = line_text(line, from_right);

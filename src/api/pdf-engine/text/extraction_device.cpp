@@ -52,7 +52,9 @@ Placement::Placement(const font::Glyph& glyph, const Affine& to_page) {
   pen = vertical ? to_page * glyph.pen() : to_page.translation();
   if (!is_level && unit > 0) direction = {along.x / unit, along.y / unit};
   const double em_size = 1000 * glyph.font().em_size();
-  size = em_size * (scale > 0 ? std::abs(to_page.determinant()) / scale : to_page.y_scale());
+  size = em_size * (is_level    ? std::abs(to_page.d)
+                    : scale > 0 ? std::abs(to_page.determinant()) / scale
+                                : to_page.y_scale());
   em = em_size * unit;
   const auto width = glyph.advance();
   const double measured = width ? (vertical ? -*width : *width) * unit : em / 2;
@@ -143,7 +145,7 @@ class TextExtractionDevice final : public Device {
                   const Paint& paint, const GlyphDrawMode& draw_mode) override {
     const Affine to_page = transform * glyph_transform;
     const Placement placed(glyph, to_page);
-    if (is_outside(placed.box()) || is_copy_of_last(glyph, placed)) return;
+    if (is_outside(placed) || is_copy_of_last(glyph, placed)) return;
     // The first glyph takes all the text that stands for several.
     auto text = actual_texts_ > 0 ? std::exchange(actual_text_, "") : glyph.as_unicode();
     if (!text) return;
@@ -196,7 +198,10 @@ class TextExtractionDevice final : public Device {
     return std::holds_alternative<StrokeProps>(mode) ? RenderMode::Stroke : RenderMode::Invisible;
   }
 
-  bool is_outside(const geometry::Rect& box) const {
+  bool is_outside(const Placement& placed) const {
+    const auto [x, y] = placed.pen;
+    if (x >= page_.x0 && x <= page_.x1 && y >= page_.y0 && y <= page_.y1) return false;
+    const geometry::Rect box = placed.box();
     return box.x1 < page_.x0 || box.x0 > page_.x1 || box.y1 < page_.y0 || box.y0 > page_.y1;
   }
 

@@ -1,17 +1,20 @@
 #include "api/pdf-engine/text/fragment.h"
 
-#include <algorithm>
-
 #include "base/geometry/point.h"
-#include "base/support/ascii.h"
 #include "base/support/utf.h"
 
 namespace pdf_engine::text {
 namespace {
 
+// In a form that is compiled to compare several bytes at a time.
 size_t count_letters(std::string_view text) {
-  return std::ranges::count_if(
-      text, [](char c) { return support::is_ascii_letter(c) || static_cast<uint8_t>(c) >= 0xC0; });
+  size_t count = 0;
+  for (const char c : text) {
+    const auto byte = static_cast<uint8_t>(c);
+    const auto from_a = static_cast<uint8_t>((byte | 0x20) - 'a');
+    count += static_cast<size_t>(from_a < 26) | static_cast<size_t>(byte >= 0xC0);
+  }
+  return count;
 }
 
 geometry::Point turn_clockwise(geometry::Point p, int quarter_turns) {
