@@ -132,15 +132,19 @@ std::string decompose_compatibly(std::string_view text) {
 }
 
 std::string spell_out_ligatures(std::string_view text) {
+  const auto is_ligature = [](char32_t c) {
+    return (c >= 0xFB00 && c <= 0xFB06) || (c >= 0xFB1D && c <= 0xFDFF) ||
+           (c >= 0xFE70 && c <= 0xFEFC);
+  };
   std::string spelt;
   spelt.reserve(text.size());
-  // In UTF-8, all of U+FB00 to U+FB3F start like this.
-  for (size_t start; (start = text.find("\xEF\xAC")) != std::string_view::npos;) {
+  // In UTF-8, all of U+F000 to U+FFFF start like this.
+  for (size_t start; (start = text.find('\xEF')) != std::string_view::npos;) {
     spelt += text.substr(0, start);
     text.remove_prefix(start);
     const char32_t c = pop_code_point(text);
     const std::string character = to_utf8(c);
-    spelt += c <= 0xFB06 ? decompose_compatibly(character) : character;
+    spelt += is_ligature(c) ? decompose_compatibly(character) : character;
   }
   return spelt += text;
 }
