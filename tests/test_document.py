@@ -48,6 +48,24 @@ def test_text_as_drawn(content, text):
     assert {span.font_size for block in page.extract_text_blocks() for span in block.spans} == {12}
 
 
+@pytest.mark.parametrize(
+    "letters",
+    [
+        [("05E8", 40), ("05BC", 47), ("05D1", 47), ("05D0", 54)],
+        [("05D0", 54), ("05D1", 47), ("05BC", 49), ("05E8", 40)],
+    ],
+)
+def test_hebrew_drawn_from_either_side(letters):
+    pdf = Builder()
+    pdf.add_page(
+        "".join(
+            f"BT /F1 12 Tf {x} 100 Td /Span << /ActualText <FEFF{code}> >> BDC (o) Tj EMC ET\n"
+            for code, x in letters
+        )
+    )
+    assert Document(pdf.build()).extract_text(0) == "\u05D0\u05D1\u05BC\u05E8\n"
+
+
 def test_search_ignores_case():
     document = Document(THREE_PAGES)
     assert [document.search(query) for query in ("strasse", "äRG", "", "none")] == [

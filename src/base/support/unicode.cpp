@@ -73,6 +73,7 @@ bool is_whitespace(char32_t c) {
 }
 bool is_alphabetic(char32_t c) { return has_property(c, UCHAR_ALPHABETIC); }
 bool is_numeric(char32_t c) { return in_categories(c, U_GC_N_MASK); }
+bool is_mark(char32_t c) { return in_categories(c, U_GC_M_MASK); }
 bool is_control(char32_t c) { return c < 0x20 || (c >= 0x7F && c < 0xA0); }
 
 std::string_view trim_start(std::string_view text) {

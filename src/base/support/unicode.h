@@ -12,6 +12,7 @@ bool is_whitespace(char32_t c);  // White_Space
 bool is_alphabetic(char32_t c);  // Alphabetic
 bool is_numeric(char32_t c);     // general category N
 bool is_control(char32_t c);     // general category Cc
+bool is_mark(char32_t c);        // general category M
 inline bool is_alphanumeric(char32_t c) { return is_alphabetic(c) || is_numeric(c); }
 
 // Without the White_Space characters at its start, its end or both.

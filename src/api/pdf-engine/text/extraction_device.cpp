@@ -5,6 +5,7 @@
 
 #include "api/pdf-engine/text/fragment.h"
 #include "base/support/unicode.h"
+#include "base/support/utf.h"
 #include "base/support/work.h"
 #include "draw/pdf-interpret/context.h"
 #include "draw/pdf-interpret/device.h"
@@ -135,11 +136,21 @@ void describe_font(const font::Font& font, SpanAppearance& appearance) {
   appearance.is_monospace = data->is_monospace;
 }
 
+// Whether the text is a vowel point or another mark on a Hebrew, Arabic or Syriac letter.
+bool is_point(std::string_view text) {
+  if (text.empty() || static_cast<uint8_t>(text[0]) < 0xD6) return false;
+  const char32_t c = support::pop_code_point(text);
+  return c < 0x900 && support::is_mark(c);
+}
+
 class TextExtractionDevice final : public Device {
  public:
   TextExtractionDevice(const geometry::Rect& page, Detail detail) : page_(page), detail_(detail) {}
 
-  std::vector<TextSpan> into_spans() && { return std::move(spans_); }
+  std::vector<TextSpan> into_spans() && {
+    if (!spans_.empty()) spans_.back().text += points_;
+    return std::move(spans_);
+  }
 
   void draw_glyph(const font::Glyph& glyph, const Affine& transform, const Affine& glyph_transform,
                   const Paint& paint, const GlyphDrawMode& draw_mode) override {
@@ -149,6 +160,8 @@ class TextExtractionDevice final : public Device {
     // The first glyph takes all the text that stands for several.
     auto text = actual_texts_ > 0 ? std::exchange(actual_text_, "") : glyph.as_unicode();
     if (!text) return;
+    if (is_point(*text)) return add_points(*text);
+    if (!points_.empty()) text->insert(0, std::exchange(points_, ""));
     // The letters of a ligature, like those of a line, are noted from left to right.
     if (text->size() > 2 && support::has_right_to_left_letters(*text)) {
       text = support::logical_to_visual(*text, false);
@@ -167,6 +180,7 @@ class TextExtractionDevice final : public Device {
       appearance_->char_boxes.push_back(placed.box());
       appearance_->advance_estimated |= !glyph.advance();
     }
+    if (!text->empty() && static_cast<uint8_t>(text->front()) >= 0xD6) note_direction(placed);
     last_ = placed;
     last_code_ = glyph.char_code();
     pending_adjustment_ = 0;
@@ -227,6 +241,26 @@ class TextExtractionDevice final : public Device {
     return old == rgba_;
   }
 
+  // Read from left to right, points stand before their letter. They are drawn so too, unless the
+  // letters are drawn one by one from the right.
+  void add_points(const std::string& points) {
+    support::spend_memory(3 * points.size());
+    if (is_drawn_from_right_ && !spans_.empty()) {
+      // A file may put any number of them on one letter.
+      support::spend_work(spans_.back().text.size() / 16);
+      spans_.back().text.insert(0, points);
+    } else {
+      points_ += points;
+    }
+  }
+
+  void note_direction(const Placement& placed) {
+    const Point step = placed.pen - last_.pen;
+    if (std::abs(cross(placed.direction, step)) < 0.1 * placed.size) {
+      is_drawn_from_right_ = dot(placed.direction, step) < 0;
+    }
+  }
+
   bool extend_span(std::string_view text, const Placement& placed) {
     TextSpan& span = spans_.back();
     const Point jump = placed.pen - last_.end();
@@ -274,6 +308,8 @@ class TextExtractionDevice final : public Device {
   std::vector<TextSpan> spans_;
   std::shared_ptr<SpanAppearance> appearance_;  // of the last span
   WordGapRule word_gaps_;
+  std::string points_;  // those that wait for their letter
+  bool is_drawn_from_right_ = false;
   float pending_adjustment_ = 0;  // the TJ numbers since the last glyph
   std::string actual_text_;       // what is left of the outermost
   size_t actual_texts_ = 0;       // those around the current glyph
