@@ -48,6 +48,8 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
     EXPECT_EQ(visual_to_logical(c.visual, c.starts_on_right), c.logical);
     EXPECT_EQ(logical_to_visual(c.logical, c.starts_on_right), c.visual);
   }
+  // Brackets that are named by their shape, which depends on the direction.
+  EXPECT_EQ(visual_to_logical("(ןהכ) השמ", true), "משה (כהן)");
   EXPECT_FALSE(has_right_to_left_letters("Łódź, Ελλάδα, दिल्ली, 東京"));
 }
 

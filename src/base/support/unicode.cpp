@@ -51,13 +51,33 @@ std::string always_transformed(std::string_view text, Transform transform) {
   return *std::move(result);
 }
 
-std::string reordered(std::string_view line, bool starts_on_right, UBiDiReorderingMode mode) {
+std::string reordered(std::string_view line, bool starts_on_right, UBiDiReorderingMode mode,
+                      uint16_t options = 0) {
   return always_transformed(line, [&](auto source, auto length, auto out, auto room, auto status) {
     const icu::LocalUBiDiPointer bidi(ubidi_openSized(length, 0, status));
     ubidi_setReorderingMode(bidi.getAlias(), mode);
     ubidi_setPara(bidi.getAlias(), source, length, starts_on_right ? 1 : 0, nullptr, status);
-    return ubidi_writeReordered(bidi.getAlias(), out, room, 0, status);
+    return ubidi_writeReordered(bidi.getAlias(), out, room, options, status);
   });
+}
+
+size_t count_unmatched_brackets(std::string_view text) {
+  size_t open = 0;
+  size_t closed = 0;
+  while (!text.empty()) {
+    const auto c = static_cast<UChar32>(pop_code_point(text));
+    const int32_t type = u_getIntPropertyValue(c, UCHAR_BIDI_PAIRED_BRACKET_TYPE);
+    if (type == U_BPT_OPEN) {
+      ++open;
+    } else if (type == U_BPT_CLOSE) {
+      if (open > 0) {
+        --open;
+      } else {
+        ++closed;
+      }
+    }
+  }
+  return open + closed;
 }
 
 bool is_printable(char32_t c) {
@@ -164,7 +184,13 @@ bool has_right_to_left_letters(std::string_view text) {
 }
 
 std::string visual_to_logical(std::string_view line, bool starts_on_right) {
-  return reordered(line, starts_on_right, UBIDI_REORDER_INVERSE_LIKE_DIRECT);
+  constexpr auto kMode = UBIDI_REORDER_INVERSE_LIKE_DIRECT;
+  std::string logical = reordered(line, starts_on_right, kMode);
+  // Fonts name a bracket by its meaning, or by its shape, which depends on the direction.
+  const size_t unmatched = count_unmatched_brackets(logical);
+  if (unmatched == 0) return logical;
+  std::string mirrored = reordered(line, starts_on_right, kMode, UBIDI_DO_MIRRORING);
+  return count_unmatched_brackets(mirrored) < unmatched ? mirrored : logical;
 }
 
 std::string logical_to_visual(std::string_view line, bool starts_on_right) {
