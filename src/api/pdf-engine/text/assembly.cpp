@@ -46,7 +46,11 @@ void level_small_print(std::span<Fragment> drawn) {
   }
 }
 
-std::vector<Line> lines_in_reading_order(std::span<const TextSpan> spans) {
+void mirror(std::span<Fragment> fragments) {
+  for (Fragment& fragment : fragments) fragment.x = -fragment.right();
+}
+
+std::vector<Line> lines_in_reading_order(std::span<const TextSpan> spans, bool from_right) {
   std::vector<Fragment> by_turn[4];
   by_turn[0].reserve(spans.size());
   for (const TextSpan& span : spans) by_turn[span.quarter_turns].emplace_back(span);
@@ -54,7 +58,15 @@ std::vector<Line> lines_in_reading_order(std::span<const TextSpan> spans) {
   std::vector<Line> lines;
   for (std::vector<Fragment>& fragments : by_turn) {
     level_small_print(fragments);
+    // Columns then come in their order, and text is aligned where it starts.
+    if (from_right) mirror(fragments);
     std::ranges::move(lay_out(fragments), std::back_inserter(lines));
+  }
+  if (from_right) {
+    for (Line& line : lines) {
+      mirror(line);
+      std::ranges::reverse(line);
+    }
   }
   return lines;
 }
@@ -150,7 +162,7 @@ std::string tidy(std::string_view text) {
 std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans) {
   const auto from_right = starts_on_right(spans);
   std::vector<TextBlock> blocks;
-  for (const Line& line : lines_in_reading_order(spans)) {
+  for (const Line& line : lines_in_reading_order(spans, from_right == true)) {
     TextBlock& block = blocks.emplace_back();
     block.text = line_text(line, from_right);
     for (const Fragment& fragment : line) {
@@ -164,7 +176,7 @@ std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans) 
 std::string page_text(std::span<const TextSpan> spans) {
   const auto from_right = starts_on_right(spans);
   std::string joined;
-  for (bool is_first = true; const Line& line : lines_in_reading_order(spans)) {
+  for (bool is_first = true; const Line& line : lines_in_reading_order(spans, from_right == true)) {
     const std::string next = line_text(line, from_right);
     const std::string_view trimmed = support::trim_start(next);
     if (const auto start = before_hyphen(joined, trimmed)) {

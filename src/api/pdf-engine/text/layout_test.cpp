@@ -110,6 +110,21 @@ TEST(Layout, ReadsColumnsToTheirEnds) {
   EXPECT_EQ(page_text(spans), expected);
 }
 
+TEST(Layout, ReadsHebrewColumnsFromTheRight) {
+  std::vector<TextSpan> spans;
+  std::string expected;
+  for (const int x : {260, 0}) {
+    std::string text;
+    for (int i = 0; i < 30; ++i) text += x == 0 ? "ב" : "א";
+    for (int line = 0; line < 10; ++line) {
+      TextSpan& span = spans.emplace_back(at(x, 600 - 12 * line, text));
+      span.width = 240;
+      expected += text + "\n";
+    }
+  }
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 TEST(Layout, SeesAGutterBesideTheLabelsOfAList) {
   std::vector<TextSpan> spans;
   std::string expected;
