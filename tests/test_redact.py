@@ -259,7 +259,7 @@ def text_at_one_glyph(shown):
     def build(pdf):
         run_map = pdf.add_stream(
             "1 begincodespacerange <0000> <FFFF> endcodespacerange"
-            f" 2 beginbfchar <0141> <> <0142> <{SECRET.encode('utf-16-be').hex()}> endbfchar"
+            f" 2 beginbfchar <0141> <> <0142> <{f'a {SECRET}.'.encode('utf-16-be').hex()}> endbfchar"
         )
         stream = pdf.add_stream(f"BT /F2 12 Tf 20 100 Td [{shown}] TJ ET")
         add_bare_page(pdf, f"/Contents {stream} /Resources << {composite_font(pdf, run_map)} >>")
@@ -536,7 +536,8 @@ def jpx_image(pdf):
         (nested_contents, "cannot read the text of page 2: .* nested array"),
         (image_data_that_hold_text, "cannot read the text of page 2"),
         (refused_map, r"\(font F1\).*bfrange span exceeds"),
-        (text_at_one_glyph("<0142> -5000 <0141>"), "font F2.*to which text a glyph .* belongs"),
+        (text_at_one_glyph("<0142> -5000 <0141>"), "font F2.*which glyphs a text belongs to"),
+        (text_at_one_glyph("<014201410142>"), "font F2.*which glyphs a text belongs to"),
         (jpx_image, "^unsupported image filter: JPXDecode$"),
     ],
 )

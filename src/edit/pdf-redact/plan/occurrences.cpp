@@ -4,6 +4,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "edit/pdf-redact/plan/textless_glyphs.h"
+
 namespace pdf_redact {
 namespace {
 
@@ -34,72 +36,6 @@ void add_match(Characters match, Occurrences& found) {
     found.boxes.back() = found.boxes.back().unite(character.box);
   }
 }
-
-// Finds the glyphs without text that belong to a match. Some producers give the text of a whole
-// word or line to one of its glyphs, and others draw a vowel sign in parts.
-class TextlessGlyphs {
- public:
-  TextlessGlyphs(const Scan& scan, Characters characters) : scan_(scan), characters_(characters) {}
-
-  // The match with those glyphs as further characters. Fails if they stand apart, and so may be of
-  // this match or of none.
-  Result<std::vector<PositionedChar>> join(Match match) const {
-    std::vector<PositionedChar> whole;
-    uint32_t low = match.start == 0 ? 0 : characters_[match.start - 1].glyph + 1;
-    for (size_t i = match.start; i < match.end; ++i) {
-      PositionedChar character = characters_[i];
-      const uint32_t high =
-          i + 1 == characters_.size() ? scan_.glyphs.size() : characters_[i + 1].glyph;
-      const uint32_t first = std::min(character.glyph, first_joined_to(character.glyph, low));
-      TRY(check_apart(low == 0 ? 0 : end_joined_to(low - 1, first), first));
-      for (uint32_t k = first; k < character.glyph; ++k) {
-        add(k, std::exchange(character.separation, Separation::None), whole);
-      }
-      whole.push_back(character);
-      low = end_joined_to(character.glyph, high);
-      for (uint32_t k = character.glyph + 1; k < low; ++k) add(k, Separation::None, whole);
-      TRY(check_apart(low, high == scan_.glyphs.size() ? high : first_joined_to(high, low)));
-    }
-    return whole;
-  }
-
- private:
-  // Whether the glyph goes on where the one before it ends.
-  bool is_joined(uint32_t glyph) const {
-    constexpr double kMaxGapInEm = 1;
-    const auto& previous = scan_.glyphs[glyph - 1];
-    const auto& next = scan_.glyphs[glyph];
-    return scan_.show_of(previous).state.font == scan_.show_of(next).state.font &&
-           scan_.separation(previous, next, kMaxGapInEm) == Separation::None;
-  }
-  uint32_t first_joined_to(uint32_t glyph, uint32_t low) const {
-    while (glyph > low && is_joined(glyph)) --glyph;
-    return glyph;
-  }
-  uint32_t end_joined_to(uint32_t glyph, uint32_t high) const {
-    for (++glyph; glyph < high && is_joined(glyph);) ++glyph;
-    return glyph;
-  }
-
-  // A code that the map merely lacks is likely to be a bullet or a space.
-  Result<> check_apart(uint32_t first, uint32_t end) const {
-    for (uint32_t i = first; i < end; ++i) {
-      if (!scan_.glyphs[i].code->is_text_stated) continue;
-      return fail(RedactError::unsupported_to_unicode(
-          scan_.show_of(scan_.glyphs[i]).state.font_name,
-          "it does not tell to which text a glyph beside a match belongs"));
-    }
-    return {};
-  }
-
-  void add(uint32_t glyph, Separation separation, std::vector<PositionedChar>& whole) const {
-    whole.push_back(
-        {.box = scan_.cell(scan_.glyphs[glyph]), .glyph = glyph, .separation = separation});
-  }
-
-  const Scan& scan_;
-  Characters characters_;
-};
 
 // Visits each sequence with an /ActualText that a match runs into.
 template <typename Visit>
@@ -156,11 +92,13 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher,
   Occurrences found{.glyphs = Choice(scan.glyphs.size())};
   TRY_ASSIGN(const auto characters, extractor.characters(page, scan));
   const std::vector<Match> spelt = matcher.find_among(characters);
-  const TextlessGlyphs textless(scan, characters);
+  TextlessGlyphs textless(scan, characters);
+  TRY(textless.check_maps());
   for (const Match match : spelt) {
     TRY_ASSIGN(const auto whole, textless.join(match));
     add_match(whole, found);
   }
+  TRY(textless.check_neighbours(found.glyphs));
   const auto has_text = [](const MarkedContent& marked) {
     return marked.with_actual_text.has_value();
   };

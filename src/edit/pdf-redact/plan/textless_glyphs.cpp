@@ -1,0 +1,144 @@
+#include "edit/pdf-redact/plan/textless_glyphs.h"
+
+#include <algorithm>
+#include <set>
+
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+
+namespace pdf_redact {
+namespace {
+
+using pdf_manip::text_run::Code;
+using pdf_manip::text_run::Font;
+using pdf_manip::text_run::Glyph;
+using tavorine_extract::text::Separation;
+
+bool holds_inner_space(std::string_view text) {
+  const size_t space = text.find(' ');
+  return space != 0 && text.find_first_not_of(' ', space) != std::string_view::npos;
+}
+
+bool starts_with_letter(std::string_view text) {
+  return !text.empty() && !support::is_whitespace(support::pop_code_point(text));
+}
+
+}  // namespace
+
+// A glyph with the text of its line gives it again wherever else it is shown. The true texts of
+// those places are lost.
+Result<> TextlessGlyphs::check_maps() const {
+  std::set<const Font*> fonts;
+  for (uint32_t i = 0; i < scan_.glyphs.size(); ++i) {
+    if (has_textless(i, i + 1)) fonts.insert(scan_.show_of(scan_.glyphs[i]).state.font);
+  }
+  std::set<const Code*> lines;
+  for (uint32_t i = 0; i < scan_.glyphs.size() && !fonts.empty(); ++i) {
+    const Glyph& glyph = scan_.glyphs[i];
+    if (holds_inner_space(glyph.code->text) && fonts.contains(scan_.show_of(glyph).state.font) &&
+        !lines.insert(glyph.code).second) {
+      return refuse_map_at(i);
+    }
+  }
+  return {};
+}
+
+Result<std::vector<PositionedChar>> TextlessGlyphs::join(search_redact::Match match) {
+  std::vector<PositionedChar> whole;
+  if (match.start == match.end) return whole;
+  uint32_t low = end_of_text_before(match.start);
+  for (size_t i = match.start; i < match.end; ++i) {
+    PositionedChar character = characters_[i];
+    const uint32_t glyph = character.glyph;
+    if (i > match.start && characters_[i - 1].glyph == glyph) {
+      whole.push_back(character);
+      continue;
+    }
+    const uint32_t first = first_joined_to(glyph, low);
+    // What is joined to neither side may be of this match or of a lost text.
+    if (has_textless(low == 0 ? 0 : end_joined_to(low - 1, first), first)) {
+      return refuse_map_at(first);
+    }
+    if (has_textless(first, glyph) && first > 0 && is_joined(first)) {
+      neighbours_.push_back(first - 1);
+    }
+    for (uint32_t k = first; k < glyph; ++k) {
+      add(k, std::exchange(character.separation, Separation::None), whole);
+    }
+    whole.push_back(character);
+
+    const uint32_t high = start_of_text_after(i);
+    const bool is_last = high == scan_.glyphs.size();
+    low = end_joined_to(glyph, high);
+    if (has_textless(low, is_last ? high : first_joined_to(high, low))) return refuse_map_at(low);
+    if (has_textless(glyph + 1, low) && !is_last && is_joined(low)) neighbours_.push_back(high);
+    for (uint32_t k = glyph + 1; k < low; ++k) add(k, Separation::None, whole);
+  }
+  return whole;
+}
+
+Result<> TextlessGlyphs::check_neighbours(const Choice& matched) const {
+  for (const uint32_t i : neighbours_) {
+    if (!matched[i] && starts_with_letter(scan_.glyphs[i].code->text)) return refuse_map_at(i);
+  }
+  return {};
+}
+
+// The letters of one glyph can be thousands, so these two do not walk over them.
+uint32_t TextlessGlyphs::end_of_text_before(size_t character) const {
+  const auto own = std::ranges::lower_bound(characters_, characters_[character].glyph, {},
+                                            &PositionedChar::glyph);
+  return own == characters_.begin() ? 0 : std::prev(own)->glyph + 1;
+}
+
+uint32_t TextlessGlyphs::start_of_text_after(size_t character) const {
+  const uint32_t glyph = characters_[character].glyph;
+  if (character + 1 < characters_.size() && characters_[character + 1].glyph != glyph) {
+    return characters_[character + 1].glyph;
+  }
+  const auto next = std::ranges::upper_bound(characters_, glyph, {}, &PositionedChar::glyph);
+  return next == characters_.end() ? scan_.glyphs.size() : next->glyph;
+}
+
+// Whether the map states that one of these has no text. A code that it merely lacks is likely to be
+// a bullet or a space.
+bool TextlessGlyphs::has_textless(uint32_t first, uint32_t end) const {
+  for (; first < end; ++first) {
+    const Code& code = *scan_.glyphs[first].code;
+    if (code.is_text_stated && code.text.empty()) return true;
+  }
+  return false;
+}
+
+// Whether the glyph goes on where the one before it ends.
+bool TextlessGlyphs::is_joined(uint32_t glyph) const {
+  constexpr double kMaxGapInEm = 1;
+  const Glyph& previous = scan_.glyphs[glyph - 1];
+  const Glyph& next = scan_.glyphs[glyph];
+  return scan_.show_of(previous).state.font == scan_.show_of(next).state.font &&
+         scan_.separation(previous, next, kMaxGapInEm) == Separation::None;
+}
+
+uint32_t TextlessGlyphs::first_joined_to(uint32_t glyph, uint32_t low) const {
+  while (glyph > low && is_joined(glyph)) --glyph;
+  return glyph;
+}
+
+uint32_t TextlessGlyphs::end_joined_to(uint32_t glyph, uint32_t high) const {
+  for (++glyph; glyph < high && is_joined(glyph);) ++glyph;
+  return glyph;
+}
+
+void TextlessGlyphs::add(uint32_t glyph, Separation separation,
+                         std::vector<PositionedChar>& whole) const {
+  whole.push_back(
+      {.box = scan_.cell(scan_.glyphs[glyph]), .glyph = glyph, .separation = separation});
+}
+
+tl::unexpected<RedactError> TextlessGlyphs::refuse_map_at(uint32_t glyph) const {
+  return fail(
+      RedactError::unsupported_to_unicode(scan_.show_of(scan_.glyphs[glyph]).state.font_name,
+                                          "it does not tell which glyphs a text belongs to"));
+}
+
+}  // namespace pdf_redact
