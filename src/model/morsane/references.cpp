@@ -7,16 +7,29 @@ namespace {
 
 using Pending = std::vector<const Object*>;
 
+bool holds_values(const Object& object) {
+  const ObjectKind kind = object.kind();
+  return kind == ObjectKind::Array || kind == ObjectKind::Dictionary || kind == ObjectKind::Stream;
+}
+
 template <typename Visit>
 void drain(Pending& pending, Visit visit) {
+  // Most values hold no others, and need not wait.
+  const auto visit_or_wait = [&](const Object& value) {
+    if (holds_values(value)) {
+      pending.push_back(&value);
+    } else {
+      visit(value);
+    }
+  };
   while (!pending.empty()) {
     const Object& value = *pending.back();
     pending.pop_back();
     visit(value);
     if (const auto* array = value.get_if<Array>()) {
-      for (const Object& element : *array) pending.push_back(&element);
+      for (const Object& element : *array) visit_or_wait(element);
     } else if (const auto* dict = value.dict_or_stream_dict()) {
-      for (const auto& entry : *dict) pending.push_back(&entry.value);
+      for (const auto& entry : *dict) visit_or_wait(entry.value);
     }
   }
 }

@@ -94,13 +94,15 @@ class Parser {
   // A value inside a container. A malformed number or unknown word is read as pdf-syntax reads it,
   // mostly as null, and so spoils nothing around it.
   bool push_element() {
+    const uint8_t first = input_.peek().value_or(0);
+    if (!pdf_syntax::is_regular(first)) return push_object();
     const size_t start = input_.position();
     const size_t size = stack_.size();
-    const uint8_t first = input_.peek().value_or(0);
-    const bool is_sound = push_object();
-    const bool is_cut =
-        pdf_syntax::is_number_start(first) && pdf_syntax::is_regular(input_.peek().value_or(' '));
-    if ((is_sound && !is_cut) || !pdf_syntax::is_regular(first)) return is_sound;
+    if (push_object()) {
+      const bool is_cut =
+          pdf_syntax::is_number_start(first) && pdf_syntax::is_regular(input_.peek().value_or(' '));
+      if (!is_cut) return true;
+    }
     stack_.resize(size);
     input_.seek(start);
     if (const auto number = pdf_syntax::Number::read(input_)) {

@@ -311,6 +311,12 @@ TEST(Load, DecryptsWithTheEmptyPasswordOrTheGivenOne) {
   EXPECT_EQ(load_error(locked), Error::InvalidPassword);
   EXPECT_EQ(load_error(locked, "wrong"), Error::InvalidPassword);
 
+  // The read side takes no owner password here, so it cannot be asked for the lost object.
+  const std::string damaged =
+      replaced(encrypted("user", "128 --use-aes=y --"), "\n4 0 obj", "\n4 0 abc");
+  EXPECT_TRUE(load(damaged, "user").catalog());
+  EXPECT_EQ(load_error(damaged, "owner"), Error::ObjectNotFound);
+
   // One byte less is no whole number of blocks.
   std::string cut = encrypted("", "128 --use-aes=y --");
   const size_t data = cut.find("stream\n");

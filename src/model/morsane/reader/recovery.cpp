@@ -72,6 +72,22 @@ class Converter {
   const SharedBytes& file_;
 };
 
+// Those that something refers to.
+std::set<ObjectId> missing_objects(const Document& document) {
+  // Every load comes by here, and most references lead to generation 0 of one of the first numbers.
+  constexpr size_t kMaxNumbersPerObject = 8;
+  std::vector<bool> is_stored(kMaxNumbersPerObject * document.objects.size());
+  for (const auto& [id, object] : document.objects) {
+    if (id.generation == 0 && id.number < is_stored.size()) is_stored[id.number] = true;
+  }
+  std::set<ObjectId> missing;
+  for_each_reference(document, [&](ObjectId id) {
+    if (id.generation == 0 && id.number < is_stored.size() && is_stored[id.number]) return;
+    if (!document.objects.contains(id)) missing.insert(id);
+  });
+  return missing;
+}
+
 // Stores those of the `missing` objects that `xref` finds, and what they refer to in turn. The rest
 // stays in the set.
 void recover(Document& document, const pdf_syntax::XRef& xref, const SharedBytes& file,
@@ -109,26 +125,25 @@ void recover(Document& document, const pdf_syntax::XRef& xref, const SharedBytes
   for (Stream* stream : streams) inline_decode_entries(document, stream->dict, false);
 }
 
-bool is_in_use(const Xref& table, ObjectId id) {
+// Whether the file claims to hold the object. Some writers give unused numbers the offset 0.
+bool is_listed(const Xref& table, ObjectId id) {
   const XrefEntry* entry = table.find(id.number);
-  return entry && !std::holds_alternative<xref_entry::Free>(*entry);
+  const auto* in_use = std::get_if<xref_entry::InUse>(entry);
+  return (in_use && in_use->offset != 0) || std::get_if<xref_entry::InObjectStream>(entry);
 }
 
 }  // namespace
 
 Result<> recover_missing_objects(Document& document, const SharedBytes& file,
                                  std::string_view password) {
-  std::set<ObjectId> missing;
-  for_each_reference(document, [&](ObjectId id) {
-    if (!document.objects.contains(id)) missing.insert(id);
-  });
+  std::set<ObjectId> missing = missing_objects(document);
   if (missing.empty()) return {};
 
   if (const auto pdf = pdf_syntax::Pdf::open(file, password)) {
     recover(document, pdf->xref(), file, missing);
   } else {
     for (const ObjectId id : missing) {
-      if (is_in_use(document.reference_table, id)) return fail(Error(Error::ObjectNotFound, id));
+      if (is_listed(document.reference_table, id)) return fail(Error(Error::ObjectNotFound, id));
     }
   }
   const auto reserve = [&](uint32_t number) {
