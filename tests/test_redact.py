@@ -498,16 +498,16 @@ def damaged_font(pdf):
     add_bare_page(pdf, f"/Contents {stream} /Resources << {resources} >>")
 
 
-def font_with_unknown_token(pdf):
+def font_with_stray_delimiter(pdf):
     font = pdf.add(f"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode {pdf.next_reference(1)} >>")
     to_unicode(pdf, "<A0> <FE> <0020>")
-    pdf.objects[-1] = pdf.objects[-1].replace(b"<<", b"<< /Length1 unknown", 1)
+    pdf.objects[-1] = pdf.objects[-1].replace(b"<<", b"<< /Length1 )", 1)
     stream = pdf.add_stream(show("".join(chr(ord(c) + 128) for c in SECRET)))
     add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
 
 
-def annotations_with_unknown_token(pdf):
-    add_bare_page(pdf, f"/Annots {pdf.add('[<< /Subtype unknown >>]')}")
+def annotations_with_stray_delimiter(pdf):
+    add_bare_page(pdf, f"/Annots {pdf.add('[<< /Subtype ) >>]')}")
 
 
 def nested_contents(pdf):
@@ -531,8 +531,8 @@ def jpx_image(pdf):
         (content("BT ) (Secret) Tj ET"), "cannot read the text of page 2"),
         (cut_short, "cannot read the text of page 2: .* end early"),
         (damaged_font, "cannot read the text of page 2: one of its fonts is damaged"),
-        (font_with_unknown_token, "cannot read the text of page 2: one of its resources is damaged"),
-        (annotations_with_unknown_token, "cannot read the text of page 2: one of its annotations is damaged"),
+        (font_with_stray_delimiter, "cannot read the text of page 2: one of its resources is damaged"),
+        (annotations_with_stray_delimiter, "cannot read the text of page 2: one of its annotations is damaged"),
         (nested_contents, "cannot read the text of page 2: .* nested array"),
         (image_data_that_hold_text, "cannot read the text of page 2"),
         (refused_map, r"\(font F1\).*bfrange span exceeds"),
