@@ -62,7 +62,7 @@ TEST(DirectObject, ContainersLoseOnlyTheMalformedValue) {
               (Dictionary{{"A", Null()}, {"B", Array{1, Null(), ObjectId{3}}}, {"C", 2}}))
         << bad;
   }
-  EXPECT_EQ(parse("[12-34 9223372036854775808 .]"), (Array{12, 0x1p63, 0}));
+  EXPECT_EQ(parse("[12-34 --5 9223372036854775808 .]"), (Array{12, -5, 0x1p63, 0}));
 }
 
 TEST(DirectObject, BoundsNesting) {

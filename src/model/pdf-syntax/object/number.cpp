@@ -19,6 +19,7 @@ bool at_token_end(const Reader& reader) { return !is_regular(reader.peek().value
 
 // `text` is a well-formed number with too many digits for the accumulator.
 [[gnu::cold]] Number parse_long_number(std::string_view text) {
+  while (text.starts_with("--")) text.remove_prefix(1);
   if (const auto integer = support::parse_integer<int64_t>(text)) return Number::integer(*integer);
   constexpr double kLargest = std::numeric_limits<double>::max();
   return Number::real(std::clamp(support::parse_double(text).value_or(0), -kLargest, kLargest));
@@ -29,7 +30,11 @@ bool at_token_end(const Reader& reader) { return !is_regular(reader.peek().value
 std::optional<Number> Number::read(Reader& reader) {
   Reader ahead = reader;
   const bool negative = ahead.forward_tag("-");
-  if (!negative) ahead.forward_tag("+");
+  if (negative) {
+    ahead.forward_while([](uint8_t c) { return c == '-'; });
+  } else {
+    ahead.forward_tag("+");
+  }
 
   uint64_t digits = 0;  // meaningless once there are more than kSafeDigits
   const auto accumulate = [&digits](uint8_t c) {
@@ -43,9 +48,8 @@ std::optional<Number> Number::read(Reader& reader) {
   const Bytes text = ahead.since(reader.position());
 
   if (whole_digits + fraction_digits == 0) {
-    if (!negative && !has_point) return std::nullopt;
-    // "-nan" and "-inf" are no numbers, but in "--5" another one follows.
-    if (!at_token_end(ahead) && !is_number_start(*ahead.peek())) return std::nullopt;
+    const bool is_zero = (negative || has_point) && at_token_end(ahead);
+    if (!is_zero) return std::nullopt;
   } else if (!at_token_end(ahead)) {
     ahead.forward_while([](uint8_t c) { return support::is_ascii_digit(c) || c == '-'; });
     if (!at_token_end(ahead)) return std::nullopt;

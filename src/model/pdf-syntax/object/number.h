@@ -18,8 +18,9 @@ class Number {
   static constexpr Number integer(int64_t value) { return Number(value); }
   static constexpr Number real(double value) { return Number(value); }
 
-  // Lenient, as real files demand: a lone "-" or "." is 0, and "12-34" is 12. There are no
-  // exponents. An integer beyond 64 bits becomes a real. A failure leaves the reader where it was.
+  // Lenient, as real files demand: a lone "-" or "." is 0, "--5" is -5 and "12-34" is 12. There are
+  // no exponents. An integer beyond 64 bits becomes a real. A failure leaves the reader where it
+  // was.
   static std::optional<Number> read(Reader& reader);
   static std::optional<Number> read(Reader& reader, const ReaderContext&) { return read(reader); }
 

@@ -27,8 +27,8 @@ TEST(Number, ReadsTheLenientGrammar) {
       {"-.002", "", real(-.002)},
       // Damage that is tolerated
       {"-", " ", integer(0)},
-      {"-", "-5", integer(0)},
-      {".", ".", integer(0)},
+      {"--5", "]", integer(-5)},
+      {".", "(", integer(0)},
       {"12-34", " ", integer(12)},
       {"1.5-2", "", real(1.5)},
       // More digits than 64 bits hold
@@ -38,7 +38,7 @@ TEST(Number, ReadsTheLenientGrammar) {
       {"9223372036854775807", "", integer(INT64_MAX)},
       {"-9223372036854775808", "", integer(INT64_MIN)},
       {"9223372036854775808", "", real(0x1p63)},
-      {"-18446744073709551616-1", "", real(-0x1p64)},
+      {"--18446744073709551616-1", "", real(-0x1p64)},
       {"10000000000000000000.", "", real(1e19)},
   };
   for (const auto& c : cases) {
@@ -47,7 +47,7 @@ TEST(Number, ReadsTheLenientGrammar) {
     EXPECT_EQ(Number::read(reader), c.value) << text;
     EXPECT_EQ(reader.position(), c.token.size()) << text;
   }
-  for (const char* text : {"+", "+x", "+-1", "1.2.3", "12abc", "1e5", "1-2.5", "-nan", ""}) {
+  for (const char* text : {"+", "+x", "+-1", "1.2.3", "12abc", "1e5", "1-2.5", "-nan", "..", ""}) {
     EXPECT_FALSE(parse_object<Number>(text)) << text;
   }
   EXPECT_TRUE(std::signbit(*parse_object<double>("-0.0")));
