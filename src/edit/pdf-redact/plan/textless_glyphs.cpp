@@ -25,6 +25,14 @@ bool starts_with_letter(std::string_view text) {
 
 }  // namespace
 
+bool TextlessGlyphs::exist() const {
+  size_t with_text = 0;
+  for (size_t i = 0; i < characters_.size(); ++i) {
+    with_text += i == 0 || characters_[i].glyph != characters_[i - 1].glyph;
+  }
+  return with_text < scan_.glyphs.size();
+}
+
 // A glyph with the text of its line gives it again wherever else it is shown. The true texts of
 // those places are lost.
 Result<> TextlessGlyphs::check_maps() const {

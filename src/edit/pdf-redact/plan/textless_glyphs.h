@@ -17,6 +17,8 @@ class TextlessGlyphs {
   TextlessGlyphs(const Scan& scan, std::span<const PositionedChar> characters)
       : scan_(scan), characters_(characters) {}
 
+  // Without any there is nothing to ask.
+  bool exist() const;
   // To be asked before any match is looked for.
   Result<> check_maps() const;
   // The match with those glyphs as further characters.
