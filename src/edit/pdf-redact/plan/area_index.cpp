@@ -40,14 +40,21 @@ void AreaIndex::arrange(std::span<Node> tree) {
   arrange(tree.subspan(middle + 1));
 }
 
-bool AreaIndex::touches(std::span<const Node> tree, const Rect& box) const {
+bool AreaIndex::touches(const Rect& box) const {
   // Areas that all overlap hide nothing from each other, so a query can visit them all.
   constexpr uint64_t kWorkPerNode = 5;
-  work_.add(kWorkPerNode);
+  size_t visited = 0;
+  const bool is_met = touches(nodes_, box, visited);
+  work_.add(kWorkPerNode * visited);
+  return is_met;
+}
+
+bool AreaIndex::touches(std::span<const Node> tree, const Rect& box, size_t& visited) {
+  ++visited;
   const size_t middle = tree.size() / 2;
   return !tree.empty() && meet(tree[middle].bounds, box) &&
-         (meet(tree[middle].area, box) || touches(tree.first(middle), box) ||
-          touches(tree.subspan(middle + 1), box));
+         (meet(tree[middle].area, box) || touches(tree.first(middle), box, visited) ||
+          touches(tree.subspan(middle + 1), box, visited));
 }
 
 }  // namespace pdf_redact

@@ -15,7 +15,7 @@ class AreaIndex {
   explicit AreaIndex(std::span<const geometry::Rect> areas);
 
   // Edges count. `box` is normalised, and touches nothing if it holds a NaN.
-  bool touches(const geometry::Rect& box) const { return touches(nodes_, box); }
+  bool touches(const geometry::Rect& box) const;
   bool contains(geometry::Point p) const { return touches({p.x, p.y, p.x, p.y}); }
 
  private:
@@ -26,7 +26,7 @@ class AreaIndex {
   };
 
   static void arrange(std::span<Node> tree);
-  bool touches(std::span<const Node> tree, const geometry::Rect& box) const;
+  static bool touches(std::span<const Node> tree, const geometry::Rect& box, size_t& visited);
 
   std::vector<Node> nodes_;
   mutable support::WorkTally work_;
