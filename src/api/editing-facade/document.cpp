@@ -6,7 +6,6 @@
 #include "api/editing-facade/load_for_editing.h"
 #include "edit/pdf-manip/text_edit/session.h"
 #include "model/morsane/incremental_document.h"
-#include "model/morsane/references.h"
 #include "model/pdf-syntax/pdf.h"
 
 namespace tavorine::document {
@@ -136,9 +135,7 @@ Result<text_edit::TextReplacementReport> PdfDocument::after_text_edit_commit(
   fresh.source_ = source_;
   fresh.revision_ = report.next_revision;
   // Objects of an earlier revision may hold the old text too.
-  const auto reachable = reachable_objects(fresh.model_);
-  std::erase_if(fresh.model_.objects,
-                [&](const auto& entry) { return !reachable.contains(entry.first); });
+  fresh.model_.remove_unreachable_objects();
   change.commit();
   *this = std::move(fresh);
   return report;
@@ -158,11 +155,11 @@ Result<ByteVector> PdfDocument::to_incremental_bytes() const {
   }
 
   auto file = tavorine_morsane::IncrementalDocument::create_from(source_, *std::move(base));
-  const auto& before = file.previous_document.objects;
+  const auto& before = file.previous_document.objects();
   Document& update = file.update_document;
-  for (const auto& [id, object] : model_.objects) {
+  for (const auto& [id, object] : model_.objects()) {
     const auto old = before.find(id);
-    if (old == before.end() || old->second != object) update.objects.emplace(id, object);
+    if (old == before.end() || old->second != object) update.set_object(id, object);
   }
   for (const auto& [key, value] : model_.trailer) {
     if (key != "Prev" && key != "Size") update.trailer.set(key, value);

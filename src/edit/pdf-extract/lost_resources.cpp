@@ -15,7 +15,7 @@ using pdf_manip::ObjectId;
 bool is_lost(const Document& document, ObjectId id) {
   using namespace tavorine_morsane::xref_entry;
   const auto* entry = document.reference_table.find(id.number);
-  if (!entry || document.objects.contains(id)) return false;
+  if (!entry || document.objects().contains(id)) return false;
   const auto* in_use = std::get_if<InUse>(entry);
   return in_use ? in_use->offset != 0 : std::holds_alternative<InObjectStream>(*entry);
 }
@@ -61,8 +61,8 @@ bool LostResources::is_part_lost(const Object* root) {
     pdf_manip::for_each_value(part, [&](const Object& value) {
       const auto* id = value.get_if<ObjectId>();
       if (!id || !parts_.insert(*id).second) return;
-      const auto target = document_.objects.find(*id);
-      if (target != document_.objects.end()) pending.push_back(&target->second);
+      const auto target = document_.objects().find(*id);
+      if (target != document_.objects().end()) pending.push_back(&target->second);
       is_any_lost |= is_lost(document_, *id);
     });
   }

@@ -53,7 +53,7 @@ TEST(ContentEditor, SavesNoFormerStreamsUnlessTheyAreShared) {
   ASSERT_TRUE(write_editor_to_page(document, 1, editor));
   EXPECT_EQ(first_page_content(document), "1 w\n\n");
   EXPECT_EQ(as_text(editor_for_page(document, 2)->encode()), "1 w");
-  EXPECT_FALSE(load(saved(document)).objects.contains({static_cast<uint32_t>(own), 0}));
+  EXPECT_FALSE(load(saved(document)).objects().contains({static_cast<uint32_t>(own), 0}));
   EXPECT_FALSE(editor_for_page(document, 3));
   EXPECT_FALSE(editor_for_page(document, 4));
 }

@@ -15,7 +15,7 @@ void push_children(Object& value, std::vector<Object*>& pending) {
 
 void for_each_dictionary(const Document& document,
                          support::FunctionRef<void(const Dictionary&)> visit) {
-  for (const auto& [id, object] : document.objects) {
+  for (const auto& [id, object] : document.objects()) {
     for_each_value(object, [&](const Object& value) {
       if (const auto* dict = value.get_if<Dictionary>()) visit(*dict);
     });
@@ -23,28 +23,39 @@ void for_each_dictionary(const Document& document,
 }
 
 Object ObjectCopier::copy(Object value) {
+  std::vector<Uncopied> uncopied;
+  translate(value, uncopied);
+  while (!uncopied.empty()) {
+    const auto [id, original] = uncopied.back();
+    uncopied.pop_back();
+    Object object = *original;
+    translate(object, uncopied);
+    target_.set_object(id, std::move(object));
+  }
+  return value;
+}
+
+void ObjectCopier::translate(Object& value, std::vector<Uncopied>& found) {
   std::vector<Object*> pending = {&value};
   while (!pending.empty()) {
     Object& next = *pending.back();
     pending.pop_back();
     if (const auto* id = next.get_if<ObjectId>()) {
-      next = copy_of(*id, pending);
+      next = copy_of(*id, found);
       continue;
     }
     if (Dictionary* dict = next.dict_or_stream_dict(); dict && adjust_) adjust_(*dict);
     push_children(next, pending);
   }
-  return value;
 }
 
-// A new copy still refers to the source, and so joins `pending`.
-Object ObjectCopier::copy_of(ObjectId id, std::vector<Object*>& pending) {
+Object ObjectCopier::copy_of(ObjectId id, std::vector<Uncopied>& found) {
   const auto [copy, is_new] = copies_.try_emplace(id);
-  const auto original = is_new ? source_.objects.find(id) : source_.objects.end();
-  if (original != source_.objects.end()) {
-    const ObjectId fresh = target_.add_object(original->second);
+  const auto original = is_new ? source_.objects().find(id) : source_.objects().end();
+  if (original != source_.objects().end()) {
+    const ObjectId fresh = target_.add_object(Null());
     copy->second = fresh;
-    pending.push_back(&target_.objects.at(fresh));
+    found.push_back({fresh, &original->second});
   }
   return copy->second;
 }

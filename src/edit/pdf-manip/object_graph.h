@@ -35,7 +35,14 @@ class ObjectCopier {
   Object copy(Object value);
 
  private:
-  Object copy_of(ObjectId id, std::vector<Object*>& pending);
+  // An object that has its new number, but still lies in the source.
+  struct Uncopied {
+    ObjectId id;
+    const Object* original;
+  };
+
+  void translate(Object& value, std::vector<Uncopied>& found);
+  Object copy_of(ObjectId id, std::vector<Uncopied>& found);
 
   const Document& source_;
   Document& target_;

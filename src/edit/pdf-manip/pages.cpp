@@ -39,7 +39,7 @@ Result<Document> load(const pdf_syntax::PdfData& file) {
 
 // Through any of these, one reference would bring the whole of the source along.
 void exclude_document_structure(const Document& source, ObjectCopier& copier) {
-  for (const auto& [id, object] : source.objects) {
+  for (const auto& [id, object] : source.objects()) {
     const auto* dict = object.get_if<Dictionary>();
     if (dict && (dict->has_type("Catalog") || dict->has_type("Pages") || dict->has_type("Page"))) {
       copier.substitute(id, Null());
@@ -83,12 +83,12 @@ ObjectId append_pages(Document& base, const Document& source, std::span<const Ob
   for (size_t i = 0; i < pages.size(); ++i) {
     Object page = copier.copy(detached_page(source.lookup(pages[i])));
     page.get_if<Dictionary>()->set("Parent", node);
-    base.objects.at(copies[i]) = std::move(page);
+    base.set_object(copies[i], std::move(page));
   }
-  base.objects.at(node) = Dictionary{{"Type", "Pages"},
-                                     {"Parent", parent},
-                                     {"Kids", Array(copies.begin(), copies.end())},
-                                     {"Count", pages.size()}};
+  base.set_object(node, Dictionary{{"Type", "Pages"},
+                                   {"Parent", parent},
+                                   {"Kids", Array(copies.begin(), copies.end())},
+                                   {"Count", pages.size()}});
   append_optional_content(base, source, copier);
   return node;
 }
@@ -152,8 +152,7 @@ Result<Document> merge(std::span<const std::string> paths) {
     count += pages.size();
     if (version_number(source) > version_number(base)) base.version = source.version;
   }
-  base.objects.at(root) =
-      Dictionary{{"Type", "Pages"}, {"Kids", std::move(kids)}, {"Count", count}};
+  base.set_object(root, Dictionary{{"Type", "Pages"}, {"Kids", std::move(kids)}, {"Count", count}});
   catalog->set("Pages", root);
   return base;
 }

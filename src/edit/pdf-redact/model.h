@@ -24,10 +24,4 @@ using pdf_manip::text_run::Scan;
 using tavorine_extract::text::Page;
 using tavorine_extract::text::PositionedChar;
 
-// The dictionary that a lookup in this document found, to be changed. Direct dictionaries have no
-// identifier by which to ask for them again.
-inline Dictionary& to_change(Document&, const Dictionary& found) {
-  return const_cast<Dictionary&>(found);
-}
-
 }  // namespace pdf_redact

@@ -87,7 +87,7 @@ TEST(SearchAndRedact, FollowsItsOptions) {
   for (const auto& c : cases) {
     Document document = load(file);
     EXPECT_EQ(search(document, c.text, c.options).value().matches_found, c.matches) << c.text;
-    EXPECT_EQ(document.objects == load(file).objects, c.matches == 0) << c.text;
+    EXPECT_EQ(document.objects() == load(file).objects(), c.matches == 0) << c.text;
   }
 
   Document document = load(file);
@@ -164,7 +164,7 @@ TEST(SearchAndRedact, RefusesATreeThatHidesAPage) {
   const std::tuple<ObjectId, std::string_view, Object> damages[] = {
       {page, "Type", "Pages"},
       {page, "Type", "Leaf"},
-      {root, "Kids", Array{sound.page_ids()[0], sound.objects.at(page)}},
+      {root, "Kids", Array{sound.page_ids()[0], sound.objects().at(page)}},
       {root, "Kids", Null()},
   };
   for (const auto& [id, key, value] : damages) {

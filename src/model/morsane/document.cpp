@@ -1,5 +1,9 @@
 #include "model/morsane/document.h"
 
+#include <algorithm>
+
+#include "model/morsane/references.h"
+
 namespace tavorine_morsane {
 namespace {
 
@@ -28,10 +32,14 @@ Document Document::new_from_prev(const Document& previous) {
 
 ObjectId Document::add_object(Object object) {
   const ObjectId id{max_id + 1};
-  journal.before_adding(objects, id);
-  ++max_id;
-  objects.insert_or_assign(objects.end(), id, std::move(object));
+  set_object(id, std::move(object));
   return id;
+}
+
+void Document::set_object(ObjectId id, Object object) {
+  journal.before_adding(objects_, id);
+  max_id = std::max(max_id, id.number);
+  objects_.insert_or_assign(objects_.end(), id, std::move(object));
 }
 
 Lookup Document::lookup(ObjectId id) const {
@@ -43,8 +51,8 @@ Lookup Document::lookup(ObjectId id) const {
 Result<Document::Dereferenced> Document::dereference(const Object& object) const {
   Dereferenced reached{.object = &object};
   for (int lookups = 0; const auto* id = reached.object->get_if<ObjectId>(); ++lookups) {
-    const auto found = objects.find(*id);
-    if (found == objects.end()) return fail(Error(Error::ObjectNotFound, *id));
+    const auto found = objects_.find(*id);
+    if (found == objects_.end()) return fail(Error(Error::ObjectNotFound, *id));
     if (lookups == kMaxLookups) return fail(Error::ReferenceLimit);
     reached = {*id, &found->second};
   }
@@ -52,8 +60,8 @@ Result<Document::Dereferenced> Document::dereference(const Object& object) const
 }
 
 Result<Document::Dereferenced> Document::find_object(ObjectId id) const {
-  const auto stored = objects.find(id);
-  if (stored == objects.end()) return fail(Error(Error::ObjectNotFound, id));
+  const auto stored = objects_.find(id);
+  if (stored == objects_.end()) return fail(Error(Error::ObjectNotFound, id));
   TRY_ASSIGN(const Dereferenced reached, dereference(stored->second));
   return Dereferenced{reached.id.value_or(id), reached.object};
 }
@@ -80,8 +88,19 @@ Result<const Dictionary*> Document::get_encrypted() const {
 }
 
 Object& Document::to_change(const Dereferenced& found) {
-  if (found.id) journal.before_changing(objects, *found.id);
+  if (found.id) journal.before_changing(objects_, *found.id);
   return const_cast<Object&>(*found.object);
+}
+
+Dictionary& Document::to_change(const Dictionary& found) {
+  journal.before_unrecorded_change();
+  return const_cast<Dictionary&>(found);
+}
+
+void Document::remove_unreachable_objects() {
+  journal.before_unrecorded_change();
+  const auto reachable = reachable_objects(*this);
+  std::erase_if(objects_, [&](const auto& entry) { return !reachable.contains(entry.first); });
 }
 
 Result<Object*> Document::get_object_mut(ObjectId id) {

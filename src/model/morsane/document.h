@@ -17,6 +17,10 @@ namespace tavorine_morsane {
 namespace encryption {
 struct EncryptionState;
 }
+namespace reader {
+// The objects of a document that is being loaded, to be filled in. Nothing undoes a load.
+Journal::Objects& objects_of(Document& document);
+}  // namespace reader
 
 // Every object of a PDF file, in memory and free to be changed. A copy is independent of its
 // source. Any number of threads may read a document while nobody changes it.
@@ -46,8 +50,13 @@ class Document {
   // An empty document that collects an incremental update of `previous`.
   static Document new_from_prev(const Document& previous);
 
+  // Every object, reachable or not.
+  const Journal::Objects& objects() const { return objects_; }
+
   // Stores the object under the next free number. To reserve a number, add Null.
   ObjectId add_object(Object object);
+  // Stores it under this number, in place of what is there.
+  void set_object(ObjectId id, Object object);
 
   // Reading that gives nothing, instead of an error, for what is missing.
   Lookup lookup(ObjectId id) const;
@@ -89,6 +98,15 @@ class Document {
   // However long it is, this takes constant time, in a Transaction too.
   Result<> append(ObjectId holder, std::string_view key, Object value);
 
+  // These two cannot be undone one by one. They throw std::logic_error in a Transaction that does
+  // not copy all objects.
+  //
+  // A dictionary that a lookup in this document found, to be changed: a direct one has no
+  // identifier by which to ask for it.
+  Dictionary& to_change(const Dictionary& found);
+  // Removes what the trailer does not lead to.
+  void remove_unreachable_objects();
+
   // The dictionary that the trailer's /Encrypt refers to. A loaded document has none.
   Result<const Dictionary*> get_encrypted() const;
   bool is_encrypted() const { return get_encrypted().has_value(); }
@@ -121,7 +139,6 @@ class Document {
   ByteVector binary_mark = {0xBB, 0xAD, 0xC0, 0xDE};
   Dictionary trailer;
   Xref reference_table;
-  std::map<ObjectId, Object> objects;
   // The highest object number in use.
   uint32_t max_id = 0;
   // The offset of the loaded file's newest cross-reference section.
@@ -133,6 +150,11 @@ class Document {
  private:
   Result<Dereferenced> find_object(ObjectId id) const;
   Object& to_change(const Dereferenced& found);
+
+  friend class Transaction;
+  friend Journal::Objects& reader::objects_of(Document& document);
+
+  Journal::Objects objects_;
 };
 
 }  // namespace tavorine_morsane

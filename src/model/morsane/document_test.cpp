@@ -65,7 +65,7 @@ TEST(Document, EnsureChangesTheReferredObjectOrCreatesOne) {
   Dictionary& dict = *document.catalog_mut().value();
   for (const char* key : {"Shared", "Wrong", "New"}) document.ensure<Array>(dict, key).push_back(5);
   EXPECT_EQ(Object(dict), parse("<</Shared 2 0 R/Wrong[5]/New[5]>>"));
-  EXPECT_EQ(document.objects.at({2}), parse("[5]"));
+  EXPECT_EQ(document.objects().at({2}), parse("[5]"));
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "model/morsane/journal.h"
 
+#include <stdexcept>
+
 #include "model/morsane/references.h"
 
 namespace tavorine_morsane {
@@ -35,6 +37,10 @@ void Journal::before_changing(const Objects& objects, ObjectId id) {
 
 void Journal::before_appending(ObjectId id, std::string_view key, size_t size) {
   if (is_open_) entries_.push_back({id, Appended{std::string(key), size}});
+}
+
+void Journal::before_unrecorded_change() const {
+  if (is_open_) throw std::logic_error("this change needs a transaction that copies all objects");
 }
 
 // The newest change goes first, so that each finds the document as it left it.

@@ -33,6 +33,8 @@ class Journal {
   // For an array that only grows, so that it need not be copied. It is the object itself, or with a
   // key an entry of the object.
   void before_appending(ObjectId id, std::string_view key, size_t size);
+  // For a change that has no entry. Throws std::logic_error if a Transaction counts on one.
+  void before_unrecorded_change() const;
 
   // Whatever the changed objects referred to, whether or not they still do.
   const std::unordered_set<ObjectId>& released() const { return released_; }

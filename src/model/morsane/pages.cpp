@@ -37,7 +37,7 @@ std::vector<ObjectId> Document::page_ids() const {
   std::span<const Object> kids = kids_of(root);
   std::vector<std::span<const Object>> pending;
   // A true tree has no more kids than the document has objects, so this ends every cycle.
-  for (size_t steps = objects.size(); steps > 0; --steps) {
+  for (size_t steps = objects_.size(); steps > 0; --steps) {
     if (kids.empty()) {
       if (pending.empty()) break;
       kids = pending.back();

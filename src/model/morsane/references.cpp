@@ -40,8 +40,8 @@ void follow(const Document& document, Pending pending, Enter enter) {
   drain(pending, [&](const Object& value) {
     const auto* id = value.get_if<ObjectId>();
     if (!id) return;
-    const auto found = document.objects.find(*id);
-    if (found != document.objects.end() && enter(*id)) pending.push_back(&found->second);
+    const auto found = document.objects().find(*id);
+    if (found != document.objects().end() && enter(*id)) pending.push_back(&found->second);
   });
 }
 
@@ -61,7 +61,7 @@ void for_each_reference(const Document& document, support::FunctionRef<void(Obje
     });
   };
   for (const auto& entry : document.trailer) visit_references(entry.value);
-  for (const auto& [id, object] : document.objects) visit_references(object);
+  for (const auto& [id, object] : document.objects()) visit_references(object);
 }
 
 std::unordered_set<ObjectId> reachable_objects(const Document& document) {

@@ -12,7 +12,7 @@ Transaction::Transaction(Document& document, Copies copies)
       trailer_(document.trailer),
       max_id_(document.max_id),
       encryption_state_(document.encryption_state) {
-  if (copies == Copies::AllObjects) objects_ = document.objects;
+  if (copies == Copies::AllObjects) objects_ = document.objects_;
   document.journal.is_open_ = is_nested_ || !objects_;
   document.journal.start_ = document.journal.entries_.size();
 }
@@ -20,8 +20,8 @@ Transaction::Transaction(Document& document, Copies copies)
 Transaction::~Transaction() {
   if (!document_) return;
   Document& document = *document_;
-  document.journal.undo_to(document.journal.start_, document.objects);
-  if (objects_) document.objects = *std::move(objects_);
+  document.journal.undo_to(document.journal.start_, document.objects_);
+  if (objects_) document.objects_ = *std::move(objects_);
   document.version = std::move(version_);
   document.trailer = std::move(trailer_);
   document.max_id = max_id_;

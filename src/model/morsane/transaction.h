@@ -15,7 +15,7 @@ namespace tavorine_morsane {
 //
 // It costs as much as the objects that are changed. It sees what is done through the members of
 // Document that add or change objects, and any change of another field. So ask the document anew
-// for whatever is to be changed, and leave its map of objects alone. Transactions nest.
+// for whatever is to be changed. Transactions nest.
 class [[nodiscard]] Transaction {
  public:
   // With a copy of every object, a change may reach them in any way.

@@ -51,16 +51,22 @@ TEST(Transaction, UndoesWhatIsNotCommitted) {
   }
 }
 
-TEST(Transaction, UndoesAnyChangeWithACopyOfAllObjects) {
+TEST(Transaction, AllowsChangesWithoutIdentifierOnlyWithACopyOfAllObjects) {
   Document document = sample();
   const std::string before = saved(document);
+  const auto change_unrecorded = [&] {
+    document.to_change(**document.catalog()).remove("Kids");
+    document.remove_unreachable_objects();
+  };
   {
     const Transaction change(document, Transaction::Copies::AllObjects);
     change_all(document);
-    document.objects.erase({3});
-    document.objects.at({4}) = "Changed";
+    change_unrecorded();
+    EXPECT_EQ(document.objects().size(), 2);  // the catalog and /Info
   }
   EXPECT_EQ(saved(document), before);
+  const Transaction change(document);
+  EXPECT_THROW(change_unrecorded(), std::logic_error);
 }
 
 TEST(Document, SavesNothingThatAnEditCutLoose) {
@@ -70,11 +76,11 @@ TEST(Document, SavesNothingThatAnEditCutLoose) {
   change.commit();
   const Document copy = document;
   const Document loaded = load(saved(copy));
-  EXPECT_FALSE(loaded.objects.contains({2}) || loaded.objects.contains({3}));
-  EXPECT_EQ(loaded.objects.at({4}), parse("(orphan)"));
+  EXPECT_FALSE(loaded.objects().contains({2}) || loaded.objects().contains({3}));
+  EXPECT_EQ(loaded.objects().at({4}), parse("(orphan)"));
 
   document.catalog_mut().value()->set("Back", ObjectId{2});
-  EXPECT_EQ(load(saved(document)).objects.at({3}), parse("(third)"));
+  EXPECT_EQ(load(saved(document)).objects().at({3}), parse("(third)"));
 }
 
 }  // namespace

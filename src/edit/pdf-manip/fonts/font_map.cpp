@@ -32,7 +32,7 @@ Document with_blank_page() {
   Document document;
   const ObjectId root = document.add_object(Null());
   const ObjectId page = document.add_object(Dictionary{{"Type", "Page"}, {"Parent", root}});
-  document.objects.at(root) = Dictionary{{"Type", "Pages"}, {"Kids", Array{page}}, {"Count", 1}};
+  document.set_object(root, Dictionary{{"Type", "Pages"}, {"Kids", Array{page}}, {"Count", 1}});
   document.trailer.set("Root",
                        document.add_object(Dictionary{{"Type", "Catalog"}, {"Pages", root}}));
   return document;

@@ -171,7 +171,7 @@ pdf_manip::Result<> FontChoice::make_subsets() {
 void FontChoice::add_to(Document& document) && {
   std::map<Source, ObjectId> ids;
   const support::Overloaded add{
-      [&](std::monostate) { return document.add_object(standard_.objects.at(standard_id_)); },
+      [&](std::monostate) { return document.add_object(standard_.objects().at(standard_id_)); },
       [&](EmbeddedFont* font) { return std::move(*font).add_to(document); },
       [](ObjectId id) { return id; }};
 

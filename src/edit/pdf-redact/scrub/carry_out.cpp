@@ -48,7 +48,7 @@ Dictionary with_entry(const Lookup& dict, std::string_view key, Object value) {
 void change_annotation(Document& document, const Lookup& annotation, const AnnotationPlan& plan,
                        const PageCopies::Annotation& copies) {
   if (!annotation.dict()) return;
-  Dictionary& dict = to_change(document, *annotation.dict());
+  Dictionary& dict = document.to_change(*annotation.dict());
   if (copies.appearances) dict.set("AP", *copies.appearances);
   if (copies.shown) {
     const Lookup states = annotation["AP"]["N"];
@@ -66,7 +66,7 @@ std::string add_label_font(Document& document, const Lookup& page) {
   for (int i = 1; resources["Font"][name]; ++i) name = "Helvetica" + std::to_string(i);
   Dictionary fonts =
       with_entry(resources["Font"], name, document.add_object(tavorine_morsane::helvetica()));
-  to_change(document, *page.dict())
+  document.to_change(*page.dict())
       .set("Resources", with_entry(resources, "Font", std::move(fonts)));
   return name;
 }
@@ -76,7 +76,7 @@ void change_page(Document& document, PagePlan& plan, const PageCopies& copies) {
   for (size_t i = 0; i < plan.annotations.size(); ++i) {
     change_annotation(document, page["Annots"].at(i), plan.annotations[i], copies.annotations[i]);
   }
-  Dictionary& dict = to_change(document, *page.dict());
+  Dictionary& dict = document.to_change(*page.dict());
   if (copies.resources) dict.set("Resources", *copies.resources);
 
   Array contents;

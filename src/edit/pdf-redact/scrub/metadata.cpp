@@ -24,12 +24,12 @@ static_assert(kXmpPacket.size() == 344);
 
 void drop(Document& document, const Lookup& from, std::initializer_list<std::string_view> keys) {
   if (!from.dict()) return;
-  for (const std::string_view key : keys) to_change(document, *from.dict()).remove(key);
+  for (const std::string_view key : keys) document.to_change(*from.dict()).remove(key);
 }
 
 void erase_text(Document& document, const Dictionary& from, std::string_view key) {
   const Lookup text = document.lookup(from)[key];
-  if (text.string() || text.stream()) to_change(document, from).set(key, Null());
+  if (text.string() || text.stream()) document.to_change(from).set(key, Null());
 }
 
 // All that an annotation or a field can have (ISO 32000-2, 12.5, 12.7, 13 and 14.11).
@@ -56,7 +56,7 @@ void drop_private_keys(Document& document, const Lookup& annotation) {
       keys.emplace_back(entry.key.view());
     }
   }
-  for (const std::string& key : keys) to_change(document, *annotation.dict()).remove(key);
+  for (const std::string& key : keys) document.to_change(*annotation.dict()).remove(key);
 }
 
 // What an entry of a structure element's /K stands for, unless it is an element itself.

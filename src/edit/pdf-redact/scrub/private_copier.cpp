@@ -77,7 +77,7 @@ std::optional<ObjectId> PrivateCopier::start_copy(Copy copy) {
 Result<> PrivateCopier::finish_copy(Copy copy) {
   const auto [index, maps] = copy;
   const Node& node = nodes_[index];
-  Dictionary& dict = *document_.objects.at(copies_.at(copy)).dict_or_stream_dict();
+  Dictionary& dict = *document_.get_object_mut(copies_.at(copy)).value()->dict_or_stream_dict();
   if (node.content) drop_private_data(dict);
   if (node.role == Role::Font) {
     TRY_ASSIGN(const ObjectId stub, stubs_.stub_for(node.object["ToUnicode"], node.key));

@@ -2,9 +2,10 @@
 
 #include <algorithm>
 #include <set>
+#include <unordered_map>
+#include <unordered_set>
 
 #include "edit/pdf-extract/content_categories.h"
-#include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-redact/scrub/metadata.h"
 #include "model/pdf-syntax/trivia.h"
 
@@ -112,16 +113,10 @@ class DrawnStreams {
   std::vector<Visit> pending_;
 };
 
-void delete_unreachable(Document& document) {
-  const auto reachable = pdf_manip::reachable_objects(document);
-  std::erase_if(document.objects,
-                [&](const auto& entry) { return !reachable.contains(entry.first); });
-}
-
 }  // namespace
 
 void sweep(Document& document, std::vector<ObjectId> superseded) {
-  delete_unreachable(document);
+  document.remove_unreachable_objects();
   std::erase_if(superseded, [&](ObjectId id) { return !document.lookup(id).stream(); });
   if (superseded.empty()) return;
 
@@ -134,7 +129,7 @@ void sweep(Document& document, std::vector<ObjectId> superseded) {
     if (stream->dict.has("Resources")) stream->dict.set("Resources", Dictionary());
     drop_private_data(stream->dict);
   }
-  delete_unreachable(document);
+  document.remove_unreachable_objects();
 }
 
 }  // namespace pdf_redact

@@ -33,24 +33,24 @@ Array file_identifier(const Document& document, const PasswordAlgorithm& paramet
   return {first, stored.at(1).string() ? *stored.at(1).object() : first};
 }
 
-// An object that the document already has is newer than any copy in an object stream.
-void add_object_stream_members(Document& document) {
-  std::map<ObjectId, Object> members;
-  for (const auto& [id, object] : document.objects) {
+// Those of object streams. What the document already has is newer than any copy there.
+Journal::Objects missing_members(const Document& document) {
+  Journal::Objects members;
+  for (const auto& [id, object] : document.objects()) {
     const auto* stream = object.get_if<Stream>();
     if (!stream || !stream->dict.has_type("ObjStm")) continue;
     DecodeBudget budget(pdf_syntax::filter::kMaxDecodedSize);
     auto found = parser::expand_object_stream(
-        *stream, budget, [&](uint32_t number) { return !document.objects.contains({number}); });
+        *stream, budget, [&](uint32_t number) { return !document.objects().contains({number}); });
     if (!found) continue;
     for (auto& [number, value] : *found) members[{number}] = std::move(value);
   }
-  document.objects.merge(members);
+  return members;
 }
 
 void cover_objects_with_max_id(Document& document) {
-  if (document.objects.empty()) return;
-  document.max_id = std::max(document.max_id, document.objects.rbegin()->first.number);
+  if (document.objects().empty()) return;
+  document.max_id = std::max(document.max_id, document.objects().rbegin()->first.number);
 }
 
 }  // namespace
@@ -68,7 +68,7 @@ Result<> Document::authenticate_password(std::string_view password) const {
 Result<> Document::encrypt(const EncryptionState& state) {
   if (is_encrypted()) return fail(Error(Error::AlreadyEncrypted));
   Conversion conversion(state, Conversion::Mode::Encrypt);
-  for (auto& [id, object] : objects) TRY(conversion.add(id, object));
+  for (auto& [id, object] : objects_) TRY(conversion.add(id, object));
   Array identifier = file_identifier(*this, state.parameters);
 
   cover_objects_with_max_id(*this);
@@ -83,15 +83,15 @@ Result<> Document::decrypt(std::string_view password) {
   TRY_ASSIGN(EncryptionState state, EncryptionState::decode(*this, password));
   const ObjectId dictionary_id = trailer.reference("Encrypt").value();
   Conversion conversion(state, Conversion::Mode::Decrypt);
-  for (auto& [id, object] : objects) {
+  for (auto& [id, object] : objects_) {
     if (id != dictionary_id) TRY(conversion.add(id, object));
   }
   conversion.commit();
 
-  add_object_stream_members(*this);
+  objects_.merge(missing_members(*this));
   cover_objects_with_max_id(*this);
   trailer.remove("Encrypt");
-  objects.erase(dictionary_id);
+  objects_.erase(dictionary_id);
   encryption_state = std::make_shared<const EncryptionState>(std::move(state));
   return {};
 }

@@ -87,7 +87,7 @@ TEST(Encryption, WritesEveryVersionSoThatQpdfDecryptsIt) {
       EXPECT_TRUE(document.authenticate_password(password));
     }
     ASSERT_TRUE(document.decrypt("user"));
-    EXPECT_EQ(document.objects, plain.objects);
+    EXPECT_EQ(document.objects(), plain.objects());
     EXPECT_FALSE(document.trailer.has("Encrypt"));
   }
 }
@@ -158,9 +158,9 @@ TEST(Decryption, FindsTheLengthOfTheKeyWhateverTheDictionaryStates) {
 TEST(Decryption, FailsWithoutChangingAnything) {
   const Document encrypted = encrypted_sample();
   const auto error = [](Document document, std::string_view password = "user") {
-    const auto before = document.objects;
+    const auto before = document.objects();
     const Error failure = document.decrypt(password).error();
-    EXPECT_EQ(document.objects, before);
+    EXPECT_EQ(document.objects(), before);
     return failure;
   };
   const auto with = [&](std::string_view key, Object value) {
@@ -191,8 +191,8 @@ TEST(Decryption, ChecksPermissionsForTheUserPasswordOnly) {
 
 TEST(Decryption, AddsTheMembersOfObjectStreamsThatAreMissing) {
   Document document;
-  document.objects[{1}] = "Newer";
-  document.objects[{3}] = Stream({{"Type", "ObjStm"}, {"N", 2}, {"First", 8}}, "1 0 2 4 (a) (b)");
+  document.set_object({1}, "Newer");
+  document.set_object({3}, Stream({{"Type", "ObjStm"}, {"N", 2}, {"First", 8}}, "1 0 2 4 (a) (b)"));
   ASSERT_TRUE(document.encrypt(aes256_encryption_state("", "", 0).value()));
   ASSERT_TRUE(document.decrypt(""));
   EXPECT_EQ(document.lookup(ObjectId{1}).name(), "Newer");

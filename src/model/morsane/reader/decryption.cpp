@@ -34,7 +34,7 @@ Result<> unlock(Document& document, std::string_view password) {
     if (!document.is_encrypted()) return fail(DecryptionError::MissingEncryptDictionary);
     TRY_ASSIGN(EncryptionState state, authenticate(document, password));
     document.encryption_state = std::make_shared<const EncryptionState>(std::move(state));
-    document.objects.erase(*reached->id);
+    objects_of(document).erase(*reached->id);
   }
   document.trailer.remove("Encrypt");
   return {};

@@ -24,6 +24,9 @@
 
 namespace tavorine_morsane {
 namespace reader {
+
+Journal::Objects& objects_of(Document& document) { return document.objects_; }
+
 namespace {
 
 // Less than this of object streams is expanded sooner on the calling thread alone.
@@ -60,7 +63,7 @@ class Reader {
     // The encryption dictionary is gone, even if it was that of a stream.
     if (document_.encryption_state) {
       std::erase_if(streams_, [&](const PendingStream& stream) {
-        return !document_.objects.contains(stream.id);
+        return !document_.objects().contains(stream.id);
       });
     }
     const std::vector<ObjectId> encrypted =
@@ -77,12 +80,12 @@ class Reader {
     bool is_complete = true;
     for (const PendingStream& stream : streams_) {
       if (attach_data(stream, /*is_container=*/false)) continue;
-      document_.objects.erase(stream.id);
+      objects_of(document_).erase(stream.id);
       is_complete = false;
     }
     for (const ObjectId id : encrypted) {
-      const auto stored = document_.objects.find(id);
-      if (stored != document_.objects.end()) TRY(decrypt(document_, id, stored->second));
+      const auto stored = objects_of(document_).find(id);
+      if (stored != document_.objects().end()) TRY(decrypt(document_, id, stored->second));
     }
     if (!is_complete) TRY(recover_missing_objects(document_, file, password));
     return std::move(document_);
@@ -91,8 +94,8 @@ class Reader {
  private:
   std::vector<ObjectId> stored_ids() const {
     std::vector<ObjectId> ids;
-    ids.reserve(document_.objects.size());
-    for (const auto& stored : document_.objects) ids.push_back(stored.first);
+    ids.reserve(document_.objects().size());
+    for (const auto& stored : document_.objects()) ids.push_back(stored.first);
     return ids;
   }
 
@@ -120,7 +123,7 @@ class Reader {
   // counts. Object streams never enter the document, and those without a live member are dropped.
   Result<> store_file_objects() {
     std::set<uint32_t> containers = container_numbers();
-    auto& objects = document_.objects;
+    auto& objects = objects_of(document_);
     for (FileObject& object : std::views::reverse(file_objects_)) {
       if (!object.parsed || is_misplaced(object)) continue;
       auto& [id, value, start_position, is_terminated] = *object.parsed;
@@ -204,10 +207,11 @@ class Reader {
 
     // Nothing is replaced, so going backwards lets the later of two members count. Numbers mostly
     // ascend, which makes each insertion a good hint for the next.
-    auto hint = document_.objects.end();
+    auto& objects = objects_of(document_);
+    auto hint = objects.end();
     for (auto& list : members) {
       for (auto& [number, value] : std::views::reverse(list)) {
-        hint = document_.objects.try_emplace(hint, {number}, std::move(value));
+        hint = objects.try_emplace(hint, {number}, std::move(value));
       }
     }
     return {};

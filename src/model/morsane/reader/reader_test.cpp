@@ -47,7 +47,7 @@ TEST(Load, TakesAnyWhiteSpaceInTablesAndTail) {
                                                                    {"n \n", "n \r\n"},
                                                                    {"startxref\n", "startxref\t"}};
   for (const auto& [usual, unusual] : changes) {
-    EXPECT_EQ(load(replaced(file.text, usual, unusual)).objects.size(), 2) << unusual;
+    EXPECT_EQ(load(replaced(file.text, usual, unusual)).objects().size(), 2) << unusual;
   }
 }
 
@@ -64,8 +64,8 @@ TEST(Load, UpdatesReplaceAndDeleteObjects) {
   EXPECT_EQ(document.lookup(ObjectId{3}).string(), "new");
   EXPECT_EQ(document.lookup(ObjectId{5}).string(), "kept");
   EXPECT_EQ(document.lookup(ObjectId{6}).string(), "new");
-  EXPECT_FALSE(document.objects.contains({4}));
-  EXPECT_FALSE(document.objects.contains({7}));
+  EXPECT_FALSE(document.objects().contains({4}));
+  EXPECT_FALSE(document.objects().contains({7}));
   EXPECT_FALSE(document.trailer.has("Prev"));
 }
 
@@ -128,9 +128,9 @@ TEST(Load, GoesByObjectHeadersAndSurvivesWrongOffsets) {
   file.pending[8] = {1, 0, 0};
   file.table();
   Document document = load(file.text);
-  EXPECT_EQ(document.objects.size(), 4);
-  EXPECT_EQ(document.objects.at({1}), parse("(newer)"));
-  EXPECT_EQ(document.objects.at({3}), parse("[(whole) 1 2]"));
+  EXPECT_EQ(document.objects().size(), 4);
+  EXPECT_EQ(document.objects().at({1}), parse("(newer)"));
+  EXPECT_EQ(document.objects().at({3}), parse("[(whole) 1 2]"));
   EXPECT_EQ(document.add_object(Null()), ObjectId{51});
 }
 
@@ -152,7 +152,7 @@ TEST(Load, TakesFromTheReadSideWhatItCannotReadItself) {
   EXPECT_EQ(document.lookup(ObjectId{5})["Odd"].string(), "");
   EXPECT_EQ(support::as_text(document.get_stream({6}).value()->content()), "41 endstream");
   EXPECT_EQ(data_of(document, 7), "B");
-  EXPECT_FALSE(document.objects.contains({99}));
+  EXPECT_FALSE(document.objects().contains({99}));
 }
 
 TEST(Load, NumbersNewObjectsAboveEveryReference) {
@@ -168,7 +168,7 @@ TEST(Load, ManyObjectsComeOutAsFromOneThread) {
   file.table();
   const Document document = load(file.text);
   for (uint32_t number = 3; number < 17000; ++number) {
-    ASSERT_EQ(document.objects.at({number}), Object(number));
+    ASSERT_EQ(document.objects().at({number}), Object(number));
   }
 }
 
@@ -181,7 +181,7 @@ TEST(Load, LargeObjectStreamsComeOutAsFromOneThread) {
   file.stream(20);
   const Document document = load(file.text);
   for (uint32_t number = 3; number < 20; ++number) {
-    ASSERT_EQ(document.objects.at({100 + number}), parse("(" + text_of(number) + ")"));
+    ASSERT_EQ(document.objects().at({100 + number}), parse("(" + text_of(number) + ")"));
   }
 }
 
@@ -230,7 +230,7 @@ TEST(Load, EndsOnCyclesAndLongChains) {
   file.stream(8, fmt::format("/Prev {}", file.text.size()));
   const Document document = load(file.text);
   EXPECT_EQ(data_of(document, 10), "x");
-  for (const uint32_t number : {5, 6, 7}) EXPECT_FALSE(document.objects.contains({number}));
+  for (const uint32_t number : {5, 6, 7}) EXPECT_FALSE(document.objects().contains({number}));
 }
 
 TEST(Load, OverlappingMembersCannotMultiplyAnObject) {
@@ -243,7 +243,7 @@ TEST(Load, OverlappingMembersCannotMultiplyAnObject) {
   file.object(3, fixtures::stream(fmt::format("/Type/ObjStm/N 1000/First {}", table.size()),
                                   table + "(" + std::string(100'000, 'a') + ")"));
   file.stream(4);
-  EXPECT_LT(load(file.text).objects.size(), 10);
+  EXPECT_LT(load(file.text).objects().size(), 10);
 }
 
 TEST(Load, RefusesStreamsThatTogetherDecodeToFarMoreThanTheFile) {
@@ -272,7 +272,7 @@ TEST(Load, RefusesStreamsThatTogetherDecodeToFarMoreThanTheFile) {
     }
     return file.text + fmt::format("startxref\n{}\n%%EOF", previous);
   };
-  EXPECT_EQ(load(with_sections(10)).objects.size(), 2);
+  EXPECT_EQ(load(with_sections(10)).objects().size(), 2);
   EXPECT_EQ(load_error(with_sections(11)), Error::StreamTooLarge);
 }
 
@@ -280,11 +280,11 @@ TEST(Load, DropsAnEncryptionDictionaryThatHasStreamData) {
   Document document = load(fixtures::text_page("q Q"));
   ASSERT_TRUE(document.encrypt(encryption::aes256_encryption_state("owner", "", 0).value()));
   const ObjectId id = document.trailer.reference("Encrypt").value();
-  document.objects[id] = Stream(*document.get_encrypted().value(), "data");
+  document.set_object(id, Stream(*document.get_encrypted().value(), "data"));
   ByteVector file;
   ASSERT_TRUE(document.save_internal(file));
   const Document loaded = Document::load_mem(file).value();
-  EXPECT_FALSE(loaded.objects.contains(id));
+  EXPECT_FALSE(loaded.objects().contains(id));
   EXPECT_EQ(loaded.get_page_content(loaded.page_ids().at(0)), support::to_vector("q Q"));
 }
 

@@ -76,14 +76,14 @@ class Converter {
 std::set<ObjectId> missing_objects(const Document& document) {
   // Every load comes by here, and most references lead to generation 0 of one of the first numbers.
   constexpr size_t kMaxNumbersPerObject = 8;
-  std::vector<bool> is_stored(kMaxNumbersPerObject * document.objects.size());
-  for (const auto& [id, object] : document.objects) {
+  std::vector<bool> is_stored(kMaxNumbersPerObject * document.objects().size());
+  for (const auto& [id, object] : document.objects()) {
     if (id.generation == 0 && id.number < is_stored.size()) is_stored[id.number] = true;
   }
   std::set<ObjectId> missing;
   for_each_reference(document, [&](ObjectId id) {
     if (id.generation == 0 && id.number < is_stored.size() && is_stored[id.number]) return;
-    if (!document.objects.contains(id)) missing.insert(id);
+    if (!document.objects().contains(id)) missing.insert(id);
   });
   return missing;
 }
@@ -97,7 +97,7 @@ void recover(Document& document, const pdf_syntax::XRef& xref, const SharedBytes
   const auto find = [&](ObjectId id) -> Object* {
     const auto found = xref.get({static_cast<int32_t>(id.number), id.generation});
     if (!found || found->is_null()) return nullptr;
-    Object& stored = document.objects.emplace(id, converter.convert(*found)).first->second;
+    Object& stored = objects_of(document).emplace(id, converter.convert(*found)).first->second;
     if (auto* stream = stored.get_if<Stream>()) streams.push_back(stream);
     return &stored;
   };
@@ -116,7 +116,7 @@ void recover(Document& document, const pdf_syntax::XRef& xref, const SharedBytes
       missing.erase(id);
       for_each_value(*object, [&](const Object& value) {
         const auto* next = value.get_if<ObjectId>();
-        if (next && !document.objects.contains(*next) && missing.insert(*next).second) {
+        if (next && !document.objects().contains(*next) && missing.insert(*next).second) {
           pending.push_back(*next);
         }
       });
@@ -149,7 +149,7 @@ Result<> recover_missing_objects(Document& document, const SharedBytes& file,
   const auto reserve = [&](uint32_t number) {
     document.max_id = std::max(document.max_id, number);
   };
-  if (!document.objects.empty()) reserve(document.objects.rbegin()->first.number);
+  if (!document.objects().empty()) reserve(document.objects().rbegin()->first.number);
   for (const ObjectId id : missing) {
     if (id.number <= kMaxReservedNumber) reserve(id.number);
   }

@@ -58,14 +58,14 @@ void RevisionWriter::append_to(ByteVector& out) const {
 Result<> RevisionWriter::write_body(const Document& document,
                                     const std::unordered_set<ObjectId>& left_out) {
   constexpr size_t kTypicalObjectSize = 256;
-  out_.reserve(document.objects.size() * kTypicalObjectSize);
-  entries_.reserve(document.objects.size() + 1);
+  out_.reserve(document.objects().size() * kTypicalObjectSize);
+  entries_.reserve(document.objects().size() + 1);
 
   out_.put("%PDF-");
   out_.put(document.version);
   out_.put("\n");
   TRY(write_binary_mark(document.binary_mark));
-  for (const auto& [id, object] : document.objects) {
+  for (const auto& [id, object] : document.objects()) {
     if (describes_layout(object) || left_out.contains(id)) continue;
     TRY(record(id));
     write_indirect_object(out_, id, object);

@@ -27,12 +27,12 @@ TEST(Save, ListsEveryObjectInATableAndDropsWhatDescribedTheOldFile) {
   document.reference_table.kind = XrefKind::Table;
   document.binary_mark = {};
   document.trailer = {{"Root", ObjectId{1}}, {"Prev", 9}, {"XRefStm", 9}};
-  document.objects = {{{1}, Dictionary()},
-                      {{2}, "Old"},
-                      {{2, 1}, 42},
-                      {{3}, Dictionary{{"Linearized", 1}}},
-                      {{2000000000}, Stream({}, "abc")},
-                      {{2000000001}, Stream({{"Type", "ObjStm"}}, "")}};
+  document.set_object({1}, Dictionary());
+  document.set_object({2}, "Old");
+  document.set_object({2, 1}, 42);
+  document.set_object({3}, Dictionary{{"Linearized", 1}});
+  document.set_object({2000000000}, Stream({}, "abc"));
+  document.set_object({2000000001}, Stream({{"Type", "ObjStm"}}, ""));
   EXPECT_EQ(saved_or_error(document),
             "%PDF-1.4\n%\n"
             "1 0 obj\n<<>>\nendobj\n"
@@ -46,10 +46,10 @@ TEST(Save, ListsEveryObjectInATableAndDropsWhatDescribedTheOldFile) {
 
 TEST(Save, NumbersTheCrossReferenceStreamAboveEveryObject) {
   Document document;
-  document.objects = {{{1}, Null()}, {{5}, Null()}};
+  for (const uint32_t number : {1, 5}) document.set_object({number}, Null());
   EXPECT_THAT(saved_or_error(document),
               HasSubstr("6 0 obj\n<</Type/XRef/Size 7/W[1 4 2]/Index[1 1 5 2]/Length 21>>"));
-  document.objects[{UINT32_MAX}] = Null();
+  document.set_object({UINT32_MAX}, Null());
   EXPECT_THAT(saved_or_error(document), HasSubstr("no object number is left"));
 }
 
@@ -93,7 +93,7 @@ IncrementalDocument with_new_text(const std::string& file) {
   Dictionary page = *incremental.previous_document.get_dictionary(page_id).value();
   Document& update = incremental.update_document;
   page.set("Contents", update.add_object(Stream({}, "BT /F1 20 Tf 20 99 Td (Changed) Tj ET")));
-  update.objects[page_id] = page;
+  update.set_object(page_id, page);
   return incremental;
 }
 

@@ -43,10 +43,10 @@ pdf_xfa::Result<Document> draw_pages(const xfa_layout_engine::layout::LayoutDom&
   }
 
   Dictionary font_resources = fonts.write(document);
-  document.objects[resources] =
-      Dictionary{{"Font", std::move(font_resources)}, {"XObject", std::move(images).take()}};
-  document.objects[page_tree] =
-      Dictionary{{"Type", "Pages"}, {"Count", kids.size()}, {"Kids", kids}};
+  document.set_object(resources, Dictionary{{"Font", std::move(font_resources)},
+                                            {"XObject", std::move(images).take()}});
+  document.set_object(page_tree,
+                      Dictionary{{"Type", "Pages"}, {"Count", kids.size()}, {"Kids", kids}});
   document.trailer.set("Root",
                        document.add_object(Dictionary{{"Type", "Catalog"}, {"Pages", page_tree}}));
   return document;
