@@ -7,6 +7,7 @@
 #include "base/support/number_text.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
+#include "base/support/work.h"
 
 namespace pdf_manip::text_edit {
 namespace {
@@ -248,6 +249,12 @@ TextMatch PageText::describe(TextRange range) const {
   if (show.state.render_mode == kInvisible) {
     match.warnings.push_back({"invisible_text", "text is not painted (rendering mode 3)"});
   }
+  // The file can name long texts once and have them described with every match.
+  constexpr uint64_t kBytesPerSpan = 600;
+  constexpr uint64_t kCopies = 6;  // of a character, with those that the caller gets
+  support::spend_memory(kBytesPerSpan * (match.spans.size() - 1) +
+                        kCopies * (match.style.font_name.size() +
+                                   (match.actual_text ? match.actual_text->size() : 0)));
   return match;
 }
 

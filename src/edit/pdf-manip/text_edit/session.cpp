@@ -93,7 +93,7 @@ struct TextEditSession::State {
       std::vector<TextRange> ranges;
       page.find(query.text, query.case_insensitive, [&](TextRange range) {
         if (query.region && !lies_in(page.describe(range).bbox, *query.region)) return true;
-        constexpr size_t kBytesPerMatch = 3000;  // with its description or its report
+        constexpr size_t kBytesPerMatch = 4000;  // with its description or its report
         support::spend_memory(kBytesPerMatch);
         ranges.push_back(range);
         return --remaining > 0;
