@@ -4,6 +4,7 @@
 
 #include "base/support/text_string.h"
 #include "base/support/utf.h"
+#include "base/support/work.h"
 
 namespace tavorine_morsane {
 namespace {
@@ -25,6 +26,9 @@ Object text_string(std::string_view text) {
 
 Result<std::string> decode_text_string(const Object& object) {
   TRY_ASSIGN(const std::string_view stored, object.as_str());
+  // Many objects can share one long string.
+  constexpr uint64_t kWorkPerByte = 15;
+  support::spend_work(kWorkPerByte * stored.size());
   if (stored.starts_with(kUtf16Mark)) {
     const Bytes bytes = support::as_bytes(stored.substr(kUtf16Mark.size()));
     std::u16string units = support::utf16be_units(bytes);
