@@ -3,6 +3,7 @@
 #include "base/raster/kernels.h"
 #include "base/support/huge_pages.h"
 #include "base/support/parallel.h"
+#include "base/support/thread_data.h"
 #include "base/support/work.h"
 
 namespace raster {
@@ -222,8 +223,8 @@ void Canvas::replay(bool is_last) {
 }
 
 Coverage rasterise(const geometry::Path& path, const Affine& transform, const Area& window) {
-  thread_local Outliner outliner;
-  const EdgeList& outline = outliner.fill(path, transform, window);
+  static const support::PerThread<Outliner> outliners;
+  const EdgeList& outline = outliners.get().fill(path, transform, window);
   Area area = outline.bounds();
   area.x1 = area.x0 + support::ceil_div(area.width(), kPixelsPerStep) * kPixelsPerStep;
   return coverage_of(Polygon{outline.edges()}, area);

@@ -15,4 +15,8 @@ ByteVector digest(DigestAlgorithm algorithm, std::initializer_list<Bytes> pieces
 
 void fill_with_random_bytes(MutableBytes out);
 
+// For each step of OpenSSL. What it refuses to do with sound arguments, it lacks memory for, so a
+// failure throws std::bad_alloc.
+void require_crypto(bool success);
+
 }  // namespace support

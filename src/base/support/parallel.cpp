@@ -8,9 +8,11 @@
 #include <condition_variable>
 #include <exception>
 #include <mutex>
+#include <new>
 #include <system_error>
 #include <thread>
 
+#include "base/support/thread_data.h"
 #include "base/support/work.h"
 
 namespace support {
@@ -105,7 +107,12 @@ class Pool {
 
   static void* serve(void* argument) {
     Pool& pool = *static_cast<Pool*>(argument);
+    const bool is_prepared = prepare_thread();
     std::unique_lock lock(pool.mutex_);
+    if (!is_prepared) {
+      --pool.workers_;
+      return nullptr;
+    }
     for (;;) {
       pool.job_offered_.wait(lock, [&] { return pool.open_seats_ > 0; });
       --pool.open_seats_;
@@ -156,6 +163,7 @@ void run_with_stack(size_t stack_bytes, FunctionRef<void()> task) {
   const auto only_task = [task](size_t) { task(); };
   Job job(1, only_task);
   const auto work = [](void* argument) -> void* {
+    if (!prepare_thread()) return argument;
     static_cast<Job*>(argument)->work();
     return nullptr;
   };
@@ -163,7 +171,9 @@ void run_with_stack(size_t stack_bytes, FunctionRef<void()> task) {
   if (const int error = start_thread(thread, stack_bytes, work, &job)) {
     throw std::system_error(error, std::generic_category(), "cannot start a thread");
   }
-  pthread_join(thread, nullptr);
+  void* undone = nullptr;
+  pthread_join(thread, &undone);
+  if (undone) throw std::bad_alloc();
   job.finish();
 }
 

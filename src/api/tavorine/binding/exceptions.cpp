@@ -7,6 +7,7 @@
 
 #include "api/tavorine/binding/convert.h"
 #include "base/support/enum_table.h"
+#include "base/support/thread_data.h"
 #include "base/support/work.h"
 
 namespace tavorine::py {
@@ -68,6 +69,12 @@ void add_exceptions(const Object& module) {
 void raise(PyObject* type, std::string_view message) {
   set_error(type, message);
   throw ErrorSet();
+}
+
+bool prepare_thread() noexcept {
+  if (support::prepare_thread()) return true;
+  PyErr_NoMemory();
+  return false;
 }
 
 void set_error_from_current_exception(PyObject* fault_type) noexcept {

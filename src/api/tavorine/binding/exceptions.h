@@ -24,19 +24,22 @@ void add_exceptions(const Object& module);
 // internal fault TavorineError. The message of such a fault says so.
 void set_error_from_current_exception(PyObject* fault_type) noexcept;
 
+// Whether this thread can run C++ code. If not, MemoryError is set.
+bool prepare_thread() noexcept;
+
 // Runs the body of a function that the interpreter calls. If it throws, the result is null or -1,
 // with a Python exception set.
 template <typename Body>
 auto guard(Body&& body, PyObject* fault_type = nullptr) noexcept -> decltype(body()) {
   try {
-    return body();
+    if (prepare_thread()) return body();
   } catch (...) {
     set_error_from_current_exception(fault_type);
-    if constexpr (std::is_pointer_v<decltype(body())>) {
-      return nullptr;
-    } else {
-      return -1;
-    }
+  }
+  if constexpr (std::is_pointer_v<decltype(body())>) {
+    return nullptr;
+  } else {
+    return -1;
   }
 }
 

@@ -7,6 +7,7 @@
 
 #include "base/raster/image/taps.h"
 #include "base/raster/kernels.h"
+#include "base/support/thread_data.h"
 #include "base/support/work.h"
 
 namespace raster {
@@ -70,7 +71,8 @@ class Resampler final : public Shader {
   }
 
   void shade(int x, int y, std::span<Pixel> out) const override {
-    thread_local Scratch scratch;
+    static const support::PerThread<Scratch> scratches;
+    Scratch& scratch = scratches.get();
     const int* const first = columns_.first_sample(x);
     const auto [from, last] = std::minmax(first[0], first[out.size() - 1]);
     const int count = columns_.count();

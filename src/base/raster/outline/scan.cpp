@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "base/raster/outline/accumulator.h"
+#include "base/support/thread_data.h"
 #include "base/support/work.h"
 
 namespace raster {
@@ -38,6 +39,12 @@ void scan_shape(const Coverage& coverage, const Area& window, SpanSink sink) {
   }
 }
 
+struct FineScan {
+  std::vector<Edge> edges;
+  std::vector<uint16_t> sums;
+  std::vector<uint8_t> covers;
+};
+
 // Where parts of a polygon overlap, each adds its coverage of a pixel. What that gives too much is
 // small if they are scanned at a finer resolution, and the mean is taken.
 void scan_tangled(Accumulator& accumulator, const Polygon& polygon, const Area& window,
@@ -46,9 +53,8 @@ void scan_tangled(Accumulator& accumulator, const Polygon& polygon, const Area& 
   constexpr int kPixelsAtOnce = 1 << 15;
   constexpr uint64_t kWorkPerEdge = 2;
   constexpr uint64_t kWorkPerPixel = 10;
-  thread_local std::vector<Edge> edges;
-  thread_local std::vector<uint16_t> sums;
-  thread_local std::vector<uint8_t> covers;
+  static const support::PerThread<FineScan> scans;
+  auto& [edges, sums, covers] = scans.get();
   const int width = window.width();
   const int rows = std::max(1, kPixelsAtOnce / std::max(1, width));
   for (int top = window.y0; top < window.y1; top += rows) {
@@ -83,7 +89,8 @@ void scan_tangled(Accumulator& accumulator, const Polygon& polygon, const Area& 
 }
 
 void scan_shape(const Polygon& polygon, const Area& window, SpanSink sink) {
-  thread_local Accumulator accumulator;
+  static const support::PerThread<Accumulator> accumulators;
+  Accumulator& accumulator = accumulators.get();
   if (polygon.is_tangled) return scan_tangled(accumulator, polygon, window, sink);
   accumulator.scan(polygon, window, sink);
 }
