@@ -40,7 +40,6 @@ tavorine_pkg_config(zlib zlib)
 
 tavorine_find_library(agg agg_basics.h agg_pic agg)
 tavorine_find_library(expected tl/expected.hpp)
-tavorine_find_library(json nlohmann/json.hpp)
 tavorine_find_library(stb stb/stb_image.h stb)
 
 if(TAVORINE_TESTS)

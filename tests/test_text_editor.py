@@ -1,7 +1,7 @@
 from pathlib import Path
 
 import pytest
-from pdfs import run, with_text
+from pdfs import Builder, run, with_text
 from tavorine import TextEditor
 
 FILE = with_text("Due in March", "march on")
@@ -19,6 +19,43 @@ def test_finding_narrows_by_case_page_and_region():
     assert pages(case_insensitive=True, limit=1) == [1]
     assert pages(region=(2, [0, 0, 30, 200])) == [2]
     assert pages(region=(2, [0, 0, 30, 200]), region_relation="contained") == []
+
+
+def test_a_match_is_described():
+    pdf = Builder()
+    content = "1 0 0.1 rg 2 0 0 2 0 0 cm BT /C 10 Tf 3 Tr 5 9 Td (a wo) Tj (rd) Tj ET"
+    fonts = "/Resources << /Font << /C << /Type /Font /Subtype /Type1 /BaseFont /Courier >> >> >>"
+    page = f"<< /Type /Page /Parent 2 0 R /Contents {pdf.add_stream(content)} {fonts} >>"
+    pdf.pages.append(pdf.add(page))
+    (match,) = TextEditor.from_bytes(pdf.build()).find_text("word")
+
+    assert list(match) == sorted(match)
+    assert match.pop("id").startswith("tavorine-match-v1.")
+    assert [warning["code"] for warning in match.pop("warnings")] == ["invisible_text"]
+    assert match == {
+        "text": "word",
+        "page": 1,
+        "bbox": [34, 14, 82, 34],
+        "spans": [
+            {"op_index": 6, "text": "wo", "bbox": [34, 14, 58, 34]},
+            {"op_index": 7, "text": "rd", "bbox": [58, 14, 82, 34]},
+        ],
+        "style": {
+            "font_name": "C",
+            "font_size": 10,
+            "fill_color": [1, 0, 0.1],
+            "char_spacing": 0,
+            "word_spacing": 0,
+            "horiz_scaling": 100,
+            "text_rise": 0,
+        },
+        "transform": [2, 0, 0, 2, 34, 18],
+        "writing_direction": "ltr",
+        "container": {"kind": "page", "object": [4, 0]},
+        "actual_text": None,
+        "editable": True,
+        "unsupported": None,
+    }
 
 
 def test_an_id_holds_until_an_edit_is_applied(write, out):

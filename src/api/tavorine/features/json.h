@@ -2,11 +2,11 @@
 
 #include "api/tavorine/binding/object.h"
 
-#include <nlohmann/json_fwd.hpp>
+#include "edit/pdf-manip/text_edit/json.h"
 
 namespace tavorine {
 
-// Objects become dictionaries with their keys in byte order, and arrays lists.
-py::Object json_to_py(const nlohmann::json& value);
+// Objects become dictionaries, in the same order, and arrays lists.
+py::Object json_to_py(const pdf_manip::text_edit::Json& json);
 
 }  // namespace tavorine

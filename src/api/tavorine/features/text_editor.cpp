@@ -2,11 +2,8 @@
 
 #include <fmt/core.h>
 
-#include <nlohmann/json.hpp>
-
 #include "api/tavorine/features/json.h"
 #include "base/support/unicode.h"
-#include "edit/pdf-manip/text_edit/json.h"
 
 namespace tavorine {
 namespace {
@@ -113,7 +110,12 @@ py::Object find_text(PyTextEditor& self, std::string_view text, bool case_insens
                      Keyword region_relation, std::optional<size_t> limit) {
   const TextQuery query =
       build_query(text, case_insensitive, pages, region, region_relation, limit);
-  return json_to_py(matches_to_json(or_runtime_err(self.document->find_text(query))));
+  // One after another, as there may be very many.
+  std::vector<py::Object> found;
+  for (const TextMatch& match : or_runtime_err(self.document->find_text(query))) {
+    found.push_back(json_to_py(match_to_json(match)));
+  }
+  return py::to_python(std::move(found));
 }
 
 py::Object to_py(error::Result<TextReplacementReport> report) {

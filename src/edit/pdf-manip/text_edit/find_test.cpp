@@ -1,9 +1,6 @@
 #include <gmock/gmock.h>
 
-#include <nlohmann/json.hpp>
-
 #include "edit/pdf-manip/testing/documents.h"
-#include "edit/pdf-manip/text_edit/json.h"
 #include "edit/pdf-manip/text_edit/session.h"
 
 namespace pdf_manip::text_edit {
@@ -60,25 +57,6 @@ TEST(FindText, NarrowsByCasePagesRegionAndLimit) {
   EXPECT_EQ(count({.region = Region{2, {0, -2, 99, 57}, RegionRelation::Contained}}), 1);
   EXPECT_EQ(begin_text_edit(document, {})->find_text({""}).error().kind(),
             TextEditError::EmptyQuery);
-}
-
-TEST(FindText, DescribesAMatch) {
-  const auto matches =
-      find(page_showing("1 0 0.1 rg 2 0 0 2 0 0 cm BT /C 10 Tf 3 Tr 5 9 Td (a wo) Tj (rd) Tj ET"),
-           {"word"});
-  nlohmann::json match = matches_to_json(matches).at(0);
-  EXPECT_THAT(match["id"].get<std::string>(), testing::StartsWith("tavorine-match-v1."));
-  match.erase("id");
-  match["warnings"][0].erase("message");
-  EXPECT_EQ(match, nlohmann::json::parse(R"({
-    "text": "word", "page": 1, "bbox": [34, 14, 82, 34],
-    "spans": [{"op_index": 6, "text": "wo", "bbox": [34, 14, 58, 34]},
-              {"op_index": 7, "text": "rd", "bbox": [58, 14, 82, 34]}],
-    "style": {"font_name": "C", "font_size": 10, "fill_color": [1, 0, 0.1], "char_spacing": 0,
-              "word_spacing": 0, "horiz_scaling": 100, "text_rise": 0},
-    "transform": [2, 0, 0, 2, 34, 18], "writing_direction": "ltr",
-    "container": {"kind": "page", "object": [5, 0]}, "actual_text": null,
-    "editable": true, "unsupported": null, "warnings": [{"code": "invisible_text"}]})"));
 }
 
 TEST(FindText, TellsWhyAMatchCannotBeEdited) {

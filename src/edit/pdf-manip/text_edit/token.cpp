@@ -3,11 +3,11 @@
 #include <fmt/core.h>
 
 #include <algorithm>
-#include <nlohmann/json.hpp>
 
 #include "base/support/binary_text.h"
 #include "base/support/digest.h"
 #include "base/support/number_text.h"
+#include "base/support/split.h"
 
 namespace pdf_manip::text_edit::token {
 namespace {
@@ -25,19 +25,16 @@ DocumentRevision revision_of(std::initializer_list<support::Bytes> pieces, uint6
 }
 
 template <typename T>
-bool read_number(const nlohmann::json& fields, const char* key, T& target) {
-  const auto value = fields.find(key);
-  if (value == fields.end() || !value->is_number_unsigned()) return false;
-  target = value->get<T>();
-  return target == value->get<uint64_t>();
+bool read_number(std::string_view digits, T& target) {
+  const auto value = support::parse_integer<T>(digits);
+  if (value) target = *value;
+  return value.has_value();
 }
 
-bool read_digest(const nlohmann::json& fields, std::span<uint8_t> digest) {
-  const auto value = fields.find("digest");
-  const auto* digits = value == fields.end() ? nullptr : value->get_ptr<const std::string*>();
-  if (!digits || digits->size() != 2 * digest.size()) return false;
+bool read_digest(std::string_view digits, std::span<uint8_t> digest) {
+  if (digits.size() != 2 * digest.size()) return false;
   for (size_t i = 0; i < digest.size(); ++i) {
-    const auto byte = support::parse_integer<uint8_t>(digits->substr(2 * i, 2), 16);
+    const auto byte = support::parse_integer<uint8_t>(digits.substr(2 * i, 2), 16);
     if (!byte) return false;
     digest[i] = *byte;
   }
@@ -71,14 +68,15 @@ Result<MatchToken> MatchToken::decode(std::string_view id) {
   const auto bytes = support::from_base64(id.substr(kPrefix.size()), Base64Alphabet::Url);
   if (!bytes) return invalid("not base64url");
 
-  const auto fields = nlohmann::json::parse(*bytes, nullptr, /*allow_exceptions=*/false);
+  // Only `encode` writes them, so the fields have one order, and one text each.
+  const auto fields = support::split(support::as_text(*bytes), ":,}");
   MatchToken token;
-  if (!read_digest(fields, token.revision.digest) ||
-      !read_number(fields, "counter", token.revision.counter) ||
-      !read_number(fields, "page", token.page) ||
-      !read_number(fields, "first", token.first_glyph) ||
-      !read_number(fields, "last", token.last_glyph) || !read_number(fields, "head", token.head) ||
-      !read_number(fields, "tail", token.tail)) {
+  if (fields.size() != 15 || fields[1].size() < 2 ||
+      !read_digest(fields[1].substr(1, fields[1].size() - 2), token.revision.digest) ||
+      !read_number(fields[3], token.revision.counter) || !read_number(fields[5], token.page) ||
+      !read_number(fields[7], token.first_glyph) || !read_number(fields[9], token.last_glyph) ||
+      !read_number(fields[11], token.head) || !read_number(fields[13], token.tail) ||
+      token.encode() != id) {
     return invalid("malformed fields");
   }
   token.is_visual = fields.contains("visual");
