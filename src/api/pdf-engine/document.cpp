@@ -39,8 +39,7 @@ EngineError engine_error(const pdf_syntax::LoadPdfError& error) {
   return Encrypted{std::string(message(error.decryption))};
 }
 
-EngineError engine_error(const pdf_render::Error& error) {
-  if (error.kind == pdf_render::Error::Kind::OutOfMemory) return RenderError{"out of memory"};
+EngineError engine_error(const pdf_render::CanvasTooLarge& error) {
   return LimitExceeded{limits::ImageTooLarge{error.width, error.height,
                                              uint64_t{error.width} * error.height,
                                              pdf_render::kMaxCanvasPixels}};

@@ -92,16 +92,12 @@ Result<raster::Pixmap> render(const pdf_syntax::Page& page,
   const auto width = static_cast<uint16_t>(area.width());
   const auto height = static_cast<uint16_t>(area.height());
   if (area.size() > kMaxCanvasPixels) {
-    return support::fail(Error{Error::Kind::CanvasTooLarge, width, height});
+    return support::fail(CanvasTooLarge{width, height});
   }
-  try {
-    std::shared_ptr<GlyphCache> glyphs = cache.borrow_glyphs();
-    raster::Pixmap pixels = draw_page(page, settings, request, area, *glyphs);
-    cache.return_glyphs(std::move(glyphs));
-    return pixels;
-  } catch (const std::bad_alloc&) {
-    return support::fail(Error{Error::Kind::OutOfMemory, width, height});
-  }
+  std::shared_ptr<GlyphCache> glyphs = cache.borrow_glyphs();
+  raster::Pixmap pixels = draw_page(page, settings, request, area, *glyphs);
+  cache.return_glyphs(std::move(glyphs));
+  return pixels;
 }
 
 }  // namespace pdf_render

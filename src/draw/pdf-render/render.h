@@ -21,20 +21,14 @@ namespace pdf_render {
 
 inline constexpr uint64_t kMaxCanvasPixels = uint64_t{1} << 28;
 
-struct Error {
-  enum class Kind {
-    CanvasTooLarge,  // more than kMaxCanvasPixels
-    OutOfMemory,
-  };
-
-  Kind kind;
-  // The size of the canvas that was asked for.
+// A canvas of more than kMaxCanvasPixels was asked for.
+struct CanvasTooLarge {
   uint16_t width;
   uint16_t height;
 };
 
 template <typename T = void>
-using Result = support::Result<T, Error>;
+using Result = support::Result<T, CanvasTooLarge>;
 
 struct RenderSettings {
   // A forced size crops or pads the page; it does not scale it.

@@ -46,13 +46,9 @@ TEST(Render, CropsToAForcedSizeOverAPremultipliedBackground) {
   EXPECT_EQ(*pixels->at(20, 19), 0x80800000);
 }
 
-TEST(Render, ReportsACanvasThatCannotBeHad) {
-  const Error huge = render_file(letter_page(), {.width = 16385, .height = 16384}).error();
-  EXPECT_EQ(huge.kind, Error::Kind::CanvasTooLarge);
+TEST(Render, ReportsACanvasThatIsTooLarge) {
+  const CanvasTooLarge huge = render_file(letter_page(), {.width = 16385, .height = 16384}).error();
   EXPECT_EQ(huge.width, 16385);
-  const auto refuse = [](size_t) -> std::shared_ptr<void> { throw std::bad_alloc(); };
-  EXPECT_EQ(render_file(letter_page(), {.allocate = refuse}).error().kind,
-            Error::Kind::OutOfMemory);
 }
 
 TEST(Render, GivesTheSamePixelsWithWarmCaches) {

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <new>
 
 #include "base/support/checked.h"
 #include "base/support/handle.h"
@@ -32,11 +33,14 @@ std::string_view signature_at(support::Bytes data, size_t offset) {
 // The library copies a table as often as a profile refers to it, so reading one has a budget.
 constexpr size_t kMaxMemoryPerProfile = 256 << 20;
 constinit thread_local size_t memory_left = kMaxMemoryPerProfile;
+constinit thread_local bool has_run_out = false;  // of all memory, not of the budget
 
 void* reallocate(cmsContext, void* block, cmsUInt32Number size) {
   if (size > memory_left) return nullptr;
   memory_left -= size;
-  return std::realloc(block, std::max(size, 1U));
+  void* const result = std::realloc(block, std::max(size, 1U));
+  has_run_out |= result == nullptr;
+  return result;
 }
 
 // Our own, so that neither side sees the handlers of other users of the library in the process.
@@ -49,6 +53,7 @@ cmsContext context() {
         .FreePtr = [](cmsContext, void* block) { std::free(block); },
         .ReallocPtr = reallocate};
     const cmsContext created = cmsCreateContext(&allocator, nullptr);
+    if (!created) throw std::bad_alloc();
     cmsSetLogErrorHandlerTHR(created, [](cmsContext, cmsUInt32Number, const char*) {});
     return created;
   }();
@@ -134,8 +139,10 @@ struct ICCProfile::Transform {
 
 std::optional<ICCProfile> ICCProfile::create(support::Bytes data, size_t claimed_components) {
   memory_left = kMaxMemoryPerProfile;
+  has_run_out = false;
   const ProfileHandle profile(cmsOpenProfileFromMemTHR(
       context(), data.data(), support::saturate_cast<cmsUInt32Number>(data.size())));
+  if (has_run_out) throw std::bad_alloc();
   if (!profile) return std::nullopt;
   const cmsColorSpaceSignature space = cmsGetColorSpace(profile.get());
   const uint8_t count = component_count(space);
@@ -149,6 +156,7 @@ std::optional<ICCProfile> ICCProfile::create(support::Bytes data, size_t claimed
   }
   TransformHandle to_xyz = create_transform(profile.get(), count);
   support::spend_memory(kMaxMemoryPerProfile - memory_left);
+  if (has_run_out) throw std::bad_alloc();
   if (!to_xyz) return std::nullopt;
   return ICCProfile(std::make_shared<const Transform>(
       Transform{std::move(to_xyz), read_primaries(profile.get()), count, space == cmsSigLabData}));
