@@ -124,6 +124,24 @@ def test_nesting_fits_a_small_stack(name, write, out):
     in_child(call_all)
 
 
+@pytest.mark.skipif("libasan" in os.environ.get("LD_PRELOAD", ""), reason="ASan maps terabytes")
+@pytest.mark.parametrize("limit", [resource.RLIMIT_AS, resource.RLIMIT_DATA])
+def test_running_out_of_memory_raises(limit, write, out):
+    path = write(busy_file())
+    figures = Path("/proc/self/status")
+    name = {resource.RLIMIT_AS: "VmSize:", resource.RLIMIT_DATA: "VmData:"}[limit]
+
+    def call_with(more, call):
+        held = int(figures.read_text().split(name)[1].split()[0]) << 10
+        resource.setrlimit(limit, (held + more, resource.RLIM_INFINITY))
+        with contextlib.suppress(MemoryError):
+            call()
+
+    for call in entry_points(path, out):
+        for more in [0, *(1 << shift for shift in range(17, 28, 2))]:
+            in_child(lambda: call_with(more, call))
+
+
 def changed(path):
     document = Document(path)
     document.redact_text("secret")
