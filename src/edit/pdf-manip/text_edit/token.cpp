@@ -70,8 +70,9 @@ Result<MatchToken> MatchToken::decode(std::string_view id) {
 
   // Only `encode` writes them, so the fields have one order, and one text each.
   const auto fields = support::split(support::as_text(*bytes), ":,}");
-  MatchToken token;
-  if (fields.size() != 15 || fields[1].size() < 2 ||
+  constexpr size_t kLeastFields = 15;
+  MatchToken token{.is_visual = fields.size() > kLeastFields};
+  if (fields.size() < kLeastFields || fields[1].size() < 2 ||
       !read_digest(fields[1].substr(1, fields[1].size() - 2), token.revision.digest) ||
       !read_number(fields[3], token.revision.counter) || !read_number(fields[5], token.page) ||
       !read_number(fields[7], token.first_glyph) || !read_number(fields[9], token.last_glyph) ||
@@ -79,7 +80,6 @@ Result<MatchToken> MatchToken::decode(std::string_view id) {
       token.encode() != id) {
     return invalid("malformed fields");
   }
-  token.is_visual = fields.contains("visual");
   return token;
 }
 
