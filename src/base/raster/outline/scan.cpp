@@ -54,7 +54,10 @@ void scan_tangled(Accumulator& accumulator, const Polygon& polygon, const Area& 
   constexpr uint64_t kWorkPerEdge = 2;
   constexpr uint64_t kWorkPerPixel = 10;
   static const support::PerThread<FineScan> scans;
-  auto& [edges, sums, covers] = scans.get();
+  FineScan& scan = scans.get();
+  std::vector<Edge>& edges = scan.edges;
+  std::vector<uint16_t>& sums = scan.sums;
+  std::vector<uint8_t>& covers = scan.covers;
   const int width = window.width();
   const int rows = std::max(1, kPixelsAtOnce / std::max(1, width));
   for (int top = window.y0; top < window.y1; top += rows) {
