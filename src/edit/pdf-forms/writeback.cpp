@@ -47,12 +47,19 @@ class FieldWriter {
   Result<WritebackOutcome> apply(const FieldInput& value) {
     const std::string_view kind =
         std::visit([](const auto& input) { return kind_of(input); }, value);
-    // The radio flag wins over the push-button flag, except in the message.
-    const bool is_radio = effective_field_type() == "Btn" && field_.has(FieldFlag::Radio);
-    if (kind != (is_radio ? "radio" : field_kind())) {
+    if (kind != accepted_kind()) {
       return fail(WritebackError::type_mismatch(field_.name, field_kind(), kind));
     }
     return std::visit([this](const auto& input) { return write(input); }, value);
+  }
+
+  Result<WritebackOutcome> apply(std::string_view text) {
+    const std::string_view kind = accepted_kind();
+    if (kind == "text") return apply(input::Text{text});
+    if (kind == "radio") return apply(input::Radio{text});
+    if (kind == "choice") return apply(input::Choice{text});
+    const bool is_off = text.empty() || text == "0" || text == kOff || text == "false";
+    return apply(input::Checkbox{!is_off, text});
   }
 
   Result<WritebackOutcome> apply(std::span<const std::string> values) {
@@ -148,6 +155,13 @@ class FieldWriter {
     return field_.has(FieldFlag::Radio) ? "radio" : "checkbox";
   }
 
+  // The kind of input that the field takes, if any. The radio flag wins over the push-button flag,
+  // except in messages.
+  std::string_view accepted_kind() const {
+    const bool is_radio = effective_field_type() == "Btn" && field_.has(FieldFlag::Radio);
+    return is_radio ? "radio" : field_kind();
+  }
+
   // A button's normal appearances by state, or null.
   const Dictionary* states_of(ObjectId widget) const {
     const Lookup normal = document_.lookup(widget)["AP"]["N"];
@@ -237,6 +251,11 @@ Result<WritebackOutcome> write_field(Document& document, std::string_view name,
 Result<WritebackOutcome> apply_field_value(Document& document, std::string_view name,
                                            const FieldInput& value) {
   return write_field(document, name, value);
+}
+
+Result<WritebackOutcome> apply_field_text(Document& document, std::string_view name,
+                                          std::string_view text) {
+  return write_field(document, name, text);
 }
 
 Result<WritebackOutcome> apply_choice_multi(Document& document, std::string_view name,

@@ -49,6 +49,11 @@ struct WritebackOutcome {
 Result<WritebackOutcome> apply_field_value(tavorine_morsane::Document& document,
                                            std::string_view name, const FieldInput& value);
 
+// The same from a text, whatever the kind of field. "", "0", "Off" and "false" clear a checkbox,
+// and anything else ticks it.
+Result<WritebackOutcome> apply_field_text(tavorine_morsane::Document& document,
+                                          std::string_view name, std::string_view text);
+
 // The selection of a multi-select list box, by export values or display texts.
 Result<WritebackOutcome> apply_choice_multi(tavorine_morsane::Document& document,
                                             std::string_view name,

@@ -65,17 +65,8 @@ bool was_set(const Result<WritebackOutcome>& result, std::string_view method,
 
 bool set_form_field(PyDocument& self, std::string_view name, std::string_view value) {
   if (!has_form(self)) return false;
-  tavorine_morsane::Document& model = self.editable->for_change(*self.engine);
-
-  const bool is_off = value.empty() || value == "0" || value == "Off" || value == "false";
-  const FieldInput readings[] = {input::Text{value}, input::Radio{value}, input::Choice{value},
-                                 input::Checkbox{!is_off, value}};
-  Result<WritebackOutcome> result;
-  for (const FieldInput& reading : readings) {
-    result = apply_field_value(model, name, reading);
-    if (result || result.error() != WritebackError::TypeMismatch) break;
-  }
-  return was_set(result, "set_form_field", name);
+  return was_set(apply_field_text(self.editable->for_change(*self.engine), name, value),
+                 "set_form_field", name);
 }
 
 bool set_multi_select(PyDocument& self, std::string_view name,
