@@ -27,9 +27,13 @@ enum class FieldFlag : uint8_t {
   Comb = 25,
 };
 
+constexpr bool has_flag(int64_t flags, FieldFlag flag) {
+  return (flags >> (static_cast<int>(flag) - 1) & 1) != 0;
+}
+
 // Every identifier here leads to a dictionary.
 struct Located {
-  bool has(FieldFlag flag) const { return (flags >> (static_cast<int>(flag) - 1) & 1) != 0; }
+  bool has(FieldFlag flag) const { return has_flag(flags, flag); }
 
   // Borrowed from the caller of `locate_field`.
   std::string_view name;

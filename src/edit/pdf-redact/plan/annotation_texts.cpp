@@ -9,12 +9,10 @@ namespace pdf_redact {
 namespace {
 
 using Texts = std::vector<std::string>;
+using tavorine_forms::FieldFlag;
 
-constexpr int64_t kPushButtonFlag = 1 << 16;
-constexpr int64_t kComboFlag = 1 << 17;
-
-bool has_flag(const Lookup& field, int64_t flag) {
-  return (field.inherited("Ff").integer().value_or(0) & flag) != 0;
+bool has_flag(const Lookup& field, FieldFlag flag) {
+  return tavorine_forms::has_flag(field.inherited("Ff").integer().value_or(0), flag);
 }
 
 std::string text_of(const Lookup& value) {
@@ -53,7 +51,7 @@ void add_shown_options(const Lookup& field, Texts& texts) {
 }  // namespace
 
 bool is_list_box(const Lookup& annotation) {
-  return annotation.inherited("FT").name() == "Ch" && !has_flag(annotation, kComboFlag);
+  return annotation.inherited("FT").name() == "Ch" && !has_flag(annotation, FieldFlag::Combo);
 }
 
 Texts texts_to_draw(const Lookup& annotation) {
@@ -64,7 +62,7 @@ Texts texts_to_draw(const Lookup& annotation) {
   if (subtype != "Widget") return {};
   const auto type = annotation.inherited("FT").name();
   Texts texts;
-  if (has_flag(annotation, kPushButtonFlag) && type == "Btn") {
+  if (has_flag(annotation, FieldFlag::Pushbutton) && type == "Btn") {
     for (const std::string_view key : {"CA", "RC", "AC"}) {
       texts.push_back(text_of(annotation["MK"][key]));
     }
