@@ -20,6 +20,7 @@ NAMES = ["TavorineError", *(f"Tavorine{name}Error" for name in EXCEPTIONS)] + ""
 def test_names_and_their_order():
     assert [name for name in vars(_native) if not name.startswith("__")] == NAMES
     assert all(getattr(tavorine, name) is getattr(_native, name) for name in NAMES)
+    assert sorted(tavorine.__all__) == sorted(NAMES)
 
 
 def test_only_the_entry_point_is_exported():

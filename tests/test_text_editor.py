@@ -77,7 +77,7 @@ def test_an_id_holds_until_an_edit_is_applied(write, out):
 
 def test_saving_never_overwrites(write):
     path = write(FILE)
-    with pytest.raises(RuntimeError, match="^I/O error on .*: target file exists"):
+    with pytest.raises(RuntimeError, match="^I/O error on .*: target file exists$"):
         TextEditor(path).save(path)
     assert Path(path).read_bytes() == FILE
 

@@ -174,11 +174,9 @@ Result<> PdfDocument::save_with(std::string_view path, const SaveOptions& option
   const auto written = support::write_file(
       path, bytes, options.overwrite ? support::IfExists::Replace : support::IfExists::Fail);
   if (written) return {};
-  return fail(error::Io{
-      written.error().code == EEXIST
-          ? "target file exists; pass `SaveOptions::new().with_overwrite(true)` to clobber"
-          : written.error().message(),
-      std::string(path)});
+  return fail(
+      error::Io{written.error().code == EEXIST ? "target file exists" : written.error().message(),
+                std::string(path)});
 }
 
 }  // namespace tavorine::document

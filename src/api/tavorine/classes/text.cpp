@@ -56,8 +56,8 @@ G1 font-metadata fields (``font_name``, ``is_bold``, ``is_italic``, ``color``)
 are ``None`` until the text-extraction pipeline is upgraded to emit font
 attributes (G1 milestone). Check for ``None`` before using.)");
   c.getter<field<&TextSpan::text>>("text", "The text content.");
-  c.getter<field<&TextSpan::x>>("x", "X position in PDF user space.");
-  c.getter<field<&TextSpan::y>>("y", "Y position in PDF user space.");
+  c.getter<field<&TextSpan::x>>("x", "Points from the left edge of the page as shown.");
+  c.getter<field<&TextSpan::y>>("y", "Points from the bottom edge of the page as shown.");
   c.getter<field<&TextSpan::font_size>>("font_size", "Approximate font size.");
   c.getter<unavailable>(
       "font_name", "Font name (e.g. ``\"Helvetica\"``), or ``None`` if not yet available (G1).");
