@@ -94,6 +94,16 @@ bool is_whitespace(char32_t c) {
 bool is_alphabetic(char32_t c) { return has_property(c, UCHAR_ALPHABETIC); }
 bool is_numeric(char32_t c) { return in_categories(c, U_GC_N_MASK); }
 bool is_mark(char32_t c) { return in_categories(c, U_GC_M_MASK); }
+bool is_of_unspaced_script(char32_t c) {
+  switch (u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_LINE_BREAK)) {
+    case U_LB_IDEOGRAPHIC:
+    case U_LB_CONDITIONAL_JAPANESE_STARTER:
+    case U_LB_COMPLEX_CONTEXT:
+    case U_LB_H2:
+    case U_LB_H3: return true;
+    default: return false;
+  }
+}
 bool is_control(char32_t c) { return c < 0x20 || (c >= 0x7F && c < 0xA0); }
 
 std::string_view trim_start(std::string_view text) {

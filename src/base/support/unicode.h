@@ -14,6 +14,8 @@ bool is_numeric(char32_t c);     // general category N
 bool is_control(char32_t c);     // general category Cc
 bool is_mark(char32_t c);        // general category M
 inline bool is_alphanumeric(char32_t c) { return is_alphabetic(c) || is_numeric(c); }
+// Whether lines end beside the character without a space or a hyphen, as in Chinese and Thai.
+bool is_of_unspaced_script(char32_t c);
 
 // Without the White_Space characters at its start, its end or both.
 std::string_view trim_start(std::string_view text);

@@ -36,6 +36,35 @@ double gap_in_em(const PositionedChar& before, const PositionedChar& character) 
          std::max(a.width(), a.height());
 }
 
+// Whether they lie beside each other, as a letter and a raised one do, and not on two close lines.
+bool share_a_line(const Rect& a, const Rect& b) {
+  constexpr double kMinShare = 1.0 / 3;
+  const double shared_height = std::min(a.y1, b.y1) - std::max(a.y0, b.y0);
+  const double shared_width = std::min(a.x1, b.x1) - std::max(a.x0, b.x0);
+  // Letters are higher than wide, unless their line is turned.
+  const bool is_turned = a.width() > a.height() && b.width() > b.height();
+  return !(shared_height < kMinShare * std::min(a.height(), b.height())) ||
+         (is_turned && shared_width >= kMinShare * std::min(a.width(), b.width()));
+}
+
+// Whether a word can go on from the character before this one although the page parts them.
+bool runs_on(std::span<const PositionedChar> characters, size_t i, bool over_line_ends) {
+  constexpr double kWordGapInEm = 0.15;
+  const PositionedChar& before = characters[i - 1];
+  const PositionedChar& character = characters[i];
+  const bool is_apart = gap_in_em(before, character) > kWordGapInEm;
+  if (!is_apart && share_a_line(before.box, character.box)) return true;
+  if (character.separation != Separation::NewLine) return false;
+  if (over_line_ends || support::is_of_unspaced_script(before.ch) ||
+      support::is_of_unspaced_script(character.ch)) {
+    return true;
+  }
+  // A double name ends a line at its hyphen. A dash that stands alone is a cell of a table.
+  return i > 1 && before.separation == Separation::None &&
+         !support::is_whitespace(characters[i - 2].ch) && !support::is_alphanumeric(before.ch) &&
+         !support::is_mark(before.ch);
+}
+
 // Characters as UTF-8, and the way back.
 class Reading {
  public:
@@ -50,8 +79,7 @@ class Reading {
       }
       if (i > 0 && character.separation != Separation::None &&
           !support::is_whitespace(character.ch) && !support::is_whitespace(characters[i - 1].ch)) {
-        constexpr double kWordGapInEm = 0.15;
-        text_ += gap_in_em(characters[i - 1], character) > kWordGapInEm ? pass.gap : pass.seam;
+        text_ += runs_on(characters, i, pass.runs_over_lines) ? pass.seam : pass.gap;
       }
       starts_.push_back(text_.size());
       support::append_utf8(text_, character.ch);
@@ -202,8 +230,17 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   const std::string text = tavorine_extract::text::decompose_glyphs(search_text);
   TRY_ASSIGN(const auto words, compile(pattern_in_any_order(text, R"(\x1E?)")));
   TRY_ASSIGN(const auto spaced_out, compile(pattern_in_any_order(text, R"([\x1E\x1F]?)")));
-  return TextMatcher(
-      {{words, kGapMark, kSeamMark}, {spaced_out, kGapMark, kSeamMark, /*is_spaced_out=*/true}});
+  const std::u32string characters = support::to_utf32(text);
+  // No edges of two lines are likely to spell so much.
+  constexpr size_t kLongText = 10;
+  const bool is_long = characters.size() >= kLongText;
+  std::vector<SearchPass> passes = {{words, kGapMark, kSeamMark, /*runs_over_lines=*/is_long}};
+  // The digits of narrow columns stand as far apart as the letters of a spaced-out word.
+  constexpr size_t kLongNumber = 4;
+  if (characters.size() >= kLongNumber || std::ranges::any_of(characters, support::is_alphabetic)) {
+    passes.push_back({spaced_out, kGapMark, kSeamMark, is_long, /*is_spaced_out=*/true});
+  }
+  return TextMatcher(std::move(passes));
 }
 
 }  // namespace pdf_redact::search_redact

@@ -26,8 +26,10 @@ struct SearchPass {
   std::shared_ptr<const re2::RE2> expression;
   // Stands between characters wherever the page parts them by position alone.
   std::string_view gap;
-  // Where they touch, but lie on two lines or in two streams: one word can run on there.
+  // Stands there instead if one word can run on: they touch, or a line ends as within a word.
   std::string_view seam;
+  // Whether any line may end within a word.
+  bool runs_over_lines = false;
   // Whether this finds words that are spaced out, as in some headings.
   bool is_spaced_out = false;
 };

@@ -52,6 +52,13 @@ TEST(SearchAndRedact, PartsWordsWhereThePageDoes) {
       {"[(L) -300 (e) -300 (e) -900 (M) -300 (i) -300 (a)] TJ", "Lee Mia", 1},
       {"[(1) -9000 (1)] TJ", "11", 0},
       {"[(31) -900 (11)] TJ", "3111", 0},
+      {"[(2) -900 (1)] TJ", "21", 0},
+      {"[(1) -900 (9) -900 (7) -900 (1)] TJ", "1971", 1},
+      {"(21) Tj 0 -11 Td (10) Tj", "11", 0},
+      {"(in) Tj 0 -11 Td (or) Tj", "no", 0},
+      {"(-) Tj 0 -11 Td (11) Tj", "-11", 0},
+      {"(Ann Lee-) Tj 0 -11 Td (Fox) Tj", "Lee-Fox", 1},
+      {"(ann.lee@exam) Tj 0 -11 Td (ple.com) Tj", "ann.lee@example.com", 1},
       {"(I) Tj 0 -11 Td (am) Tj", "I am", 1},
       {"(Sm) Tj ET BT /F1 10 Tf 15 99 Td (ith) Tj", "Smith", 1}};
   for (const auto& [content, text, matches] : cases) {
@@ -65,6 +72,15 @@ TEST(TextMatcher, FindsRightToLeftLettersInEitherOrder) {
   EXPECT_TRUE(matcher.is_in("יד משה כהן"));
   EXPECT_TRUE(matcher.is_in("ןהכ השמ די"));
   EXPECT_FALSE(matcher.is_in("כהן משה"));
+}
+
+TEST(TextMatcher, FollowsAJapaneseNameOverALineEnd) {
+  using tavorine_extract::text::Separation;
+  const PositionedChar characters[] = {
+      {.box = {90, 90, 100, 100}, .ch = U'東', .glyph = 0, .separation = Separation::NewLine},
+      {.box = {0, 75, 10, 85}, .ch = U'京', .glyph = 1, .separation = Separation::NewLine}};
+  const auto matcher = search_redact::build_matcher("東京", true, false).value();
+  EXPECT_EQ(matcher.find_among(characters).size(), 1u);
 }
 
 TEST(SearchAndRedact, FollowsItsOptions) {
