@@ -137,7 +137,8 @@ def private_data(pdf):
     fonts = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
     form = pdf.add_stream(show(SECRET), f"{FORM} {fonts} {entries}")
     pdf.add_page(KEPT + "/Fm Do", f"/XObject << /Fm {form} >>", entries)
-    pdf.add_page(entries=entries)
+    footer = pdf.add_stream("0 0 9 9 re f", f"{FORM} {entries}")
+    pdf.add_page("/Fm Do", f"/XObject << /Fm {footer} >>", entries)
     pdf.catalog = copy
 
 

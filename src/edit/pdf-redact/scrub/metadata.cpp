@@ -80,6 +80,15 @@ void scrub_document_metadata(Document& document) {
   for (const ObjectId page : document.page_ids()) {
     drop(document, document.lookup(page), {"Thumb", "Metadata", "PieceInfo"});
   }
+  // So can what a form or an image keeps: a footer's often tells the header too.
+  std::vector<ObjectId> streams;
+  for (const auto& [id, object] : document.objects()) {
+    const auto* stream = object.get_if<Stream>();
+    if (stream && (stream->dict.has("Metadata") || stream->dict.has("PieceInfo"))) {
+      streams.push_back(id);
+    }
+  }
+  for (const ObjectId id : streams) drop_private_data(document.get_stream_mut(id).value()->dict);
 
   const auto catalog = document.catalog_mut();
   if (!catalog) return;
