@@ -268,6 +268,16 @@ def text_at_one_glyph(shown):
     return build
 
 
+def text_at_one_byte(pdf):
+    run_map = pdf.add_stream(
+        "1 begincodespacerange <00> <FF> endcodespacerange"
+        f" 2 beginbfchar <41> <{SECRET.encode('utf-16-be').hex()}> <42> <> endbfchar"
+    )
+    font = HELVETICA.replace(">>", f"/ToUnicode {run_map} >>")
+    stream = pdf.add_stream(show("ABB"))
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+
+
 def resources_above_the_page(pdf):
     form = pdf.add_stream(show_codes(SECRET, 100), FORM)
     pdf.tree = f"/Resources << {composite_font(pdf)} /XObject << /Fm {form} >> >>"
@@ -288,6 +298,7 @@ DISGUISES = {
     "no subtype": shifted_font(""),
     "ligature's name": shifted_font("/Subtype /Type1 /Encoding << /Differences [211 /st] >>"),
     "text at one glyph": text_at_one_glyph("<01410141> -300 <01420141>"),
+    "text at one byte": text_at_one_byte,
     "resources above the page": resources_above_the_page,
     "page without parent": page_without_parent,
     "each letter struck twice": lambda pdf: pdf.add_page(

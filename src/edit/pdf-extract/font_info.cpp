@@ -49,7 +49,9 @@ std::optional<std::u32string> FontInfo::decode(const Code& code) const {
       (code.text.empty() || !code.is_text_stated || (is_one_byte && is_unexplained_[code.value]))) {
     return std::nullopt;
   }
-  if (code.text.empty() && is_one_byte && code.value >= ' ') return std::u32string(1, code.value);
+  if (!code.is_text_stated && is_one_byte && code.value >= ' ') {
+    return std::u32string(1, code.value);
+  }
   return support::to_utf32(decompose_glyphs(code.text));
 }
 

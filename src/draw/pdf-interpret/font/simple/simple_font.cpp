@@ -13,7 +13,12 @@ Character SimpleFont::read_code(support::Bytes text) const {
 
 std::optional<std::string> SimpleFont::char_code_to_unicode(const Character& character) const {
   const uint8_t code = character.code;
-  return texts_.get(code, [this, code] { return text_of(code); });
+  return texts_.get(code,
+                    [this, code] { return is_textless(code) ? std::nullopt : text_of(code); });
+}
+
+bool SimpleFont::states_text(const Character& character) const {
+  return char_code_to_unicode(character) || is_textless(character.code);
 }
 
 size_t SimpleFont::memory_size() const {
@@ -27,6 +32,11 @@ const FontEncoding& SimpleFont::encoding() const {
 
 const pdf_font::cmap::CMap* SimpleFont::to_unicode() const {
   return to_unicode_.get_or_init([&] { return source_.read_cmap("ToUnicode"); }).get();
+}
+
+bool SimpleFont::is_textless(uint8_t code) const {
+  const auto* map = to_unicode();
+  return map && map->has_empty_text(code);
 }
 
 std::optional<std::string> SimpleFont::mapped_text(uint8_t code) const {

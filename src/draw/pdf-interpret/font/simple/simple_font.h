@@ -13,9 +13,7 @@ class SimpleFont : public Font {
  public:
   Character read_code(support::Bytes text) const final;
   std::optional<std::string> char_code_to_unicode(const Character& character) const final;
-  bool states_text(const Character& character) const final {
-    return char_code_to_unicode(character).has_value();
-  }
+  bool states_text(const Character& character) const final;
   size_t memory_size() const override;
 
  protected:
@@ -30,7 +28,9 @@ class SimpleFont : public Font {
   const FontEncoding& encoding() const;
   // Null if the font has none.
   const pdf_font::cmap::CMap* to_unicode() const;
-  // What that map gives the code, unless it is U+0000.
+  // Whether that map gives the code an empty text.
+  bool is_textless(uint8_t code) const;
+  // What it gives the code, unless that is U+0000.
   std::optional<std::string> mapped_text(uint8_t code) const;
 
  private:
