@@ -18,12 +18,12 @@ const std::optional<Dict>& nested_dict(Context& ctx, const Dict& holder, std::st
   return entry->second;
 }
 
-std::vector<Entry<Stream>> of_subtype(Entries<Stream> xobjects, std::string_view subtype) {
-  std::vector<Entry<Stream>> chosen;
+std::vector<Entry<Stream>> forms_among(Entries<Stream> xobjects) {
+  std::vector<Entry<Stream>> forms;
   for (const Entry<Stream>& entry : xobjects) {
-    if (entry.value.dict().get<Name>("Subtype") == subtype) chosen.push_back(entry);
+    if (entry.value.dict().get<Name>("Subtype") == "Form") forms.push_back(entry);
   }
-  return chosen;
+  return forms;
 }
 
 // One entry of an AP dictionary. Its streams stay in the list that all annotations share.
@@ -94,12 +94,7 @@ const Dict& resources_in_force(Context& ctx, const Dict& holder, const Dict& out
 
 Entries<Stream> form_xobjects(Context& ctx, const Dict& resources) {
   const auto xobjects = entries<Stream>(ctx, resources, "XObject");
-  return ctx.memo(xobjects.data(), [&] { return of_subtype(xobjects, "Form"); });
-}
-
-Entries<Stream> image_xobjects(Context& ctx, const Dict& resources) {
-  const auto xobjects = entries<Stream>(ctx, resources, "XObject");
-  return ctx.memo(xobjects.data(), [&] { return of_subtype(xobjects, "Image"); });
+  return ctx.memo(xobjects.data(), [&] { return forms_among(xobjects); });
 }
 
 void for_each_appearance(Context& ctx, const Dict& annotation,

@@ -47,9 +47,8 @@ const std::optional<Dict>& own_resources(Context& ctx, const Dict& holder);
 // The same, or `outer` if it has none.
 const Dict& resources_in_force(Context& ctx, const Dict& holder, const Dict& outer);
 
-// The XObjects of one subtype in a resource dictionary.
+// The form XObjects in a resource dictionary.
 Entries<Stream> form_xobjects(Context& ctx, const Dict& resources);
-Entries<Stream> image_xobjects(Context& ctx, const Dict& resources);
 
 struct Appearance {
   std::string_view key;  // "N", "R" or "D"
