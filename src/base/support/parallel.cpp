@@ -12,8 +12,10 @@
 #include <system_error>
 #include <thread>
 
+#include "base/support/checked.h"
 #include "base/support/thread_data.h"
 #include "base/support/work.h"
+#include "base/support/work_pool.h"
 
 namespace support {
 namespace {
@@ -38,6 +40,7 @@ class Job {
 
   void work() noexcept {
     const WorkLimit limit(allowance_, is_timed_);
+    const WorkPoolShare share(left_for_all_);
     const uint64_t before = work_left();
     try {
       for (size_t i = next_++; i < count_; i = next_++) task_(i);
@@ -60,6 +63,7 @@ class Job {
   const std::thread::id caller_ = std::this_thread::get_id();
   const uint64_t allowance_ = work_left();
   const bool is_timed_ = work_is_timed();
+  std::atomic<int64_t> left_for_all_ = saturate_cast<int64_t>(allowance_);
   std::atomic<uint64_t> spent_by_others_ = 0;
   std::atomic<size_t> next_ = 0;
   std::atomic<bool> failed_ = false;

@@ -6,6 +6,8 @@
 #include <stdexcept>
 #include <vector>
 
+#include "base/support/work.h"
+
 namespace support {
 namespace {
 
@@ -22,6 +24,18 @@ TEST(ParallelFor, PassesExceptionsToTheCaller) {
   };
   EXPECT_THROW(parallel_for(100, fail_late, 4), std::range_error);
   EXPECT_THROW(run_with_stack(1 << 20, [&] { fail_late(90); }), std::range_error);
+}
+
+TEST(ParallelFor, SpendsFromOneLimitOnAllThreads) {
+  constexpr size_t kThreads = 4;
+  constexpr uint64_t kLimit = 20 * kWorkBetweenAudits;
+  const WorkLimit limit(kLimit, /*is_timed=*/true);
+  std::atomic<uint64_t> spent = 0;
+  const auto spend_for_ever = [&](size_t) {
+    for (;; spent += 1000) spend_work(1000);
+  };
+  EXPECT_THROW(parallel_for(kThreads, spend_for_ever, kThreads), WorkLimitExceeded);
+  EXPECT_LE(spent, kLimit + kThreads * kWorkBetweenAudits);
 }
 
 }  // namespace

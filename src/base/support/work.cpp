@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <ctime>
 
+#include "base/support/work_pool.h"
+
 namespace support {
 namespace {
 
@@ -15,6 +17,7 @@ struct Audit {
 };
 
 constinit thread_local Audit last_audit;
+constinit thread_local WorkPoolShare* pool_share = nullptr;
 
 uint64_t processor_time() {
   timespec now{};
@@ -48,6 +51,17 @@ void detail::audit_and_spend(uint64_t units) {
   last_audit = {work_account.spent, now};
   schedule_audit();
   if (due > work_account.ceiling) throw WorkLimitExceeded();
+  if (pool_share) pool_share->settle(work_account.spent);
+}
+
+WorkPoolShare::WorkPoolShare(std::atomic<int64_t>& left)
+    : left_(left), settled_(work_account.spent), outer_(std::exchange(pool_share, this)) {}
+
+WorkPoolShare::~WorkPoolShare() { pool_share = outer_; }
+
+void WorkPoolShare::settle(uint64_t spent) {
+  const auto news = static_cast<int64_t>(spent - std::exchange(settled_, spent));
+  if (left_.fetch_sub(news) < news) throw WorkLimitExceeded();
 }
 
 const char* WorkLimitExceeded::what() const noexcept {
