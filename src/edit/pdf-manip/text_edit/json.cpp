@@ -93,8 +93,8 @@ Json value_of(const TextReplacementResult& result) {
 Json::Json(std::initializer_list<Member> members) {
   Object object;
   object.reserve(members.size());
-  for (const Member& member : members) object.push_back({member.key, std::move(member.value)});
-  std::ranges::sort(object, {}, [](const Member& member) { return std::string_view(member.key); });
+  for (const Member& member : members) object.emplace_back(member.key, std::move(member.value));
+  std::ranges::sort(object, {}, [](const auto& member) { return std::string_view(member.first); });
   value_ = std::move(object);
 }
 

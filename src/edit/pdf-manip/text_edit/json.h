@@ -18,7 +18,7 @@ class Json {
  public:
   struct Member;
   using Array = std::vector<Json>;
-  using Object = std::vector<Member>;  // in ascending order of the keys
+  using Object = std::vector<std::pair<const char*, Json>>;  // in ascending order of the keys
   using Value = std::variant<std::monostate, bool, uint64_t, double, std::string, Array, Object>;
 
   Json() = default;  // null
@@ -37,9 +37,10 @@ class Json {
   Value value_;
 };
 
+// Of an object that is being made. An initializer list can give the value away.
 struct Json::Member {
   const char* key;
-  mutable Json value;  // which lets an initializer list give it away
+  mutable Json value;
 };
 
 Json match_to_json(const TextMatch& match);
