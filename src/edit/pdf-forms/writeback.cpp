@@ -134,6 +134,7 @@ class FieldWriter {
       return show(chosen.empty() ? values.front() : options[*chosen.begin()].display);
     }
     std::vector<std::string> texts;
+    texts.reserve(options.size());
     for (const StoredOption& option : options) texts.push_back(option.display);
     return report(generate_list_appearances(document_, field_, texts, std::move(chosen)));
   }
