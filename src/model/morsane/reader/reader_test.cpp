@@ -155,6 +155,15 @@ TEST(Load, TakesFromTheReadSideWhatItCannotReadItself) {
   EXPECT_FALSE(document.objects().contains({99}));
 }
 
+TEST(Load, MissesNoOtherGenerationOfAnObjectThatItHas) {
+  FileWriter file;
+  file.object(2, "<</Type/Pages/Kids[7 0 R]>>");  // so that the read side opens nothing
+  file.object(3, "[4 5 R]");
+  file.object(4, "(own)");
+  file.table();
+  EXPECT_EQ(load(file.text).lookup(ObjectId{4}).string(), "own");
+}
+
 TEST(Load, NumbersNewObjectsAboveEveryReference) {
   FileWriter file;
   file.object(3, "[20 0 R 2147483647 0 R]");

@@ -125,9 +125,12 @@ void recover(Document& document, const pdf_syntax::XRef& xref, const SharedBytes
   for (Stream* stream : streams) inline_decode_entries(document, stream->dict, false);
 }
 
-// Whether the file claims to hold the object. Some writers give unused numbers the offset 0.
-bool is_listed(const Xref& table, ObjectId id) {
-  const XrefEntry* entry = table.find(id.number);
+// Whether the file claims to hold an object of that number, and none was read. Some writers give
+// unused numbers the offset 0.
+bool is_lost(const Document& document, uint32_t number) {
+  const auto stored = document.objects().lower_bound({number});
+  if (stored != document.objects().end() && stored->first.number == number) return false;
+  const XrefEntry* entry = document.reference_table.find(number);
   const auto* in_use = std::get_if<xref_entry::InUse>(entry);
   return (in_use && in_use->offset != 0) || std::get_if<xref_entry::InObjectStream>(entry);
 }
@@ -143,7 +146,7 @@ Result<> recover_missing_objects(Document& document, const SharedBytes& file,
     recover(document, pdf->xref(), file, missing);
   } else {
     for (const ObjectId id : missing) {
-      if (is_listed(document.reference_table, id)) return fail(Error(Error::ObjectNotFound, id));
+      if (is_lost(document, id.number)) return fail(Error(Error::ObjectNotFound, id));
     }
   }
   const auto reserve = [&](uint32_t number) {
