@@ -237,7 +237,10 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   std::vector<SearchPass> passes = {{words, kGapMark, kSeamMark, /*runs_over_lines=*/is_long}};
   // The digits of narrow columns stand as far apart as the letters of a spaced-out word.
   constexpr size_t kLongNumber = 4;
-  if (characters.size() >= kLongNumber || std::ranges::any_of(characters, support::is_alphabetic)) {
+  const bool is_short_number =
+      characters.size() < kLongNumber && std::ranges::none_of(characters, support::is_alphabetic);
+  // Words of one letter cannot be spaced out, so the two expressions are the same.
+  if (!is_short_number && spaced_out->pattern() != words->pattern()) {
     passes.push_back({spaced_out, kGapMark, kSeamMark, is_long, /*is_spaced_out=*/true});
   }
   return TextMatcher(std::move(passes));
