@@ -26,6 +26,8 @@ constexpr char32_t kLineEnd = 0x110000;
 // Text to be compared, in which a run of white space is one space.
 struct Comparable {
   Comparable(std::u32string_view text, bool ignore_case) {
+    characters.reserve(text.size());
+    places.reserve(text.size());
     for (uint32_t i = 0; i < text.size(); ++i) {
       const bool is_space = text[i] == kLineEnd || support::is_whitespace(text[i]);
       if (is_space && characters.ends_with(U' ')) continue;
