@@ -5,9 +5,9 @@
 #include <utility>
 
 #include "api/pdf-engine/text/xy_cut.h"
-#include "base/support/ascii.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
+#include "base/support/words.h"
 
 namespace pdf_engine::text {
 namespace {
@@ -118,26 +118,6 @@ std::string line_text(Fragments line, std::optional<bool> starts_on_right) {
   return in_logical_order(std::move(out), starts_on_right);
 }
 
-// What stands before the hyphen if `text` ends with a word that goes on in the next line. Three
-// letters on either side keep "co-" and "e-" from being joined.
-std::optional<std::string_view> before_hyphen(std::string_view text, std::string_view next_line) {
-  constexpr std::string_view kSoftHyphen = "\u00AD";
-  text = support::trim_end(text);
-  if (!text.ends_with('-') && !text.ends_with(kSoftHyphen)) return std::nullopt;
-  text.remove_suffix(text.ends_with('-') ? 1 : kSoftHyphen.size());
-
-  const std::string_view last_letters =
-      text.substr(text.size() - std::min<size_t>(text.size(), 12));
-  const std::string start =
-      support::spell_out_ligatures(trailing(last_letters, support::is_alphabetic));
-  const std::string end = support::spell_out_ligatures(support::first_code_points(next_line, 3));
-  if (support::count_code_points(start) < 3 || end.size() < 3 ||
-      !std::ranges::all_of(std::string_view(end).substr(0, 3), support::is_ascii_lower)) {
-    return std::nullopt;
-  }
-  return text;
-}
-
 // No white space at a line's end, at most two blank lines in a row, and none at the end.
 std::string tidy(std::string_view text) {
   std::string out;
@@ -179,7 +159,7 @@ std::string page_text(std::span<const TextSpan> spans) {
   for (bool is_first = true; const Line& line : lines_in_reading_order(spans, from_right == true)) {
     const std::string next = line_text(line, from_right);
     const std::string_view trimmed = support::trim_start(next);
-    if (const auto start = before_hyphen(joined, trimmed)) {
+    if (const auto start = support::before_hyphen(joined, trimmed)) {
       joined.resize(start->size());
       joined += trimmed;
     } else {

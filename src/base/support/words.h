@@ -1,0 +1,17 @@
+// How the glyphs of a page make words. Whoever reads, edits or redacts text asks here: a word that
+// one of them joins and another parts would be found by the one and overlooked by the other.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+namespace support {
+
+// Whether a gap parts the texts on either side, which stand in one line, as a space does. It counts
+// from the end of one glyph to the start of the next, in em along the line.
+bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after);
+
+// What stands before the hyphen if `line` ends with a word that goes on in `next_line`.
+std::optional<std::string_view> before_hyphen(std::string_view line, std::string_view next_line);
+
+}  // namespace support
