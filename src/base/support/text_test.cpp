@@ -4,6 +4,7 @@
 #include "base/support/text_string.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
+#include "base/support/work.h"
 
 namespace support {
 namespace {
@@ -51,6 +52,21 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
   // Brackets that are named by their shape, which depends on the direction.
   EXPECT_EQ(visual_to_logical("(ןהכ) השמ", true), "משה (כהן)");
   EXPECT_FALSE(has_right_to_left_letters("Łódź, Ελλάδα, दिल्ली, 東京"));
+}
+
+// ICU takes the square of their number for each of these.
+TEST(Unicode, RefusesEndlessMarksAndBrackets) {
+  const auto repeated = [](std::string_view text) {
+    std::string all;
+    for (int i = 0; i < 10'000; ++i) all += text;
+    return all;
+  };
+  const WorkLimit limit(1'000'000);
+  EXPECT_THROW(compose(repeated("\u0301\u0323")), WorkLimitExceeded);
+  EXPECT_THROW(decompose_compatibly(repeated("\uFF9E\u0301")), WorkLimitExceeded);
+  EXPECT_THROW(saslprep(repeated("\u0301\u0323")), WorkLimitExceeded);
+  EXPECT_THROW(logical_to_visual(repeated("(א"), false), WorkLimitExceeded);
+  EXPECT_THROW(logical_to_visual("(" + repeated("(א)"), false), WorkLimitExceeded);
 }
 
 TEST(Unicode, PreparesPasswordsAsInRfc4013) {

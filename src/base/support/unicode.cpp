@@ -12,6 +12,7 @@
 
 #include "base/support/checked.h"
 #include "base/support/utf.h"
+#include "base/support/work.h"
 
 namespace support {
 namespace {
@@ -24,11 +25,20 @@ bool has_property(char32_t c, UProperty property) {
   return u_hasBinaryProperty(static_cast<UChar32>(c), property) != 0;
 }
 
+int32_t bracket_type(char32_t c) {
+  return u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_BIDI_PAIRED_BRACKET_TYPE);
+}
+
+// A transformation that takes longer for each character of a long text reports the rest before it
+// starts, as ICU cannot be stopped.
+constexpr uint64_t kWorkPerCharacter = 10;
+
 // Runs an ICU function `(source, length, target, capacity, status)` that returns the length it
 // needs, again with more room if need be.
 template <typename Transform>
 std::optional<std::string> transformed(std::string_view text, Transform transform) {
   const std::u16string source = to_utf16(text);
+  spend_work(kWorkPerCharacter * source.size());
   const auto length = checked_cast<int32_t>(source.size());
   if (!length) return std::nullopt;
   std::u16string target(source.size(), u'\0');
@@ -51,8 +61,34 @@ std::string always_transformed(std::string_view text, Transform transform) {
   return *std::move(result);
 }
 
+// For a normalisation, which moves each mark past those before it on the same letter.
+void spend_on_sorting_marks(std::string_view text) {
+  UErrorCode status = U_ZERO_ERROR;
+  const UNormalizer2* form = unorm2_getNFKDInstance(&status);
+  if (U_FAILURE(status)) throw std::bad_alloc();
+  uint64_t passed = 0;
+  for (uint64_t before = 0; !text.empty();) {
+    const auto c = static_cast<UChar32>(pop_code_point(text));
+    before = unorm2_hasBoundaryBefore(form, c) ? 0 : before + 1;
+    passed += before;
+  }
+  spend_work(2 * passed);
+}
+
+// For a reordering, which holds each character against the opening brackets before it.
+void spend_on_pairing_brackets(std::string_view text) {
+  uint64_t passed = 0;
+  for (uint64_t before = 0; !text.empty();) {
+    if (bracket_type(pop_code_point(text)) == U_BPT_OPEN) ++before;
+    passed += before;
+  }
+  spend_work(passed / 2);
+}
+
 std::string reordered(std::string_view line, bool starts_on_right, UBiDiReorderingMode mode,
                       uint16_t options = 0) {
+  constexpr uint64_t kWorkPerByte = 10;  // beside that of every transformation
+  spend_work(kWorkPerByte * line.size());
   return always_transformed(line, [&](auto source, auto length, auto out, auto room, auto status) {
     const icu::LocalUBiDiPointer bidi(ubidi_openSized(length, 0, status));
     ubidi_setReorderingMode(bidi.getAlias(), mode);
@@ -65,8 +101,7 @@ size_t count_unmatched_brackets(std::string_view text) {
   size_t open = 0;
   size_t closed = 0;
   while (!text.empty()) {
-    const auto c = static_cast<UChar32>(pop_code_point(text));
-    const int32_t type = u_getIntPropertyValue(c, UCHAR_BIDI_PAIRED_BRACKET_TYPE);
+    const int32_t type = bracket_type(pop_code_point(text));
     if (type == U_BPT_OPEN) {
       ++open;
     } else if (type == U_BPT_CLOSE) {
@@ -151,12 +186,14 @@ std::string compose(std::string_view text) {
   if (std::ranges::none_of(text, [](char c) { return static_cast<uint8_t>(c) >= 0xCC; })) {
     return std::string(text);
   }
+  spend_on_sorting_marks(text);
   return always_transformed(text, [](auto source, auto length, auto out, auto room, auto status) {
     return unorm2_normalize(unorm2_getNFCInstance(status), source, length, out, room, status);
   });
 }
 
 std::string decompose_compatibly(std::string_view text) {
+  spend_on_sorting_marks(text);
   return always_transformed(text, [](auto source, auto length, auto out, auto room, auto status) {
     return unorm2_normalize(unorm2_getNFKDInstance(status), source, length, out, room, status);
   });
@@ -204,6 +241,7 @@ std::string visual_to_logical(std::string_view line, bool starts_on_right) {
 }
 
 std::string logical_to_visual(std::string_view line, bool starts_on_right) {
+  spend_on_pairing_brackets(line);
   return reordered(line, starts_on_right, UBIDI_REORDER_DEFAULT);
 }
 
@@ -218,6 +256,7 @@ std::vector<std::string> possible_orders(std::string_view text) {
 }
 
 std::optional<std::string> saslprep(std::string_view text) {
+  spend_on_sorting_marks(text);
   return transformed(text, [](auto source, auto length, auto out, auto room, auto status) {
     const icu::LocalUStringPrepProfilePointer profile(
         usprep_openByType(USPREP_RFC4013_SASLPREP, status));
