@@ -15,7 +15,7 @@ def page():
 
 
 def test_sizes(page):
-    images = [page.render(), page.render(dpi=0), page.render(72, width=100), page.thumbnail()]
+    images = [page.render(), page.render(dpi=0.01), page.render(72, width=100), page.thumbnail()]
     sizes = [(image.width, image.height) for image in images]
     assert sizes == [(1275, 1650), (1, 1), (100, 792), (198, 256)]
     cropped = images[2].to_pil()
