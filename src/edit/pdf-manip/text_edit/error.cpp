@@ -14,7 +14,9 @@ std::string message_of(TextEditErrorKind kind, const std::string& detail) {
     case Overlap: return "staged edits overlap";
     case ActualText: return "match is covered by /ActualText";
     case UnsupportedFit: return "unsupported fit policy: " + detail;
-    case Signed: return "document is signed, and an edit would invalidate its signatures";
+    case Signed:
+      return "document is signed, and an edit would invalidate its signatures "
+             "(signature_policy='allow_post_signature_change' allows it)";
     case EditFailed:
     case Document: break;
   }
