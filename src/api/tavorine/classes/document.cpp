@@ -129,14 +129,15 @@ Examples
 Parameters
 ----------
 dpi : float, optional
-    Resolution (default 150).
+    Resolution (default 150), above 0.
 
 Returns
 -------
 list[RenderedImage])");
   c.method<"search($self, query)", search>(R"(Search for text across all pages.
 
-Returns a list of 0-based page indices containing the query.)");
+Returns a list of 0-based page indices containing the query.
+Capital and small letters count as the same.)");
   c.method<"extract_text($self, page_num)", extract_text>(
       "Extract all text from a specific page (0-based index).");
   c.method<"save($self, path)", save>(R"(Save the PDF to a file path.

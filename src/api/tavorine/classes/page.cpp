@@ -82,11 +82,11 @@ Access via indexing: ``doc[0]`` or iteration: ``for page in doc``.)");
 Parameters
 ----------
 dpi : float, optional
-    Resolution (default 150).
+    Resolution (default 150), above 0.
 width : int, optional
-    Force output width in pixels.
+    Force output width in pixels. The page is cropped or padded, not scaled.
 height : int, optional
-    Force output height in pixels.
+    Force output height in pixels, likewise.
 background : tuple[float, float, float, float], optional
     RGBA background color (0.0-1.0). Default: opaque white.
 
@@ -101,7 +101,12 @@ max_dimension : int, optional
     Maximum pixel size on the longest side (default 256).)");
   c.method<"extract_text($self)", extract_text>("Extract all text from this page as a string.");
   c.method<"extract_text_blocks($self)", extract_text_blocks>(
-      "Extract structured text blocks from this page.");
+      R"(Extract structured text blocks from this page.
+
+Returns
+-------
+list[TextBlock]
+    A block for each line, in reading order.)");
   c.repr<page_repr>();
 }
 

@@ -98,7 +98,10 @@ std::string PyRenderedImage::repr() const {
 void PyRenderedImage::describe(py::Class<PyRenderedImage>& c) {
   c.name("RenderedImage", R"(A rendered page as RGBA pixel data.
 
-Convert to PIL Image via ``.to_pil()`` or NumPy array via ``.to_numpy()``.)");
+Convert to PIL Image via ``.to_pil()`` or NumPy array via ``.to_numpy()``.
+
+Where the background shows through, the colors of ``pixels`` and of the array are
+premultiplied by alpha. Those of the PIL Image are not.)");
   c.getter<&PyRenderedImage::width_>("width", "Image width in pixels.");
   c.getter<&PyRenderedImage::height_>("height", "Image height in pixels.");
   c.getter<&PyRenderedImage::pixels>(

@@ -80,7 +80,20 @@ void add_annotation(PyDocument& self, uint64_t page, std::string_view annot_type
 }  // namespace
 
 void PyAnnotation::describe(py::Class<PyAnnotation>& c) {
-  c.name("Annotation", "A PDF annotation (highlight, freetext, etc.).");
+  c.name("Annotation", R"(A PDF annotation (highlight, freetext, etc.).
+
+Attributes
+----------
+page : int
+    The 0-based index of its page.
+annot_type : str
+    Its type as PDF names it, such as ``"Highlight"`` or ``"FreeText"``.
+rect : tuple[float, float, float, float]
+    The place that it covers.
+contents : str or None
+    Its text.
+author : str or None
+    Who made it.)");
   c.getter<&PyAnnotation::page>("page");
   c.getter<&PyAnnotation::annot_type>("annot_type");
   c.getter<&PyAnnotation::rect>("rect",

@@ -79,7 +79,19 @@ bool set_multi_select(PyDocument& self, std::string_view name,
 }  // namespace
 
 void PyFormField::describe(py::Class<PyFormField>& c) {
-  c.name("FormField", "An interactive form field (AcroForm widget).");
+  c.name("FormField", R"(An interactive form field (AcroForm widget).
+
+Attributes
+----------
+name : str
+    The fully-qualified name, which ``Document.set_form_field`` takes.
+field_type : str
+    ``"text"``, ``"button"``, ``"choice"``, ``"signature"`` or ``"unknown"``. Check
+    boxes and radio groups are buttons.
+value : str or None
+    The value that is stored. Several are joined with ``", "``.
+page : int or None
+    The 0-based index of the page that shows the field.)");
   c.getter<&PyFormField::name>("name");
   c.getter<&PyFormField::field_type>("field_type");
   c.getter<&PyFormField::value>("value");

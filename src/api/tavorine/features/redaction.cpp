@@ -26,7 +26,16 @@ std::string report_repr(const PyRedactReport& self) {
 }  // namespace
 
 void PyRedactReport::describe(py::Class<PyRedactReport>& c) {
-  c.name("RedactReport", "Result of a search-and-redact operation.");
+  c.name("RedactReport", R"(Result of a search-and-redact operation.
+
+Attributes
+----------
+matches_found : int
+    How many occurrences were found.
+areas_redacted : int
+    How many black boxes were painted.
+pages_affected : int
+    How many pages have such a box.)");
   c.getter<&PyRedactReport::matches_found>("matches_found");
   c.getter<&PyRedactReport::areas_redacted>("areas_redacted");
   c.getter<&PyRedactReport::pages_affected>("pages_affected");

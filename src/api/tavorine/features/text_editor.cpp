@@ -168,7 +168,10 @@ void PyTextEditor::describe(py::Class<PyTextEditor>& c) {
   c.name("TextEditor", R"(Find and replace text in a PDF while preserving fonts, positioning and the
 surrounding page content.
 
-Searching never modifies anything.)",
+Searching never modifies anything.
+
+It takes the path of a file that needs no password. Pages count from 1, and
+failures raise `RuntimeError`.)",
          "tavorine");
   c.faults_raise(PyExc_RuntimeError);
   c.constructor<"TextEditor(path)", construct>();
@@ -182,7 +185,28 @@ Searching never modifies anything.)",
 Returns a list of dicts. Each carries an opaque `id` that stays valid
 until the next applied edit on this document, and an `editable` flag —
 matches inside Form XObjects, style-mixed spans or `/ActualText`
-regions are reported rather than silently omitted.)");
+regions are reported rather than silently omitted.
+
+Among the rest are the `page`, the `bbox` (x0, y0, x1, y1), in points on the
+page before it is cropped or rotated, and in `unsupported` the reason why a
+match is not editable.
+
+Parameters
+----------
+text : str
+    What to find.
+case_insensitive : bool, optional
+    Whether "a" matches "A" too (default: no).
+pages : tuple[int, int], optional
+    The first and the last page to search (default: all pages).
+region : tuple[int, tuple[float, float, float, float]], optional
+    The one page to search, and the rectangle on it where a match must be, given
+    like a `bbox`.
+region_relation : str, optional
+    ``"intersects"`` (the default) if a part of the match in the region is
+    enough, ``"contained"`` if all of it must be there.
+limit : int, optional
+    How many matches to stop after (default: none).)");
   c.method<
       "replace_text($self, text, replacement, *, case_insensitive=False, pages=None, "
       "region=None, region_relation=None, limit=None, font_fallback=None, "
@@ -193,16 +217,36 @@ regions are reported rather than silently omitted.)");
 Every occurrence found is accounted for in the report — applied, or
 failed with a reason. Nothing is skipped silently.
 
-`font_fallback` says what happens where the text's own font lacks a
-character of the replacement: ``"deny"`` (the default) fails the match,
-``"inject_standard"`` writes it in Helvetica, ``"explicit"`` in the
-page's font resource `fallback_font_name`, and ``"embed_unicode"`` in
-the TrueType font whose bytes are `unicode_font`.
+Parameters
+----------
+text, case_insensitive, pages, region, region_relation, limit
+    What to replace, as in `find_text`.
+replacement : str
+    The new text. An empty one deletes the old.
+font_fallback : str, optional
+    What happens where the text's own font lacks a character of the replacement:
+    ``"deny"`` (the default) fails the match, ``"inject_standard"`` writes it in
+    Helvetica, ``"explicit"`` in the page's font resource `fallback_font_name`,
+    and ``"embed_unicode"`` in the TrueType font whose bytes are `unicode_font`.
+fit : str, optional
+    What happens if the replacement is wider than the old text: ``"exact"`` (the
+    default) keeps its size, so it may run into what follows,
+    ``"shrink_to_fit"`` makes it smaller, and ``"reflow"`` breaks it into lines
+    of the old width.
+signature_policy : str, optional
+    What happens if the document is signed: ``"reject"`` (the default) refuses
+    the edit, and ``"allow_post_signature_change"`` makes it, after which the
+    signatures are no longer valid.
+commit_policy : str, optional
+    What happens if a match cannot be replaced: ``"all_or_nothing"`` (the
+    default) raises and changes nothing, and ``"best_effort"`` replaces the
+    others.
 
-`fit` says what happens if the replacement is wider than the old text:
-``"exact"`` (the default) keeps its size, so it may run into what
-follows, ``"shrink_to_fit"`` makes it smaller, and ``"reflow"`` breaks
-it into lines of the old width.)");
+Returns
+-------
+dict
+    Among the rest `replacements_applied`, `replacements_failed` and `results`,
+    which says in `status` and `diagnostics` what became of each match.)");
   c.method<
       "replace_matches($self, edits, *, font_fallback=None, fallback_font_name=None, "
       "unicode_font=None, fit=None, signature_policy=None, commit_policy=None)",
@@ -213,7 +257,9 @@ commit as one transaction; by default any invalid edit aborts the whole
 batch, leaving the document untouched. The options are those of
 `replace_text`.)");
   c.method<"to_bytes($self)", to_bytes>("Serialize the (possibly edited) document to bytes.");
-  c.method<"save($self, path)", save>("Write the (possibly edited) document to `path`.");
+  c.method<"save($self, path)", save>(R"(Write the (possibly edited) document to `path`.
+
+An existing file is never replaced.)");
   c.repr<repr>();
 }
 
