@@ -107,9 +107,9 @@ TavorineIoError
 Notes
 -----
 A compliant report is no certificate. The content of the XMP metadata is not
-validated; some checks end after 1000 pages, and some are left out for a file
-of more than 20000 objects. A file that takes far more work than its size
-explains is not validated to the end, and gets an error that says so.
+validated, and some checks are left out for a file of more than 20000 objects. A
+file that takes far more work than its size explains is not validated to the
+end, and gets an error that says so.
 
 Examples
 --------
