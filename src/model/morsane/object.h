@@ -277,7 +277,7 @@ struct Dictionary::Entry {
   Object value;
 };
 
-// A failing operation leaves the stream as it was.
+// A call that fails has changed nothing.
 class Stream {
  public:
   // These set /Length.

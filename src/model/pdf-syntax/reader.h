@@ -21,9 +21,8 @@ class Reader;
 // So few bytes are read or copied in no more time than it takes to find them.
 inline constexpr size_t kUnpaidSize = 64;
 
-// How a T is read: by `T::read`, unless this is specialised. The value starts exactly at the
-// reader's position, and on success the reader stands just after it. A failure may leave the reader
-// anywhere, so go through `Reader::read`, which puts it back.
+// Parses a T that begins with the next byte, and stops behind it. What fails may stop anywhere, so
+// call `Reader::read`, which then goes back. Specialise this for a T without a `read` of its own.
 template <typename T>
 struct Readable {
   static std::optional<T> read(Reader& reader, const ReaderContext& context) {

@@ -8,7 +8,8 @@
 
 namespace pdf_syntax {
 
-// What the caller knows of the image being decoded. Every filter of a chain gets the same.
+// For the stream of an image: what its dictionary and its place on the page say of it. All filters
+// of the stream are told the same.
 struct ImageDecodeParams {
   struct Dimension {
     uint32_t width = 0;
