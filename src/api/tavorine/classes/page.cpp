@@ -126,7 +126,9 @@ void PyPageGeometry::describe(py::Class<PyPageGeometry>& c) {
   c.getter<&PyPageGeometry::width>("width", "Effective width in points (accounting for rotation).");
   c.getter<&PyPageGeometry::height>("height",
                                     "Effective height in points (accounting for rotation).");
-  c.method<"pixel_dimensions($self, dpi)", pixel_dimensions>("Pixel dimensions at the given DPI.");
+  c.method<"pixel_dimensions($self, dpi)", pixel_dimensions>(R"(Pixel dimensions at the given DPI.
+
+They are rounded up, so ``Page.render`` may give a pixel less.)");
   c.repr<geometry_repr>();
 }
 
