@@ -1,5 +1,6 @@
+import pytest
 from pdfs import Builder
-from tavorine import Document
+from tavorine import Document, TavorinePageRangeError
 
 BLUE_PAGE = """<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><template><subform layout="tb">
   <pageSet><pageArea><medium short="30pt" long="40pt"/></pageArea></pageSet>
@@ -8,11 +9,16 @@ BLUE_PAGE = """<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><template><subform 
 </subform></template></xdp:xdp>"""
 
 
-def form(xdp):
-    """A dynamic form whose stored page is red."""
+RED = "1 0 0 rg 0 0 200 200 re f"
+GREEN = "0 1 0 rg 0 0 200 200 re f"
+
+
+def form(xdp, entries="/NeedsRendering true", pages=(RED,)):
+    """A dynamic form, by default, whose stored page is red."""
     pdf = Builder()
-    pdf.add_page("1 0 0 rg 0 0 200 200 re f")
-    pdf.catalog = f"/NeedsRendering true /AcroForm << /XFA {pdf.add_stream(xdp)} >>"
+    for content in pages:
+        pdf.add_page(content)
+    pdf.catalog = f"{entries} /AcroForm << /XFA {pdf.add_stream(xdp)} >>"
     return Document(pdf.build())
 
 
@@ -24,6 +30,25 @@ def test_only_render_shows_the_form():
     document = form(BLUE_PAGE)
     assert look(document[0].render(72)) == look(document[0].render(72)) == (30, (0, 0, 255))
     assert look(document.render_all(72)[0]) == look(document[0].thumbnail(200)) == (200, (255, 0, 0))
+
+
+@pytest.mark.parametrize("entries, config, width", [
+    ("/NeedsRendering true", "", 30),
+    ("", "<dynamicRender>required</dynamicRender>", 200),
+    ("", "<renderPolicy>client</renderPolicy>", 30),
+    ("/NeedsRendering false", "<renderPolicy>client</renderPolicy>", 200),
+])
+def test_a_form_is_drawn_anew_only_if_its_file_says_so(entries, config, width):
+    xdp = BLUE_PAGE.replace("<template>", f"<config><present>{config}</present></config><template>")
+    assert form(xdp, entries)[0].render(72).width == width
+
+
+def test_a_page_of_another_file_shows_itself():
+    box = BLUE_PAGE[BLUE_PAGE.index("<draw"):BLUE_PAGE.index("</subform>")]
+    document = form(BLUE_PAGE.replace(box, 4 * box), pages=[RED, RED, GREEN, "", GREEN, ""])
+    assert [document[i].render(72).width for i in range(5)] == [30, 30, 200, 30, 200]
+    with pytest.raises(TavorinePageRangeError):
+        document[5].render(72)
 
 
 def test_a_broken_form_shows_its_stored_page_and_says_why(capfd):

@@ -6,6 +6,7 @@
 
 #include "api/pdf-engine/text/assembly.h"
 #include "api/pdf-engine/text/extraction_device.h"
+#include "api/pdf-engine/xfa_pages.h"
 #include "base/support/ascii.h"
 #include "base/support/checked.h"
 #include "base/support/once.h"
@@ -78,6 +79,13 @@ pdf_render::RenderSettings request_for(const Page& page, const RenderOptions& op
           .allocate = options.allocate};
 }
 
+pdf_render::RenderSettings thumbnail_request(const Page& page, uint32_t longest_side,
+                                             raster::PixelAllocator allocate = nullptr) {
+  const auto [width, height] = page.render_dimensions();
+  const auto scale = static_cast<float>(longest_side / double{std::fmax(width, height)});
+  return {.x_scale = scale, .y_scale = scale, .allocate = std::move(allocate)};
+}
+
 // Runs `work` with the settings, and turns the first stream that was too large into its failure.
 template <typename T, typename Work>
 Result<T> with_limit_collector(InterpreterSettings settings, Work work) {
@@ -122,10 +130,10 @@ class PdfDocument::Opened {
     return *std::move(pixels);
   }
 
-  // The file whose pages show this one best: its XFA form flattened if that works, or else itself.
-  const Opened& for_display() const {
-    const auto& flattened = flattened_.get_or_init([&] { return open_flattened_xfa_for_render(); });
-    return flattened ? *flattened : *this;
+  // The file whose page of that index is to be drawn: the XFA form flattened, or this one.
+  const Opened& for_display(size_t index) const {
+    const auto& form = flattened_.get_or_init([&] { return open_flattened_xfa_for_render(); });
+    return form && is_place_of_form(index) ? *form : *this;
   }
 
   // For drawing `shown`, which must have a cache of its own.
@@ -151,10 +159,21 @@ class PdfDocument::Opened {
   InterpreterSettings settings;  // its cache borrows from `pdf`
 
  private:
+  bool is_place_of_form(size_t index) const {
+    if (index == 0 || index >= pdf.pages().size()) return true;
+    InterpreterSettings quiet = settings;
+    quiet.warning_sink = pdf_interpret::ignore_warning;
+    const auto draw_small = [&](const Page& page) {
+      constexpr uint32_t kLongestSide = 400;
+      return render(page, quiet, thumbnail_request(page, kLongestSide)).value();
+    };
+    return makes_room_for_form(draw_small(pdf.pages()[index]), draw_small(pdf.pages()[0]));
+  }
+
   std::unique_ptr<Opened> open_flattened_xfa_for_render() const {
     const auto limit = limit_work();
     const auto packets = pdf_xfa::extract::extract_xfa_from_acroform(pdf);
-    if (!packets || !packets->template_xml()) return nullptr;
+    if (!packets || !packets->template_xml() || !is_drawn_anew(pdf, *packets)) return nullptr;
     auto bytes = pdf_xfa::flatten_xfa_to_pdf(pdf.data());
     if (!bytes) {
       const std::string line = "XFA flatten failed: " + bytes.error().debug_text() + "\n";
@@ -217,7 +236,7 @@ Result<PageBoxes> PdfDocument::page_geometry(size_t index) const {
 }
 
 Result<RenderedPage> PdfDocument::render_page(size_t index, const RenderOptions& options) const {
-  const Opened& shown = opened_->for_display();
+  const Opened& shown = opened_->for_display(index);
   TRY_ASSIGN(const Page* page, shown.page(index));
   TRY(check_size(*page));
   TRY(check_resolution(options));
@@ -240,10 +259,8 @@ Result<std::vector<RenderedPage>> PdfDocument::render_all(const RenderOptions& o
 Result<RenderedPage> PdfDocument::thumbnail(size_t index, uint32_t longest_side,
                                             raster::PixelAllocator allocate) const {
   TRY_ASSIGN(const Page* page, opened_->page(index));
-  const auto [width, height] = page->render_dimensions();
-  const auto scale = static_cast<float>(longest_side / double{std::fmax(width, height)});
   return opened_->render(*page, opened_->settings,
-                         {.x_scale = scale, .y_scale = scale, .allocate = std::move(allocate)});
+                         thumbnail_request(*page, longest_side, std::move(allocate)));
 }
 
 Result<std::string> PdfDocument::extract_text(size_t index) const {

@@ -47,8 +47,8 @@ class PdfDocument {
   std::vector<BookmarkItem> bookmarks() const;
   Result<PageBoxes> page_geometry(size_t index) const;
 
-  // Of an XFA form it draws the laid-out page, which `index` then counts. A stream over the size
-  // limit fails it.
+  // Where a dynamic XFA form covers the page, it draws the page of the form with that index. A
+  // stream over the size limit fails it.
   Result<RenderedPage> render_page(size_t index, const RenderOptions& options) const;
   // These two draw the pages as they are stored, and fail only for want of room for the pixels.
   Result<std::vector<RenderedPage>> render_all(const RenderOptions& options) const;

@@ -1,11 +1,9 @@
 #include "xfa/pdf-xfa/flatten/flatten.h"
 
-#include <algorithm>
 #include <new>
 #include <system_error>
 
 #include "base/support/parallel.h"
-#include "base/support/unicode.h"
 #include "model/morsane/document.h"
 #include "model/pdf-syntax/pdf.h"
 #include "xfa/pdf-xfa/dynamic/script_phase.h"
@@ -15,16 +13,13 @@
 #include "xfa/pdf-xfa/merger/merger.h"
 #include "xfa/pdf-xfa/render/pages.h"
 #include "xfa/pdf-xfa/render/regions.h"
-#include "xfa/xfa-dom-resolver/xml.h"
 #include "xfa/xfa-layout-engine/layout.h"
 
 namespace pdf_xfa {
 namespace {
 
-using pdf_syntax::Dict;
 using pdf_syntax::Pdf;
 using support::ByteVector;
-using tavorine_morsane::Document;
 using xfa_dom_resolver::data_dom::DataDom;
 using Kind = XfaError::Kind;
 
@@ -36,35 +31,7 @@ auto as(Kind kind) {
   return [kind](const auto& cause) { return XfaError{kind, cause.message()}; };
 }
 
-bool requires_dynamic_rendering(std::string_view config) {
-  const auto document = xfa_dom_resolver::xml::Document::parse(config);
-  return document && std::ranges::any_of(document->root().subtree(), [](const auto& node) {
-           return node.name() == "dynamicRender" && support::trim(node.all_text()) == "required";
-         });
-}
-
-bool is_dynamic(const Pdf& pdf, const extract::XfaPackets& packets) {
-  const Dict& catalog = pdf.xref().catalog();
-  if (catalog.get<bool>("NeedsRendering") == true) return true;
-  const auto fields =
-      catalog.get<Dict>("AcroForm").value_or(Dict()).get<pdf_syntax::Array>("Fields");
-  const bool has_fields = fields && fields->iter<Dict>().next();
-  return !has_fields && requires_dynamic_rendering(packets.find("config").value_or(""));
-}
-
-Result<Document> without_xfa(const Pdf& pdf) {
-  TRY_ASSIGN(Document document, Document::load_mem(pdf.data()).map_error(as(Kind::LoadFailed)));
-  if (pdf.xref().is_repaired() || document.page_ids().size() != pdf.pages().size()) {
-    return fail(Kind::FlattenFailed, "the file is damaged");
-  }
-  TRY_ASSIGN(auto* catalog, document.catalog_mut().map_error(as(Kind::LoadFailed)));
-  if (auto* acro_form = document.find_mut<tavorine_morsane::Dictionary>(*catalog, "AcroForm")) {
-    acro_form->remove("XFA");
-  }
-  return document;
-}
-
-Result<Document> drawn_anew(const Pdf& pdf, const extract::XfaPackets& packets) {
+Result<tavorine_morsane::Document> draw_anew(const Pdf& pdf, const extract::XfaPackets& packets) {
   DataDom data;
   if (const auto datasets = packets.datasets()) {
     TRY_ASSIGN(data, DataDom::from_xml(*datasets).map_error(as(Kind::XmlParse)));
@@ -91,8 +58,7 @@ Result<ByteVector> flatten(const pdf_syntax::PdfData& file) {
   TRY_ASSIGN(const auto packets, extract::extract_xfa(*pdf));
   if (!packets.template_xml()) return fail(Kind::PacketNotFound, "template");
 
-  TRY_ASSIGN(const Document document,
-             is_dynamic(*pdf, packets) ? drawn_anew(*pdf, packets) : without_xfa(*pdf));
+  TRY_ASSIGN(const auto document, draw_anew(*pdf, packets));
   ByteVector bytes;
   TRY(document.save_internal(bytes).map_error(as(Kind::Io)));
   return bytes;

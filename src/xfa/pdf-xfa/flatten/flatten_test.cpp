@@ -201,12 +201,6 @@ TEST_F(Flattened, ATablesFillEndsWithItsColumns) {
   EXPECT_EQ(colors(0, "(110, 100), (130, 100)"), "(255, 0, 0) (255, 255, 255)");
 }
 
-TEST_F(Flattened, AStaticFormKeepsItsPages) {
-  open(form_file(invoice_xdp(1), false));
-  EXPECT_THAT(words(), HasSubstr("Please wait"));
-  EXPECT_THAT(folder.read("out.pdf"), Not(HasSubstr("/XFA")));
-}
-
 TEST_F(Flattened, WhatCannotBeShownIsAnError) {
   const auto changed = [](std::string_view from, std::string_view to) {
     std::string xdp = invoice_xdp(1);

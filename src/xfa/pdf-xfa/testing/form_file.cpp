@@ -6,12 +6,12 @@
 
 namespace pdf_xfa {
 
-std::string form_file(std::string_view xdp, bool is_dynamic) {
+std::string form_file(std::string_view xdp) {
   fixtures::PdfBuilder pdf;
   pdf.add_page("BT /F 12 Tf 20 100 Td (Please wait) Tj ET",
                "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >>");
-  pdf.catalog_entries = fmt::format("/NeedsRendering {} /AcroForm << /Fields [] /XFA {} >>",
-                                    is_dynamic, fixtures::ref(pdf.add_stream("", xdp)));
+  pdf.catalog_entries = fmt::format("/NeedsRendering true /AcroForm << /Fields [] /XFA {} >>",
+                                    fixtures::ref(pdf.add_stream("", xdp)));
   return pdf.build();
 }
 

@@ -6,7 +6,7 @@
 namespace pdf_xfa {
 
 // A PDF file with that XDP document as its form. Its one stored page says "Please wait".
-std::string form_file(std::string_view xdp, bool is_dynamic = true);
+std::string form_file(std::string_view xdp);
 
 // An XDP document: a landscape invoice of `rows` lines, "item 1" to "item <rows>", each priced at
 // its number, and a FormCalc total. `master_page` and `closing` are further template elements.
