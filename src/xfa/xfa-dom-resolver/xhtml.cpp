@@ -21,18 +21,30 @@ bool parts_words(const xml::Node& node) {
          (node.is_element() && node.children().empty());
 }
 
-// It leads to where the paragraph's left margin would be, and its text is as many blanks.
-bool is_tab(const xml::Node& node) {
-  return support::contains(node.attribute("style").value_or(""), "xfa-tab-count");
+bool has_style(const xml::Node& node, std::string_view property) {
+  return support::contains(node.attribute("style").value_or(""), property);
+}
+
+std::string_view leading_blanks(std::string_view text) {
+  return text.substr(0, text.size() - support::trim_start(text).size());
 }
 
 // None if a line end is among the blanks before the first word.
 std::string_view indent_of(std::string_view text) {
-  const std::string_view blanks = text.substr(0, text.size() - support::trim_start(text).size());
+  const std::string_view blanks = leading_blanks(text);
   for (const std::string_view line_end : {"\n", "\r", "\u2028", "\u2029"}) {
     if (support::contains(blanks, line_end)) return {};
   }
   return blanks;
+}
+
+// Widens the gap between two words. In XHTML ordinary blanks in a row count as one, but no-break
+// spaces each for themselves.
+void add_blanks(std::string_view blanks, std::string& gap) {
+  for (const char c : blanks) {
+    const bool is_ordinary = static_cast<unsigned char>(c) <= ' ';
+    if (!is_ordinary || !gap.ends_with(' ')) gap += is_ordinary ? ' ' : c;
+  }
 }
 
 }  // namespace
@@ -57,17 +69,16 @@ std::string unindented(std::string_view text) {
 
 std::string plain_text(const xml::Node& element) {
   std::string plain;
-  std::string indent;                      // of the line that is about to start
+  std::string blanks;                      // before the next word
   const xml::Node* empty_block = nullptr;  // the last one, unless a word or a break followed
   bool has_begun = false;
-  bool space_pending = false;
   size_t breaks_pending = 0;
   for (const xml::Node& node : element.subtree()) {
     if (node.name() == "br") {
       ++breaks_pending;
       has_begun = true;
       empty_block = nullptr;
-      indent.clear();
+      blanks.clear();
     } else if (starts_line(node)) {
       // The last break of a block ends the line that the next block would end anyway.
       const bool continues_line = empty_block != nullptr && node.parent() == empty_block;
@@ -75,26 +86,25 @@ std::string plain_text(const xml::Node& element) {
       breaks_pending = 0;
       has_begun = true;
       empty_block = &node;
-      indent.clear();
+      blanks.clear();
     }
-    space_pending |= parts_words(node);
+    const bool starts_text = breaks_pending > 0 || plain.empty() || plain.back() == '\n';
+    if (parts_words(node) && !starts_text && blanks.empty()) blanks = " ";
     if (!node.is_text()) continue;
 
     const std::string_view text = *node.text();
-    space_pending |= support::trim_start(text).size() < text.size();
-    const bool starts_text = breaks_pending > 0 || plain.empty() || plain.back() == '\n';
     const std::string_view words = support::trim(text);
-    if (words.empty()) {
-      if (starts_text && !is_tab(*node.parent())) indent += indent_of(text);
-      continue;
+    if (has_style(*node.parent(), "xfa-spacerun")) {
+      blanks += leading_blanks(text);
+    } else if (!starts_text) {
+      add_blanks(leading_blanks(text), blanks);
+    } else if (!has_style(*node.parent(), "xfa-tab-count")) {
+      blanks += indent_of(text);  // a tab leads to the paragraph's margin, where the line starts
     }
+    if (words.empty()) continue;
     plain.append(std::exchange(breaks_pending, 0), '\n');
-    if (starts_text) {
-      plain.append(std::exchange(indent, {})).append(unindented(text));
-    } else {
-      plain.append(space_pending ? " " : "").append(unindented(words));
-    }
-    space_pending = support::trim_end(text).size() < text.size();
+    plain.append(std::exchange(blanks, {})).append(unindented(words));
+    add_blanks(text.substr(words.data() + words.size() - text.data()), blanks);
     has_begun = true;
     empty_block = nullptr;
   }

@@ -14,9 +14,9 @@ bool holds_body(const xml::Node& element);
 // after a line end only indent the file, and are left out.
 std::string unindented(std::string_view text);
 
-// The words below `element`, with a line feed between blocks and one space wherever the source has
-// white space. A change of style alone does not part two words. Blank lines and the blanks that
-// start a line stay, since they move the words; but a text of nothing else is empty.
+// The words below `element`, with a line feed between blocks and the blanks that a reader sees. A
+// change of style alone does not part two words. Blank lines and the blanks that start a line stay,
+// since they move the words; but a text of nothing else is empty.
 std::string plain_text(const xml::Node& element);
 
 }  // namespace xfa_dom_resolver::xhtml

@@ -36,8 +36,8 @@ struct FieldContent {
 // pages, each box has its own lines. Passwords and the values of check buttons arrive here too:
 // look at the node's `field_kind` before printing them.
 struct WrappedText {
-  std::span<const std::string> lines;
-  std::span<const uint8_t> line_flags;  // for each line, whether it starts a paragraph
+  std::span<const std::string_view> lines;  // parts of one text
+  std::span<const uint8_t> line_flags;      // for each line, whether it starts a paragraph
   double line_height = 0;
   double space_above = 0;
   double space_below = 0;

@@ -44,8 +44,7 @@ class WidthTable {
   }
 
   uint16_t advance(char32_t c) const {
-    constexpr char32_t kNoBreakSpace = 0xA0;
-    if (c == kNoBreakSpace) c = ' ';
+    if (c >= 0x80 && support::is_whitespace(c)) c = ' ';
     return c < widths_.size() ? widths_[c] : fallback_;
   }
 
@@ -73,9 +72,15 @@ void for_each_paragraph(std::string_view text, Visit visit) {
   }
 }
 
-// Removes the next word, and the white space before it. Empty when there is none.
-std::string_view take_word(std::string_view& text) {
+// Removes the white space at the start.
+std::string_view take_blanks(std::string_view& text) {
+  const std::string_view start = text;
   text = support::trim_start(text);
+  return start.substr(0, start.size() - text.size());
+}
+
+// Removes what comes before the next white space.
+std::string_view take_word(std::string_view& text) {
   const std::string_view start = text;
   for (std::string_view ahead = text; !ahead.empty(); text = ahead) {
     if (support::is_whitespace(support::pop_code_point(ahead))) break;
@@ -139,33 +144,29 @@ TextLayout wrap_text(std::string_view text, const FontMetrics& font, double max_
                      double first_line_indent, std::optional<double> line_height) {
   const WidthTable table(font);
   TextLayout layout;
-  const auto start_line = [&](bool starts_paragraph) {
-    layout.lines.emplace_back();
+  const auto start_line = [&](std::string_view rest, bool starts_paragraph) {
+    layout.lines.push_back(rest.substr(0, 0));
     layout.line_flags.push_back(starts_paragraph);
   };
 
-  for_each_paragraph(text, [&](std::string_view paragraph) {
-    start_line(true);
+  for_each_paragraph(text, [&](std::string_view rest) {
+    start_line(rest, true);
     double room = std::fmax(max_width - first_line_indent, 0);
-    const std::string_view words = support::trim_start(paragraph);
-    if (words.empty()) return;
-    const std::string_view indent = paragraph.substr(0, paragraph.size() - words.size());
-    layout.lines.back() = indent;
-    uint64_t used = table.advance(indent);
-    for (auto word = take_word(paragraph); !word.empty(); word = take_word(paragraph)) {
-      const uint64_t advance = table.advance(word);
-      if (word.data() != words.data()) {
-        used += table.advance(' ');
-        if (to_points(used + advance, font) > room) {
-          start_line(false);
-          room = max_width;
-          used = 0;
-        } else {
-          layout.lines.back() += ' ';
-        }
+    uint64_t used = 0;
+    while (true) {
+      const uint64_t gap = table.advance(take_blanks(rest));
+      if (rest.empty()) break;
+      const std::string_view ahead = rest;
+      const uint64_t advance = table.advance(take_word(rest));
+      if (!layout.lines.back().empty() && to_points(used + gap + advance, font) > room) {
+        start_line(ahead, false);
+        room = max_width;
+        used = advance;
+      } else {
+        used += gap + advance;
       }
-      layout.lines.back() += word;
-      used += advance;
+      std::string_view& line = layout.lines.back();
+      line = {line.data(), static_cast<size_t>(rest.data() - line.data())};
       layout.width = std::fmax(layout.width, to_points(used, font));
     }
   });

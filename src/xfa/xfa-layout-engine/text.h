@@ -43,8 +43,8 @@ struct FontMetrics {
 inline constexpr double kLineSlack = 0.5;
 
 struct TextLayout {
-  std::vector<std::string> lines;   // words joined by single spaces, after a paragraph's indent
-  std::vector<uint8_t> line_flags;  // for each line, whether it starts a paragraph
+  std::vector<std::string_view> lines;  // parts of the text, without the blanks where a line ends
+  std::vector<uint8_t> line_flags;      // for each line, whether it starts a paragraph
   double width = 0;
   double height = 0;
 };

@@ -45,14 +45,16 @@ TEST(Text, WrapsAtWhiteSpace) {
   const struct {
     std::string_view text;
     double width, indent;
-    std::vector<std::string> lines;
+    std::vector<std::string_view> lines;
   } cases[] = {
       {"", 10, 0, {}},
       {"aa bb cc", 30, 0, {"aa bb", "cc"}},
       {"aa bb cc", 29.9, 0, {"aa", "bb", "cc"}},
       {"aa bb cc", 30, 1, {"aa", "bb cc"}},
       {"unbroken word", 5, 0, {"unbroken", "word"}},
-      {" a \t\u2003b \n \n", 100, 0, {" a b", "", ""}},
+      {" a \t\u2003b \n \n", 100, 0, {" a \t\u2003b", "", ""}},
+      {"yes     no", 60, 0, {"yes     no"}},
+      {"yes     no", 59, 0, {"yes", "no"}},
       {"    aa bb", 36, 0, {"    aa", "bb"}},
   };
   for (const auto& c : cases) {

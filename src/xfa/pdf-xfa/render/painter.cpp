@@ -24,13 +24,11 @@ constexpr double kWidgetPadding = 2;
 Lines lines_of(const TextLayout& layout) { return {layout.lines, layout.line_flags}; }
 Lines lines_of(const layout::WrappedText& text) { return {text.lines, text.line_flags}; }
 
-std::string unwrapped(Lines lines, char between_paragraphs) {
-  std::string text;
-  for (size_t i = 0; i < lines.texts.size(); ++i) {
-    if (i > 0) text += lines.starts_paragraph[i] ? between_paragraphs : ' ';
-    text += lines.texts[i];
-  }
-  return text;
+// From the first line to the last, with what lies between them.
+std::string_view unwrapped(std::span<const std::string_view> lines) {
+  if (lines.empty()) return {};
+  const char* start = lines.front().data();
+  return {start, static_cast<size_t>(lines.back().data() + lines.back().size() - start)};
 }
 
 // A table and its rows are given all the width there is, but are seen to end with their cells.
@@ -54,7 +52,7 @@ size_t reading_cost(const layout::LayoutNode& placed, const form::FormNode& node
   constexpr size_t kCostOfCharacter = 24;
   size_t characters = node.box_model.caption ? node.box_model.caption->text.size() : 0;
   if (const auto* text = std::get_if<layout::WrappedText>(&placed.content)) {
-    for (const std::string& line : text->lines) characters += line.size() + 1;
+    for (const std::string_view line : text->lines) characters += line.size() + 1;
   }
   return characters * kCostOfCharacter;
 }
@@ -170,8 +168,9 @@ void Painter::paint_field(const Box& box, std::string_view value) {
     case FieldKind::Barcode: break;
     case FieldKind::PasswordEdit: {
       const std::string mask(support::count_code_points(value), '*');
+      const std::string_view line = mask;
       const uint8_t starts_paragraph = 1;
-      paint_value(box, {.lines = {&mask, 1}, .line_flags = {&starts_paragraph, 1}});
+      paint_value(box, {.lines = {&line, 1}, .line_flags = {&starts_paragraph, 1}});
       break;
     }
     default:
@@ -186,7 +185,7 @@ void Painter::paint_value(const Box& box, const layout::WrappedText& text) {
   if (box.meta.multi_line) {
     paint_paragraphs(box, text);
   } else {
-    const TextLayout line{{unwrapped(lines_of(text), ' ')}, {1}};
+    const TextLayout line{{unwrapped(text.lines)}, {1}};
     draw_lines(canvas_, fonts_, lines_of(line), box.text_style, box.text_area(), Overflow::Clip);
   }
   canvas_.end_clip();
@@ -196,7 +195,7 @@ void Painter::paint_paragraphs(const Box& box, const layout::WrappedText& text) 
   const Rect area = box.text_area();
   std::optional<TextLayout> anew;
   if (!fits(lines_of(text), box.text_style, area)) {
-    anew = wrap_to_fit(unwrapped(lines_of(text), '\n'), box.text_style, area);
+    anew = wrap_to_fit(unwrapped(text.lines), box.text_style, area);
   }
   draw_lines(canvas_, fonts_, anew ? lines_of(*anew) : lines_of(text), box.text_style, area,
              Overflow::Condense);

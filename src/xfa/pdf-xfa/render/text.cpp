@@ -23,7 +23,7 @@ bool is_too_high(size_t lines, const TextStyle& style, const Rect& area) {
 }
 
 bool can_be_condensed(const TextLayout& text, const TextStyle& style, const Rect& area) {
-  return std::ranges::all_of(text.lines, [&](const std::string& line) {
+  return std::ranges::all_of(text.lines, [&](std::string_view line) {
     return style.drawn_width(line) * kNarrowest <= area.width();
   });
 }
@@ -110,7 +110,7 @@ double TextStyle::drawn_width(std::string_view line) const {
 
 bool fits(Lines lines, const TextStyle& style, const Rect& area) {
   return !is_too_high(lines.texts.size(), style, area) &&
-         std::ranges::none_of(lines.texts, [&](const std::string& line) {
+         std::ranges::none_of(lines.texts, [&](std::string_view line) {
            return style.font.measure_width(line) >
                   area.width() + xfa_layout_engine::text::kLineSlack;
          });
@@ -149,7 +149,7 @@ void draw_lines(Canvas& canvas, FontResources& fonts, Lines lines, const TextSty
       area.y0 + lead * share_before(style.v_align) + baseline_offset(style, line_height);
 
   for (size_t i = 0; i < lines.texts.size(); ++i, baseline += line_height) {
-    const std::string& line = lines.texts[i];
+    const std::string_view line = lines.texts[i];
     if (line.empty()) continue;
     const double indent = lines.starts_paragraph[i] ? style.first_line_indent : 0;
     const double room = area.width() - indent;

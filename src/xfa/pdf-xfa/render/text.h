@@ -33,7 +33,7 @@ struct TextStyle {
 };
 
 struct Lines {
-  std::span<const std::string> texts;
+  std::span<const std::string_view> texts;  // parts of one text
   std::span<const uint8_t> starts_paragraph;
 };
 

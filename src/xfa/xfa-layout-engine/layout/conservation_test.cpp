@@ -97,7 +97,7 @@ void add_shown(std::span<const LayoutNode> boxes, double height, Words& words) {
     }
     if (const auto* text = std::get_if<WrappedText>(&box->content)) {
       ASSERT_LE(text->lines.size() * text->line_height, box->height + kRounding);
-      for (const std::string& line : text->lines) add_words(line, words);
+      for (const std::string_view line : text->lines) add_words(line, words);
     }
     add_shown(box->children, box->height, words);
   }

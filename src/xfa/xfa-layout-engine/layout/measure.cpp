@@ -108,7 +108,7 @@ Size Measurer::measure_leaf(Shape& shape, Offer offer) {
 
 Size Measurer::measure_text(Shape& shape, std::string_view text, Offer offer) {
   const size_t most_lines = 1 + std::ranges::count_if(text, may_start_white_space);
-  support::spend_memory(text.size() + most_lines * sizeof(std::string));
+  support::spend_memory(text.size() + most_lines * sizeof(std::string_view));
   const FormNode& node = outline_.node(shape.id);
   const FormNodeStyle& style = *outline_.meta(shape.id).style;
   const BoxModel& box = node.box_model;

@@ -106,6 +106,9 @@ TEST(Read, BlanksThatMoveTheWords) {
   EXPECT_EQ(text_of("<text>\n   one\n   two\n</text>"), "one\ntwo");
   EXPECT_EQ(text_of("<exData>\n  <p>\n <span>  </span> past <b> 1.</b></p><p>  a)</p></exData>"),
             "   past 1.\n  a)");
+  EXPECT_EQ(text_of("<exData><p>YES<span style='xfa-spacerun:yes'>\u00A0 \u00A0 </span>NO"
+                    "<span style='xfa-spacerun:yes'>   </span>BOTH</p></exData>"),
+            "YES\u00A0 \u00A0 NO   BOTH");
   EXPECT_EQ(text_of("<time>10:30</time>"), "10:30");
 }
 
