@@ -62,6 +62,8 @@ struct Caption {
   std::optional<VerticalAlign> v_align;
   double margin_left = 0;
   double margin_right = 0;
+  // What it needs of the width above or below the content, if the box is to be as wide as that.
+  double natural_width = 0;
 };
 
 struct BoxModel {

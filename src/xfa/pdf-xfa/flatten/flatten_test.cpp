@@ -11,6 +11,7 @@
 namespace pdf_xfa {
 namespace {
 
+using ::testing::AllOf;
 using ::testing::HasSubstr;
 using ::testing::Not;
 
@@ -173,6 +174,19 @@ document = fitz.open("out.pdf")
 tops = {word[4]: word[1] for word in document[0].get_text("words")}
 print(*(round((tops[word] - tops["one"]) / 12) for word in ["two", "three", "five", "below"])))"),
             "0 1 2 3\n");
+}
+
+TEST_F(Flattened, AFieldWithoutAWidthIsAsWideAsTheCaptionAcrossIt) {
+  const auto fields = [](std::string_view layout) {
+    return fmt::format(
+        R"(<subform w="360pt" layout="{}"><field minH="30pt"><font typeface="Courier"/>
+      <caption placement="top"><value><text>{} alive or dead?</text></value></caption></field></subform>)",
+        layout, layout);
+  };
+  open(form_file(invoice_xdp(1, "", fields("position") + fields("lr-tb") + fields("tb"))));
+  EXPECT_THAT(folder.run("pdftotext -layout out.pdf -"),
+              AllOf(HasSubstr("position alive or dead?"), HasSubstr("lr-tb alive or dead?"),
+                    HasSubstr("tb alive or dead?")));
 }
 
 TEST_F(Flattened, AFieldAndItsWidgetBothHaveTheirBorders) {

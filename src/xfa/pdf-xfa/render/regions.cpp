@@ -71,6 +71,10 @@ void reserve_room_for_captions(xfa_layout_engine::form::FormTree& tree) {
     const double width = box.width.value_or(box.max_w) - box.left_inset - box.right_inset;
     const double size = caption_size(caption, style, width);
     if (!(caption.reserve > 0) && (lies_across(caption) || size < width)) caption.reserve = size;
+    if (lies_across(caption)) {
+      caption.natural_width =
+          measured_width(caption, style) + caption.margin_left + caption.margin_right;
+    }
     if (box.height || lies_across(caption)) continue;
 
     // Beside the value it can be the higher of the two.

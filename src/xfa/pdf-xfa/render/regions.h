@@ -19,7 +19,7 @@ struct Regions {
 Regions divide_box(const geometry::Rect& box, const xfa_layout_engine::types::BoxModel& model,
                    const TextStyle& caption_style, bool is_button);
 
-// Gives the caption of each growable field a reserve, and the field a height that holds it, for the
+// Gives the caption of each growable field a reserve, and the field a size that holds it, for the
 // layout counts no other room for it.
 void reserve_room_for_captions(xfa_layout_engine::form::FormTree& tree);
 

@@ -191,6 +191,8 @@ void Measurer::finish(Shape& shape, Size content, Offer offer) const {
   const BoxModel& box = node.box_model;
   if (offer.kind == Offer::Kind::Available) {
     content.width = std::fmax(content.width, content_room(box, offer));
+  } else if (box.caption) {
+    content.width = std::fmax(content.width, box.caption->natural_width);
   }
   shape.size = box.outer_size(content);
   if (offer.kind == Offer::Kind::Exact) shape.size.width = offer.width;
