@@ -34,7 +34,10 @@ using Program = formcalc::Result<formcalc::ast::Block>;
 struct Job {
   FormNodeId node;
   const Program* program;
-  std::optional<uint64_t> writes_seen = std::nullopt;  // by the end of its last run
+  // Of its last run.
+  std::optional<uint64_t> writes_seen = std::nullopt;  // by its end
+  bool has_failed = false;
+  bool asked_for_unknown = false;
   // What its field held before the script ran, and what the script made of it. When it runs again,
   // it starts from the former.
   std::string input = {};
@@ -108,6 +111,11 @@ class Runner {
       }
       if (writes_ == writes_before) break;
     }
+    for (const Job& job : jobs) {
+      if (!job.writes_seen || job.asked_for_unknown) continue;
+      ++outcome_.formcalc_run;
+      if (job.has_failed) ++outcome_.formcalc_errors;
+    }
   }
 
   uint64_t writes() const { return writes_; }
@@ -121,13 +129,16 @@ class Runner {
   }
 
   void run(const Phase& phase, Job& job) {
-    ++outcome_.formcalc_run;
     const Program& program = *job.program;
+    job.has_failed = true;
+    job.asked_for_unknown = false;
     if (!program) {
       const bool in_lexer = program.error().kind() == FormCalcError::Kind::Lexer;
-      report(in_lexer ? "lexer" : "parser", phase, program.error());
+      formcalc_debug_emit(in_lexer ? "lexer" : "parser", phase, program.error());
     } else if (const auto done = execute(phase, job, *program); !done) {
-      report("interpreter", phase, done.error());
+      formcalc_debug_emit("interpreter", phase, done.error());
+    } else {
+      job.has_failed = false;
     }
   }
 
@@ -146,15 +157,11 @@ class Runner {
     if (result && phase.stores_result) resolver.write_raw_value(job.node, *result);
     writes_ += resolver.writes();
     if (field != nullptr) job.result = field->value;
+    job.asked_for_unknown = resolver.asked_for_unknown();
 
     if (!result) return support::fail(result.error());
     if (budget.is_exhausted()) return formcalc::Budget::instruction_limit();
     return {};
-  }
-
-  void report(std::string_view stage, const Phase& phase, const FormCalcError& error) {
-    ++outcome_.formcalc_errors;
-    formcalc_debug_emit(stage, phase, error);
   }
 
   ScriptedForm form_;

@@ -46,6 +46,8 @@ struct DynamicScriptOutcome {
   uint64_t total_writes = 0;  // changes of value and presence; 0 after a rollback
   uint64_t js_skipped = 0;
   uint64_t other_skipped = 0;
+  // Scripts, not runs: the last one counts. Those that ask for a property that is not known here
+  // are in neither.
   uint64_t formcalc_run = 0;
   uint64_t formcalc_errors = 0;
   js_runtime::RuntimeMetadata metadata;  // all zero unless the mode is Sandboxed

@@ -62,6 +62,7 @@ auto FormTreeSomResolver::resolve_path(std::string_view path) -> Result<std::opt
   if (!targets.nodes.empty()) return read(targets.nodes[0], targets.property);
   if (const auto* variable = find_variable(path)) return to_value(variable->text);
   if (names_property(path)) {
+    asked_for_unknown_ = true;
     return formcalc_interpreter::runtime_error(fmt::format("unknown property: '{}'", path));
   }
   LOG_DEBUG("SOM bridge: path not resolved: {}", support::debug_quoted(support::trim(path)));

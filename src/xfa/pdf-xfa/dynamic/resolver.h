@@ -63,6 +63,8 @@ class FormTreeSomResolver final : public formcalc_interpreter::som_bridge::SomRe
 
   // The number of nodes changed so far.
   uint64_t writes() const { return writes_; }
+  // Whether the script ended because it read a property that is not known here.
+  bool asked_for_unknown() const { return asked_for_unknown_; }
 
  private:
   struct Targets {
@@ -84,6 +86,7 @@ class FormTreeSomResolver final : public formcalc_interpreter::som_bridge::SomRe
   FormNodeId current_;
   std::optional<std::string_view> own_value_;
   uint64_t writes_ = 0;
+  bool asked_for_unknown_ = false;
 };
 
 }  // namespace pdf_xfa::dynamic

@@ -19,10 +19,9 @@ enum class ExecutionMode : uint8_t {
   Sandboxed,   // it is handed to the host
 };
 
-// Runs the FormCalc initialize scripts once, then the calculate scripts until nothing changes, for
-// at most three passes. A script that fails is only counted, and all of them share one budget of
-// work. Every change is undone if more scripts fail than succeed, or if they empty most of the
-// filled fields.
+// Runs the FormCalc initialize scripts once, then the calculate scripts until nothing changes, up
+// to a limit. A script that fails is only counted, and all of them share one budget of work. Every
+// change is undone if more scripts fail than succeed, or if they empty most of the filled fields.
 //
 // The calling thread needs a few MiB of stack.
 Result<DynamicScriptOutcome> apply_dynamic_scripts_with_runtime(FormTree& tree, FormNodeId root,

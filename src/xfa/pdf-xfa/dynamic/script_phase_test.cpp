@@ -26,7 +26,7 @@ TEST(Scripts, CalculateAnInvoice) {
   const auto outcome = form.run_scripts();
   EXPECT_THAT(form.values("amount"), ElementsAre("3", "0", "10"));
   EXPECT_THAT(form.values("total"), ElementsAre("13"));
-  EXPECT_EQ(outcome.formcalc_run, 8u);
+  EXPECT_EQ(outcome.formcalc_run, 4u);
   EXPECT_EQ(outcome.output_quality, OutputQuality::Exact);
 }
 
@@ -125,6 +125,8 @@ TEST(Scripts, AreKeptOrRolledBack) {
   const std::pair<std::string, const char*> cases[] = {
       {write + broken, "9"},
       {write + broken + broken, "1"},
+      {write + on("initialize", "a.colour") + on("initialize", "b.colour"), "9"},
+      {calculated_field("first", "1 +") + calculated_field("last", "a = 9"), "9"},
       {on("initialize", "a = null\n b = null"), ""},
       {on("initialize", "a = null\n b = null\n c = null"), "1"},
       {on("click", "a = 9"), "1"},
