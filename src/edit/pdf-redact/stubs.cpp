@@ -29,16 +29,20 @@ std::optional<Object> map_behind_stub(const Lookup& font, const ReplacedMaps& re
   return std::nullopt;
 }
 
-Result<ObjectId> StubMaker::stub_for(const Lookup& to_unicode, std::string_view font) {
+Result<ObjectId> StubMaker::stub_for(const Lookup& font, std::string_view name) {
+  const Lookup to_unicode = font["ToUnicode"];
   const Stream* map = to_unicode.stream();
   if (!map) {
     return fail(
-        RedactError::unsupported_to_unicode(font, "could not read /ToUnicode stream bytes"));
+        RedactError::unsupported_to_unicode(name, "could not read /ToUnicode stream bytes"));
   }
   if (const auto known = stubs_.find(map); known != stubs_.end()) return known->second;
 
   ByteVector text = text_of(*map);
-  TRY_ASSIGN(const auto codes, tounicode::extract_tounicode_codes(support::as_text(text), font));
+  const auto kind =
+      font["DescendantFonts"] ? tounicode::FontKind::Composite : tounicode::FontKind::Simple;
+  TRY_ASSIGN(const auto codes,
+             tounicode::extract_tounicode_codes(support::as_text(text), kind, name));
   Stream stub = pdf_manip::content_editor::compressed_stream(
       {}, support::to_vector(tounicode::build_stub_cmap(codes)));
   stub.dict.set(kStubMarker, true);

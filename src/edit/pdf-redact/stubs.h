@@ -16,13 +16,13 @@ bool is_stub(const Lookup& to_unicode);
 // Nothing for a font without a stub.
 std::optional<Object> map_behind_stub(const Lookup& font, const ReplacedMaps& replaced_maps);
 
-// Adds one stub to a document for each map that it is given. Borrows the document.
+// Adds one stub to a document for each map of the fonts that it is given. Borrows the document.
 class StubMaker {
  public:
   explicit StubMaker(Document& document) : document_(document) {}
 
-  // `font` only names the font in an error.
-  Result<ObjectId> stub_for(const Lookup& to_unicode, std::string_view font);
+  // `name` only names the font in an error.
+  Result<ObjectId> stub_for(const Lookup& font, std::string_view name);
 
   ReplacedMaps replaced_maps() && { return std::move(replaced_maps_); }
 

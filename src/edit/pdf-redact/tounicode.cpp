@@ -159,7 +159,7 @@ Parsed<> parse_block(const Block& block, Scanner& scanner, TounicodeCodes& read)
   }
 }
 
-Parsed<TounicodeCodes> parse_cmap(std::string_view cmap) {
+Parsed<TounicodeCodes> parse_cmap(std::string_view cmap, FontKind kind) {
   TounicodeCodes read;
   Scanner scanner(cmap);
   while (const auto token = scanner.next_token()) {
@@ -170,10 +170,14 @@ Parsed<TounicodeCodes> parse_cmap(std::string_view cmap) {
   if (read.codes.empty()) return fail("no bfchar/bfrange entries extracted");
 
   std::bitset<kMaxCodeLength + 1> lengths;
+  lengths[1] = kind == FontKind::Simple;
   for (const auto& [low, high] : read.codespaces) lengths.set(low.length);
   if (!std::ranges::all_of(read.codes, [&](SourceCode code) { return lengths[code.length]; })) {
     return fail("code byte-length does not match any codespacerange");
   }
+  std::ranges::sort(read.codes);
+  const auto repeated = std::ranges::unique(read.codes);
+  read.codes.erase(repeated.begin(), repeated.end());
   return read;
 }
 
@@ -183,9 +187,11 @@ std::string hex_string(SourceCode code) {
 
 }  // namespace
 
-Result<TounicodeCodes> extract_tounicode_codes(std::string_view cmap, std::string_view font) {
-  return parse_cmap(cmap).map_error(
-      [&](const char* reason) { return RedactError::unsupported_to_unicode(font, reason); });
+Result<TounicodeCodes> extract_tounicode_codes(std::string_view cmap, FontKind kind,
+                                               std::string_view font) {
+  return parse_cmap(cmap, kind).map_error([&](const char* reason) {
+    return RedactError::unsupported_to_unicode(font, reason);
+  });
 }
 
 std::string build_stub_cmap(const TounicodeCodes& codes) {

@@ -2,6 +2,7 @@
 // unlike the one that fonts use it refuses whatever it does not understand.
 #pragma once
 
+#include <compare>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,17 +15,21 @@ struct SourceCode {
   uint32_t value = 0;
   uint8_t length = 0;  // 1 to 4 bytes
 
-  friend bool operator==(const SourceCode&, const SourceCode&) = default;
+  friend auto operator<=>(const SourceCode&, const SourceCode&) = default;
 };
 
-// Both in order of appearance, with any repetitions.
 struct TounicodeCodes {
-  std::vector<std::pair<SourceCode, SourceCode>> codespaces;
+  std::vector<std::pair<SourceCode, SourceCode>> codespaces;  // in order of appearance
+  // In ascending order, each once. Producers list them as the text first used them.
   std::vector<SourceCode> codes;
 };
 
-// `font` only names the font in an error.
-Result<TounicodeCodes> extract_tounicode_codes(std::string_view cmap, std::string_view font);
+enum class FontKind : uint8_t { Simple, Composite };
+
+// In a simple font a code has one byte, whatever code space its map declares. `font` only names the
+// font in an error.
+Result<TounicodeCodes> extract_tounicode_codes(std::string_view cmap, FontKind kind,
+                                               std::string_view font);
 
 // Maps every code to U+FFFD.
 std::string build_stub_cmap(const TounicodeCodes& codes);

@@ -10,15 +10,16 @@ using testing::HasSubstr;
 
 const std::string kSpace = "1 begincodespacerange <0000> <FFFF> endcodespacerange\n";
 
-TEST(ToUnicode, TheStubKeepsTheCodesAndNothingElse) {
+TEST(ToUnicode, TheStubKeepsTheCodesButNotTheirOrder) {
   const std::string map = kSpace +
-                          "beginbfchar % note\n<A B C> <0041> endbfchar "
+                          "beginbfchar % note\n<A B C> <0041> <0009> <0042> endbfchar "
                           "beginbfrange <0001> <0064> [<0042> [<0043>]] endbfrange";
-  const std::string stub = build_stub_cmap(extract_tounicode_codes(map, "F").value());
+  const std::string stub =
+      build_stub_cmap(extract_tounicode_codes(map, FontKind::Composite, "F").value());
   EXPECT_EQ(stub.find("1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n"
-                      "100 beginbfchar\n<ABC0> <FFFD>\n<0001> <FFFD>\n"),
+                      "100 beginbfchar\n<0001> <FFFD>\n<0002> <FFFD>\n"),
             184U);
-  EXPECT_THAT(stub, HasSubstr("endbfchar\n1 beginbfchar\n<0064> <FFFD>\nendbfchar\nendcmap\n"));
+  EXPECT_THAT(stub, HasSubstr("endbfchar\n1 beginbfchar\n<ABC0> <FFFD>\nendbfchar\nendcmap\n"));
   EXPECT_TRUE(is_safe_stub_cmap(stub));
 
   for (const std::string& other :
@@ -28,10 +29,17 @@ TEST(ToUnicode, TheStubKeepsTheCodesAndNothingElse) {
   }
 }
 
+TEST(ToUnicode, ASimpleFontHasCodesOfOneByteInAnyCodeSpace) {
+  const std::string map = kSpace + "beginbfchar <41> <0041> endbfchar";
+  EXPECT_THAT(build_stub_cmap(extract_tounicode_codes(map, FontKind::Simple, "F").value()),
+              HasSubstr("<41> <FFFD>"));
+  EXPECT_FALSE(extract_tounicode_codes(map, FontKind::Composite, "F"));
+}
+
 TEST(ToUnicode, RefusesWhatItDoesNotUnderstand) {
   std::string too_many = kSpace + "beginbfrange";
   for (int i = 0; i < 16; ++i) too_many += " <0000> <FFFF> <00>";
-  EXPECT_TRUE(extract_tounicode_codes(too_many + " endbfrange", "F"));
+  EXPECT_TRUE(extract_tounicode_codes(too_many + " endbfrange", FontKind::Composite, "F"));
 
   const std::pair<std::string, std::string> cases[] = {
       {"beginbfchar 1", "expected hex string"},
@@ -52,7 +60,8 @@ TEST(ToUnicode, RefusesWhatItDoesNotUnderstand) {
        "code byte-length does not match any codespacerange"},
   };
   for (const auto& [map, reason] : cases) {
-    EXPECT_THAT(extract_tounicode_codes(map, "F").error().message(), EndsWith("(" + reason + ")"));
+    EXPECT_THAT(extract_tounicode_codes(map, FontKind::Composite, "F").error().message(),
+                EndsWith("(" + reason + ")"));
   }
 }
 

@@ -80,7 +80,7 @@ Result<> PrivateCopier::finish_copy(Copy copy) {
   Dictionary& dict = *document_.get_object_mut(copies_.at(copy)).value()->dict_or_stream_dict();
   if (node.content) drop_private_data(dict);
   if (node.role == Role::Font) {
-    TRY_ASSIGN(const ObjectId stub, stubs_.stub_for(node.object["ToUnicode"], node.key));
+    TRY_ASSIGN(const ObjectId stub, stubs_.stub_for(node.object, node.key));
     dict.set("ToUnicode", stub);
   }
   for (const auto& [key, target] : node.edges) {
