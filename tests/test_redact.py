@@ -443,13 +443,48 @@ def test_values_go_that_viewers_draw_themselves(write, out):
 
 def test_terms_go_in_turn_but_not_from_a_reopened_file(write, out):
     pdf = Builder()
-    stream = pdf.add_stream(show_codes("one", 150) + show_codes("two", 100) + show_codes("six", 50))
-    add_bare_page(pdf, f"/Contents {stream} /Resources << {composite_font(pdf)} >>")
+    font = f"<< /Type /Font /Subtype /TrueType /BaseFont /Arial /ToUnicode {to_unicode(pdf, '<20> <7E> <0020>')} >>"
+    stream = pdf.add_stream(show("one", y=150) + show("two") + show("six", y=50))
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
     assert redact(write(pdf.build()), out, "one", "two").matches_found == 1
     assert [y for _, _, y in glyphs(out)] == [50] * 3
-    assert "<0120> <017E>" not in everything_in(out)
+    assert "<20> <7E>" not in everything_in(out)
     with pytest.raises(tavorine.TavorineError, match="page 1: an earlier redaction"):
         tavorine.Document(out).redact_text("six")
+
+
+def unlisted_names(pdf):
+    unicode_map = to_unicode(pdf, "<20> <7E> <0020>", "<0000> <FFFF>")
+    names = " ".join(f"/uni{c:04X}" for c in range(0x20, 0x7F))
+    return (
+        "/Font << /F2 << /Type /Font /Subtype /TrueType /BaseFont /Arial"
+        f" /Encoding << /Differences [32 {names}] >> /ToUnicode {unicode_map} >> >>"
+    )
+
+
+@pytest.mark.parametrize("font, show_text", [(composite_font, show_codes), (unlisted_names, show)])
+def test_letters_that_viewers_find_by_the_map_stay_in_sight(font, show_text, write, out):
+    pdf = Builder()
+    text = "".join(show_text(t, y=y) for t, y in [(SECRET, 100), ("tiger", 170), ("bet", 150)])
+    stream = pdf.add_stream(text.replace("/F1", "/F2"))
+    add_bare_page(pdf, f"/Contents {stream} /Resources << {font(pdf)} >>")
+    source = write(pdf.build())
+    redact(source, out, SECRET)
+
+    def upper_lines(path):
+        with fitz.open(path) as document:
+            pixels = document[0].get_pixmap(clip=(0, 0, 200, 60)).samples
+        return run("pdftoppm", "-r", "72", "-H", "60", path), pixels
+
+    assert upper_lines(out) == upper_lines(source)
+    assert sorted(run("pdftotext", out, "-").split()) == ["bet", "tiger"]
+    # Of the secret's letters, only those that the page still shows have a text.
+    saved = everything_in(out)
+    destinations = saved[saved.index("beginbfchar") : saved.index("endbfchar")].split()[2::2]
+    assert "".join(chr(int(d.strip("<>"), 16)) for d in destinations) == "begirt"
+    assert redact(out, out, "tiger").matches_found == 1
+    redact(out, out, "bet")
+    assert "/ToUnicode" not in everything_in(out)
 
 
 def test_a_reopened_file_is_read_by_its_encoding(write, out):

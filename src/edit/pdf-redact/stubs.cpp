@@ -29,31 +29,36 @@ std::optional<Object> map_behind_stub(const Lookup& font, const ReplacedMaps& re
   return std::nullopt;
 }
 
-Result<ObjectId> StubMaker::stub_for(const Lookup& font, std::string_view name) {
+Result<std::optional<ObjectId>> StubMaker::map_for(const Lookup& font, std::string_view name) {
   const Lookup to_unicode = font["ToUnicode"];
   const Stream* map = to_unicode.stream();
   if (!map) {
     return fail(
         RedactError::unsupported_to_unicode(name, "could not read /ToUnicode stream bytes"));
   }
-  if (const auto known = stubs_.find(map); known != stubs_.end()) return known->second;
+  const auto* shown = shown_texts_.of(font);
+  if (const auto known = stubs_.find(map); !shown && known != stubs_.end()) return known->second;
 
   ByteVector text = text_of(*map);
   const auto kind =
       font["DescendantFonts"] ? tounicode::FontKind::Composite : tounicode::FontKind::Simple;
   TRY_ASSIGN(const auto codes,
              tounicode::extract_tounicode_codes(support::as_text(text), kind, name));
-  Stream stub = pdf_manip::content_editor::compressed_stream(
-      {}, support::to_vector(tounicode::build_stub_cmap(codes)));
-  stub.dict.set(kStubMarker, true);
-  const ObjectId id = document_.add_object(std::move(stub));
-  stubs_.emplace(map, id);
+  const auto add = [&](const std::string& cmap, Dictionary entries) {
+    return document_.add_object(
+        pdf_manip::content_editor::compressed_stream(std::move(entries), support::to_vector(cmap)));
+  };
+  if (shown && shown->empty()) return std::nullopt;
+  if (shown) return add(tounicode::build_cmap(*shown), {});
+
+  const ObjectId stub = add(tounicode::build_stub_cmap(codes), {{kStubMarker, true}});
+  stubs_.emplace(map, stub);
 
   // Without references, as what they lead to is about to be deleted.
   Dictionary entries;
   if (const auto base = to_unicode["UseCMap"].name()) entries.set("UseCMap", Name(*base));
-  replaced_maps_.emplace(id, Stream(std::move(entries), std::move(text)));
-  return id;
+  replaced_maps_.emplace(stub, Stream(std::move(entries), std::move(text)));
+  return stub;
 }
 
 }  // namespace pdf_redact

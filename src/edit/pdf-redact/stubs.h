@@ -5,6 +5,7 @@
 
 #include "edit/pdf-redact/error.h"
 #include "edit/pdf-redact/model.h"
+#include "edit/pdf-redact/plan/shown_texts.h"
 #include "edit/pdf-redact/replaced_maps.h"
 
 namespace pdf_redact {
@@ -16,19 +17,22 @@ bool is_stub(const Lookup& to_unicode);
 // Nothing for a font without a stub.
 std::optional<Object> map_behind_stub(const Lookup& font, const ReplacedMaps& replaced_maps);
 
-// Adds one stub to a document for each map of the fonts that it is given. Borrows the document.
+// Adds the maps that take the place of others. Borrows both arguments.
 class StubMaker {
  public:
-  explicit StubMaker(Document& document) : document_(document) {}
+  StubMaker(Document& document, const ShownTexts& shown_texts)
+      : document_(document), shown_texts_(shown_texts) {}
 
-  // `name` only names the font in an error.
-  Result<ObjectId> stub_for(const Lookup& font, std::string_view name);
+  // A stub, or the texts that the font still needs to be drawn. Nothing if it needs no map any
+  // more. `name` only names the font in an error.
+  Result<std::optional<ObjectId>> map_for(const Lookup& font, std::string_view name);
 
   ReplacedMaps replaced_maps() && { return std::move(replaced_maps_); }
 
  private:
   Document& document_;
-  std::unordered_map<const Stream*, ObjectId> stubs_;
+  const ShownTexts& shown_texts_;
+  std::unordered_map<const Stream*, ObjectId> stubs_;  // by the map that each replaces
   ReplacedMaps replaced_maps_;
 };
 

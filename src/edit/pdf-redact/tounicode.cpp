@@ -5,9 +5,13 @@
 #include <algorithm>
 #include <bitset>
 #include <iterator>
+#include <limits>
 #include <optional>
+#include <set>
 
 #include "base/support/ascii.h"
+#include "base/support/binary_text.h"
+#include "base/support/utf.h"
 #include "base/support/work.h"
 #include "edit/pdf-manip/fonts/to_unicode.h"
 
@@ -203,6 +207,20 @@ std::string build_stub_cmap(const TounicodeCodes& codes) {
   return pdf_manip::to_unicode_cmap(codespaces, codes.codes.size(), [&](size_t i) {
     return hex_string(codes.codes[i]) + " <FFFD>";
   });
+}
+
+std::string build_cmap(const CodeTexts& texts) {
+  std::set<std::string> codespaces;
+  std::vector<std::string> mappings;
+  for (const auto& [code, text] : texts) {
+    const SourceCode last{
+        std::numeric_limits<uint32_t>::max() >> 8 * (kMaxCodeLength - code.length), code.length};
+    codespaces.insert(hex_string({0, code.length}) + ' ' + hex_string(last));
+    mappings.push_back(
+        fmt::format("{} <{}>", hex_string(code), support::to_hex(support::to_utf16be(text))));
+  }
+  return pdf_manip::to_unicode_cmap(std::vector(codespaces.begin(), codespaces.end()),
+                                    mappings.size(), [&](size_t i) { return mappings[i]; });
 }
 
 bool is_safe_stub_cmap(std::string_view cmap) {

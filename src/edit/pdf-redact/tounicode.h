@@ -1,8 +1,9 @@
-// ToUnicode maps that keep their codes but tell no text. The reader here only lists codes, and
+// ToUnicode maps that tell no more text than they must. The reader here only lists codes, and
 // unlike the one that fonts use it refuses whatever it does not understand.
 #pragma once
 
 #include <compare>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,6 +25,9 @@ struct TounicodeCodes {
   std::vector<SourceCode> codes;
 };
 
+// In UTF-8.
+using CodeTexts = std::map<SourceCode, std::string>;
+
 enum class FontKind : uint8_t { Simple, Composite };
 
 // In a simple font a code has one byte, whatever code space its map declares. `font` only names the
@@ -33,6 +37,8 @@ Result<TounicodeCodes> extract_tounicode_codes(std::string_view cmap, FontKind k
 
 // Maps every code to U+FFFD.
 std::string build_stub_cmap(const TounicodeCodes& codes);
+// Tells these texts and nothing else.
+std::string build_cmap(const CodeTexts& texts);
 
 // Whether the map has codes, and gives U+FFFD for them all.
 bool is_safe_stub_cmap(std::string_view cmap);

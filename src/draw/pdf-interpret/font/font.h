@@ -84,6 +84,9 @@ class Font {
 
   // Whether the document's font, rather than a stand-in for a damaged one, can show the character.
   virtual GlyphPresence presence(const Character& character) const = 0;
+  // Whether some viewer finds the glyph by the text that /ToUnicode gives: the document has no
+  // usable program for it, or a name that is in no list.
+  virtual bool is_drawn_by_text(const Character&) const { return false; }
   virtual GlyphIdentifier identifier(const Character& character) const = 0;
   // In 1000 units per em. Empty in a Type 3 font and for a glyph that cannot be drawn.
   virtual geometry::Path outline_glyph(const Character& character) const = 0;

@@ -65,15 +65,28 @@ const Code& Font::read_code(Bytes text) const {
 
 bool Font::has_glyph(const Code& code) const {
   if (!is_usable_ || !has_width(dict_, code.value)) return false;
-  ByteVector bytes;
-  code.append_to(bytes);
-  const GlyphPresence presence = reader_->presence(reader_->read_code(bytes));
+  const GlyphPresence presence = reader_->presence(character_of(code));
   if (presence == GlyphPresence::Missing) return false;
 
   // Producers give the codes that they do not use a width of 0. Only combining marks mean it.
   const std::u32string text = support::to_utf32(code.text);
   if (text.empty() || (code.width == 0 && !may_be_combining(text[0]))) return false;
   return presence == GlyphPresence::Drawn || support::is_whitespace(text[0]);
+}
+
+bool Font::is_drawn_by_text(const Code& code) const {
+  return is_usable_ && reader_->is_drawn_by_text(character_of(code));
+}
+
+std::optional<std::string> Font::stated_text(const Code& code) const {
+  if (!code.is_text_stated) return std::nullopt;
+  return reader_->char_code_to_unicode(character_of(code)).value_or("");
+}
+
+pdf_interpret::font::Character Font::character_of(const Code& code) const {
+  ByteVector bytes;
+  code.append_to(bytes);
+  return reader_->read_code(bytes);
 }
 
 void Font::index_codes() const {

@@ -10,7 +10,8 @@
 
 namespace pdf_interpret::font {
 class Font;
-}
+struct Character;
+}  // namespace pdf_interpret::font
 
 namespace pdf_manip::text_run {
 
@@ -44,6 +45,10 @@ class Font {
   // A code whose text is this character and whose glyph exists, or null.
   const Code* code_for(char32_t character) const;
   bool has_glyph(const Code& code) const;
+  // Whether some viewer finds the glyph by the text that /ToUnicode gives.
+  bool is_drawn_by_text(const Code& code) const;
+  // The text as the font states it, with its ligatures. Empty if it states that there is none.
+  std::optional<std::string> stated_text(const Code& code) const;
 
   const Lookup& dict() const { return dict_; }
   // Nothing for a direct dictionary.
@@ -64,6 +69,7 @@ class Font {
     std::optional<const Code*> chosen;
   };
 
+  pdf_interpret::font::Character character_of(const Code& code) const;
   void index_codes() const;
 
   std::shared_ptr<const pdf_interpret::font::Font> reader_;

@@ -10,6 +10,7 @@
 #include "edit/pdf-redact/area.h"
 #include "edit/pdf-redact/plan/removal.h"
 #include "edit/pdf-redact/plan/resource_graph.h"
+#include "edit/pdf-redact/plan/shown_texts.h"
 
 namespace pdf_redact {
 
@@ -39,6 +40,7 @@ struct Plan {
   ResourceGraph graph;
   std::set<ObjectId> images;  // to be blanked
   Descriptions descriptions;
+  ShownTexts shown_texts;
   size_t text_ops_removed = 0;  // those that lose any glyph
   size_t annotation_texts_removed = 0;
 };

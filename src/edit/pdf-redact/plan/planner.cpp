@@ -124,7 +124,10 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
     unshown_.note_shown(scan);
     if (!cores.empty()) choose_covered_glyphs(scan, core_index, chosen[i]);
     Editors editors = edit_layer(page, scan, chosen[i], area_index);
-    if (!planned.areas.empty()) TRY(unshown_.clean_masks(page, scan, area_index));
+    if (!planned.areas.empty()) {
+      plan_.shown_texts.note(scan, chosen[i]);
+      TRY(unshown_.clean_masks(page, scan, area_index));
+    }
     TRY(draw_variants(page, scan, editors));
     if (editors.empty() && (annotation || planned.areas.empty())) continue;
 

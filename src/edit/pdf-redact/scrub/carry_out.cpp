@@ -100,7 +100,7 @@ void change_page(Document& document, PagePlan& plan, const PageCopies& copies) {
 Result<ReplacedMaps> change_document(Plan& plan, Document& document) {
   // The plan points into the document, so no dictionary is rearranged until all copies are made.
   scrub_property_lists(document, plan.descriptions.property_lists);
-  StubMaker stubs(document);
+  StubMaker stubs(document, plan.shown_texts);
   PrivateCopier copier(document, plan.graph, stubs);
   std::vector<PageCopies> copies;
   for (const PagePlan& page : plan.pages) {

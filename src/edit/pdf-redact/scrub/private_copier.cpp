@@ -80,8 +80,12 @@ Result<> PrivateCopier::finish_copy(Copy copy) {
   Dictionary& dict = *document_.get_object_mut(copies_.at(copy)).value()->dict_or_stream_dict();
   if (node.content) drop_private_data(dict);
   if (node.role == Role::Font) {
-    TRY_ASSIGN(const ObjectId stub, stubs_.stub_for(node.object, node.key));
-    dict.set("ToUnicode", stub);
+    TRY_ASSIGN(const auto map, stubs_.map_for(node.object, node.key));
+    if (map) {
+      dict.set("ToUnicode", *map);
+    } else {
+      dict.remove("ToUnicode");
+    }
   }
   for (const auto& [key, target] : node.edges) {
     if (const auto id = start_copy({target, maps})) dict.set(key, *id);

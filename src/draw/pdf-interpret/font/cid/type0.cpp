@@ -213,6 +213,11 @@ GlyphPresence Type0Font::presence(const Character& character) const {
   return glyphs().program->presence(identifier(character));
 }
 
+bool Type0Font::is_drawn_by_text(const Character&) const {
+  const Glyphs& own = glyphs();
+  return own.program == nullptr || own.is_substitute || !own.program->has_outlines();
+}
+
 GlyphIdentifier Type0Font::identifier(const Character& character) const {
   const FontProgram* program = glyphs().program;
   if (program == nullptr) return {};

@@ -26,6 +26,7 @@ class Type0Font final : public Font {
   std::optional<std::string> char_code_to_unicode(const Character& character) const override;
   bool states_text(const Character& character) const override;
   GlyphPresence presence(const Character& character) const override;
+  bool is_drawn_by_text(const Character& character) const override;
   GlyphIdentifier identifier(const Character& character) const override;
   geometry::Path outline_glyph(const Character& character) const override;
   std::optional<OutlineFontMetrics> font_metrics() const override;

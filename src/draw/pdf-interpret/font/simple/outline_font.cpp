@@ -17,6 +17,13 @@ GlyphPresence SimpleOutlineFont::presence(const Character& character) const {
   return program->presence(identifier(character));
 }
 
+bool SimpleOutlineFont::is_drawn_by_text(const Character& character) const {
+  const bool is_embedded = file_ && kind() && kind()->program() == file_->program();
+  if (is_embedded && !is_found_by_listed_names()) return false;
+  const auto name = kind() ? kind()->code_to_ps_name(character.code) : std::nullopt;
+  return !name || !(font_data::glyph_list_character(*name) || font_data::dingbat_character(*name));
+}
+
 GlyphIdentifier SimpleOutlineFont::identifier(const Character& character) const {
   const uint8_t code = character.code;
   return glyphs_.get(code, [this, code] {

@@ -13,6 +13,7 @@ namespace pdf_interpret::font {
 class SimpleOutlineFont : public SimpleFont {
  public:
   GlyphPresence presence(const Character& character) const final;
+  bool is_drawn_by_text(const Character& character) const final;
   GlyphIdentifier identifier(const Character& character) const final;
   geometry::Path outline_glyph(const Character& character) const final;
   std::optional<OutlineFontMetrics> font_metrics() const final;
@@ -29,6 +30,8 @@ class SimpleOutlineFont : public SimpleFont {
   const Kind* kind() const;
 
   const FontDescription& description() const { return description_; }
+  // Whether the embedded program leaves it to the viewer to know the glyphs' names.
+  virtual bool is_found_by_listed_names() const { return false; }
   // Null unless the embedded file is usable and has this format.
   const FontProgram* embedded_program(FontProgram::Format format) const;
 

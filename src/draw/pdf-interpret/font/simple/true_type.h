@@ -17,6 +17,7 @@ class TrueTypeFont final : public SimpleOutlineFont {
 
  private:
   std::unique_ptr<const Kind> choose_kind() const override;
+  bool is_found_by_listed_names() const override { return !encoding().is_built_in(); }
   std::optional<float> glyph_width(uint8_t code) const override;
   std::optional<std::string> text_of(uint8_t code) const override;
 
