@@ -33,6 +33,10 @@ TEST(Content, WritesInlineImagesBackInPlace) {
            "BI /W 1 /H 1 /BPC 8 /CS [/I/RGB 0<000000>] ID a\nEI",
            "BI /W 2 /H 1 /BPC 8 /CS /Named /F /AHx ID 4142> EI\nQ",
            "BI /F [/A85/Fl] ID 5sEIdp~>\nEI\nQ",
+           // These only look as if some text came after a first end.
+           "BI /W 14 /H 1 /CS /G ID abEI (x) Tj ET\nEI",
+           "BI /F /A85 ID 5sEI(Tj)dp~>\nEI\nQ",
+           "BI /F /Fl ID x\x9C EI(\x80)\"\t\x81 Tj\t\x82\nEI\nQ",
        }) {
     EXPECT_EQ(reencoded(text), text);
   }

@@ -59,9 +59,9 @@ std::optional<Stream> inline_image(InputSpan& input) {
   skip_separator(input, layout);
   const auto end = pdf_syntax::content::find_inline_image_end(input.tail(), layout);
   if (!end) return std::nullopt;
-  ByteVector data = support::to_vector(input.tail().first(end->data_size));
   // An editor must not overlook text that others show.
-  if (pdf_syntax::content::may_hide_text(data)) return std::nullopt;
+  if (pdf_syntax::content::may_hide_text(input.tail(), *end)) return std::nullopt;
+  ByteVector data = support::to_vector(input.tail().first(end->data_size));
   input.advance(end->resume_at);
   return Stream(*std::move(dict), std::move(data));
 }

@@ -74,6 +74,11 @@ bool is_plausible_end(Bytes data, size_t keyword) {
   return after == data.size() || (is_white_space(data[after]) && reads_as_content(data, after));
 }
 
+// Whether whoever looks for an EI that stands alone would take this one.
+bool is_likely_end(Bytes data, size_t keyword) {
+  return (keyword == 0 || is_white_space(data[keyword - 1])) && is_plausible_end(data, keyword);
+}
+
 std::optional<InlineImageEnd> search_end(Bytes data, size_t from) {
   while (const auto keyword = support::find(data, kEndKeyword, from)) {
     from = *keyword + kEndKeyword.size();
@@ -88,7 +93,7 @@ std::optional<InlineImageEnd> confirm_end(Bytes data, size_t size) {
   Reader reader(look_ahead(data, size));
   reader.skip_white_spaces();
   if (!reader.forward_tag(kEndKeyword)) return std::nullopt;
-  return InlineImageEnd{size, size + reader.position()};
+  return InlineImageEnd{size, size + reader.position(), true};
 }
 
 // The end marker decides. Data that lack it end at an EI that stands alone, so that the marker of a
@@ -102,8 +107,7 @@ std::optional<InlineImageEnd> find_a85_inline_image_end(Bytes data) {
           end && (end->resume_at == data.size() || !is_regular(data[end->resume_at]));
       return stands_alone ? end : search_end(data, i);
     }
-    if (text.substr(i).starts_with(kEndKeyword) && (i == 0 || is_white_space(data[i - 1])) &&
-        is_plausible_end(data, i)) {
+    if (text.substr(i).starts_with(kEndKeyword) && is_likely_end(data, i)) {
       return InlineImageEnd{i, i + kEndKeyword.size()};
     }
   }
@@ -148,23 +152,32 @@ std::optional<InlineImageEnd> find_inline_image_end(Bytes remainder,
   return search_end(remainder, 0);
 }
 
-bool may_hide_text(Bytes data) {
+bool may_hide_text(Bytes remainder, const InlineImageEnd& end) {
+  const Bytes data = remainder.first(end.data_size);
   const auto ends_word = [&](size_t i) { return i >= data.size() || !is_regular(data[i]); };
   size_t from = 0;
-  do {
+  bool may_end = false;
+  while (!may_end) {
     const auto keyword = support::find(data, kEndKeyword, from);
     if (!keyword) return false;
     from = *keyword + kEndKeyword.size();
-  } while (!ends_word(from));
+    may_end = end.is_stated ? is_likely_end(data, *keyword) : ends_word(from);
+  }
 
+  // Image data have a few bytes that look like an operator, but hardly any with text after them.
+  constexpr size_t kTextAfterOperator = 16;
+  const auto ends_operator = [&](size_t i) {
+    return ends_word(i) && is_text(data.subspan(i, std::min(data.size() - i, kTextAfterOperator)));
+  };
   uint8_t last_mark = 0;  // that is no white space
   for (size_t i = from; i < data.size(); ++i) {
     const std::string_view op =
         support::as_text(data.subspan(i, std::min<size_t>(2, data.size() - i)));
-    if ((op == "Tj" || op == "TJ" || op == "Do") && ends_word(i - 1) && ends_word(i + 2))
+    if ((op == "Tj" || op == "TJ" || op == "Do") && ends_word(i - 1) && ends_operator(i + 2)) {
       return true;
+    }
     const bool follows_string = last_mark == ')' || last_mark == '>';
-    if ((data[i] == '\'' || data[i] == '"') && follows_string && ends_word(i + 1)) return true;
+    if ((data[i] == '\'' || data[i] == '"') && follows_string && ends_operator(i + 1)) return true;
     if (!is_white_space(data[i])) last_mark = data[i];
   }
   return false;

@@ -28,6 +28,9 @@ struct InlineImageLayout {
 struct InlineImageEnd {
   size_t data_size = 0;
   size_t resume_at = 0;  // just after EI
+  // Whether the size of the image or its filter told the end, so that it had not to be searched
+  // for.
+  bool is_stated = false;
 
   friend bool operator==(const InlineImageEnd&, const InlineImageEnd&) = default;
 };
@@ -36,9 +39,9 @@ struct InlineImageEnd {
 // to be searched for keep the white space before EI. Takes time linear in the size of the data.
 std::optional<InlineImageEnd> find_inline_image_end(support::Bytes remainder,
                                                     const InlineImageLayout& layout);
-// Whether a reader who ends such data sooner would find text or an XObject shown in the rest. In
-// those of a true image that is next to impossible.
-bool may_hide_text(support::Bytes data);
+// Whether a reader who ends the data sooner would find text or an XObject shown in the rest. In
+// those of a true image that is next to impossible. `remainder` and `end` are those of the first.
+bool may_hide_text(support::Bytes remainder, const InlineImageEnd& end);
 // As the first, with the layout that the image's dictionary describes.
 std::optional<InlineImageEnd> find_described_image_end(support::Bytes remainder, const Dict& dict);
 
