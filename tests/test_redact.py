@@ -376,6 +376,36 @@ def test_a_bitmap_font_is_measured_by_its_letters(box, turn, write, out):
     assert 8 <= sum(column) <= 17 and all(column[100 - 92 : 108 - 92])
 
 
+IMAGE_KINDS = {
+    "colour": "/ColorSpace /DeviceRGB /BitsPerComponent 8",
+    "ink": "/ColorSpace /DeviceCMYK /BitsPerComponent 8",
+    "palette": "/ColorSpace [/Indexed /DeviceRGB 1 <FFFFFF000000>] /BitsPerComponent 1",
+    "stencil": "/ImageMask true /Decode [1 0]",
+    "colour key": "/ColorSpace /DeviceGray /BitsPerComponent 8 /Mask [0 0]",
+    "soft mask": "/ColorSpace /DeviceGray /BitsPerComponent 8 /SMask",
+}
+
+
+@pytest.mark.parametrize("kind", IMAGE_KINDS)
+def test_text_over_a_blanked_image_stays_readable(kind, write, out):
+    pdf = Builder()
+    mask = pdf.add_stream("\xff", "/Subtype /Image /Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8")
+    entries = IMAGE_KINDS[kind] + (f" {mask}" if kind == "soft mask" else "")
+    image = pdf.add_stream("\0\xff" * 32, f"/Type /XObject /Subtype /Image /Width 4 /Height 4 {entries}")
+    lines = "".join(f"{grey} g 20 {y} 160 9 re f " for grey, y in [(0, 40), (1, 60)])
+    pdf.add_page(f"q 200 0 0 200 0 0 cm /Im Do Q {lines} 0 g {show(SECRET)}", f"/XObject << /Im {image} >>")
+    redact(write(pdf.build()), out, SECRET)
+
+    ours = tavorine.Document(out)[0].render(dpi=72)
+    assert (ours.width, ours.height) == (200, 200)
+    theirs = picture(out)
+    poppler = run("pdftoppm", "-r", "72", "-gray", out)[-200 * 200 :]
+    for x, y in [(10, 190), (100, 120), (190, 10)]:
+        greys = [ours.pixels[4 * (200 * y + x)], theirs.pixel(x, y)[0], ord(poppler[200 * y + x])]
+        assert greys == pytest.approx([0x75] * 3, abs=2)
+    assert [theirs.pixel(100, y)[0] for y in (155, 135)] == [0, 255]
+
+
 @pytest.mark.parametrize("written", ["Jane\240 Doe", "Jane ) ' ( Doe", "Jane ) Tj /F1 9 Tf (\t  Doe"])
 def test_white_space_matches_any_other(written, write, out):
     pdf = Builder()

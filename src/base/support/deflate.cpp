@@ -113,32 +113,4 @@ ByteVector deflate(Bytes input, int level) {
   return to_vector(Bytes(buffer.get(), size));
 }
 
-ByteVector deflate_zeros(size_t count) {
-  constexpr size_t kChunkSize = 128 << 10;
-  constexpr uint32_t kAdlerModulus = 65521;
-  z_stream stream{};
-  if (deflateInit2(&stream, 6, Z_DEFLATED, -MAX_WBITS, 8, Z_RLE) != Z_OK) throw std::bad_alloc();
-  const Handle<z_stream, deflateEnd> end_stream(&stream);
-  const ByteVector zeros(std::min(count, kChunkSize));
-  const auto blocks = [&](size_t size, int flush) {
-    uint8_t buffer[4 << 10];
-    stream.next_in = zeros.data();
-    stream.avail_in = size;
-    stream.next_out = buffer;
-    stream.avail_out = sizeof buffer;
-    ::deflate(&stream, flush);
-    return to_vector(Bytes(buffer, stream.next_out));
-  };
-
-  ByteVector output = {0x78, 0x9C};
-  if (count >= kChunkSize) {
-    // After a full flush the blocks end on a byte and refer to nothing earlier, so they can repeat.
-    const ByteVector chunk = blocks(kChunkSize, Z_FULL_FLUSH);
-    for (size_t i = 0; i < count / kChunkSize; ++i) append(output, chunk);
-  }
-  append(output, blocks(count % kChunkSize, Z_FINISH));
-  append_big_endian<uint32_t>(output, count % kAdlerModulus << 16 | 1);
-  return output;
-}
-
 }  // namespace support

@@ -32,7 +32,4 @@ std::optional<Inflated> inflate_intact(Bytes input, size_t limit, DeflateFormat 
 // A zlib stream. `level` runs from 1 (fastest) to 12 (smallest).
 ByteVector deflate(Bytes input, int level = 6);
 
-// The zlib stream of `count` zero bytes, made without ever holding them.
-ByteVector deflate_zeros(size_t count);
-
 }  // namespace support

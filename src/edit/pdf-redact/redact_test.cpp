@@ -5,7 +5,6 @@
 
 #include "base/fixtures/interruption.h"
 #include "base/fixtures/pdf_builder.h"
-#include "base/support/deflate.h"
 #include "base/support/work.h"
 #include "edit/pdf-redact/matcher.h"
 #include "edit/pdf-redact/plan/area_index.h"
@@ -252,28 +251,6 @@ TEST(Redactor, PaintsALabelledBoxAndDropsThumbnails) {
                     HasSubstr("/Helvetica 12.0 Tf\n42.0 42.0 Td\n(X) Tj")));
   EXPECT_TRUE(document.lookup(document.page_ids()[0])["Resources"]["Font"]["Helvetica"]);
   EXPECT_FALSE(document.lookup(ObjectId{static_cast<uint32_t>(other)})["Thumb"]);
-}
-
-TEST(Redactor, SizesBlankSamplesByTheImage) {
-  const std::pair<std::string, size_t> cases[] = {
-      {"", 3},
-      {"/Width 10 /Height 5 /ColorSpace /DeviceCMYK", 200},
-      {"/Width 9 /Height 2 /ImageMask true", 4},
-      {"/Width 3 /Height 2 /BitsPerComponent 4 /ColorSpace [/Indexed /DeviceRGB 0 <000000>]", 4},
-      {"/Width 700 /Height 100 /BitsPerComponent 16 /ColorSpace [/DeviceN [/A /B]]", 280'000},
-      {"/Width 9000000000000000000 /Height 9 /ColorSpace /DeviceGray", 1},
-  };
-  for (const auto& [entries, size] : cases) {
-    fixtures::PdfBuilder pdf;
-    const uint32_t image = pdf.add_stream("/Subtype /Image " + entries, "picture");
-    pdf.add_page("/Im Do", "/XObject << /Im " + ref(image) + " >>");
-    Document document = load(pdf.build());
-    ASSERT_TRUE(cover(document, {{1, {1, 1, 2, 2}}}));
-    const Bytes data = document.lookup(ObjectId{image}).stream()->content();
-    const support::Inflated samples = support::inflate(data, size);
-    EXPECT_EQ(samples.status, support::InflateStatus::Complete) << entries;
-    EXPECT_TRUE(samples.data == ByteVector(size)) << entries;
-  }
 }
 
 TEST(SearchAndRedact, ChangesAllOrNothing) {

@@ -108,7 +108,7 @@ Result<ReplacedMaps> change_document(Plan& plan, Document& document) {
   }
   std::vector<ObjectId> superseded = copier.superseded_streams();
 
-  TRY(blank_images(document, std::move(plan.images)));
+  TRY(blank_images(document, plan.images));
   scrub_structure(document, plan.descriptions.items);
   bool has_areas = false;
   for (size_t i = 0; i < plan.pages.size(); ++i) {

@@ -1,17 +1,14 @@
 #include "edit/pdf-redact/scrub/images.h"
 
-#include <algorithm>
-
-#include "base/support/checked.h"
-#include "base/support/deflate.h"
-#include "edit/pdf-redact/scrub/metadata.h"
+#include <optional>
 
 namespace pdf_redact {
 namespace {
 
-constexpr size_t kMaxSampleBytes = 64 << 20;
-constexpr size_t kMaxComponents = 256;
-constexpr size_t kMaxBits = 16;
+// As far from black as from white to the eye. Over white paper, a black veil looks the same.
+constexpr uint8_t kGrey = 0x75;
+constexpr uint8_t kBlack = 0;
+constexpr uint8_t kOpacityOfVeil = 0xFF - kGrey;
 
 Result<> check_filters(const Lookup& image) {
   const Lookup filters = image["Filter"];
@@ -24,69 +21,56 @@ Result<> check_filters(const Lookup& image) {
   return {};
 }
 
-size_t size_entry(const Lookup& entry, size_t otherwise) {
-  return support::saturate_cast<size_t>(entry.number().value_or(otherwise));
-}
+bool is_stencil(const Lookup& image) { return image["ImageMask"].boolean() == true; }
 
-size_t component_count(const Lookup& space) {
-  constexpr std::string_view kWithOne[] = {"DeviceGray", "G", "CalGray",
-                                           "Indexed",    "I", "Separation"};
-  const auto family = (space.array() ? space.at(0) : space).name();
-  if (std::ranges::count(kWithOne, family) != 0) return 1;
-  if (family == "DeviceCMYK" || family == "CMYK") return 4;
-  if (family == "ICCBased") return size_entry(space.at(1)["N"], 3);
-  if (family == "DeviceN") return space.at(1).size();
-  return 3;
-}
-
-size_t bits_per_pixel(const Lookup& image) {
-  if (image["ImageMask"].boolean() == true) return 1;
-  return std::min(component_count(image["ColorSpace"]), kMaxComponents) *
-         std::min(size_entry(image["BitsPerComponent"], 8), kMaxBits);
-}
-
-// Each row is padded to whole bytes.
-std::optional<size_t> sample_bytes(size_t width, size_t height, size_t pixel_bits) {
-  const auto row_bits = support::checked_mul(width, pixel_bits);
-  const auto size =
-      row_bits ? support::checked_mul(support::ceil_div(*row_bits, 8), height) : std::nullopt;
-  return size && *size <= kMaxSampleBytes ? size : std::nullopt;
-}
-
-void blank(Document& document, ObjectId id) {
-  const Lookup image = document.lookup(id);
-  const size_t pixel_bits = bits_per_pixel(image);
-  auto size =
-      sample_bytes(size_entry(image["Width"], 1), size_entry(image["Height"], 1), pixel_bits);
-
-  Stream& stream = *document.get_stream_mut(id).value();
-  if (!size) {
-    stream.dict.set("Width", 1);
-    stream.dict.set("Height", 1);
-    size = sample_bytes(1, 1, pixel_bits);
+// One pixel. Stencils have one bit of it, and a bit of 0 paints.
+Stream pixel(uint8_t sample, bool is_stencil = false) {
+  Dictionary dict{{"Type", "XObject"}, {"Subtype", "Image"}, {"Width", 1}, {"Height", 1}};
+  if (is_stencil) {
+    dict.set("ImageMask", true);
+  } else {
+    dict.set("ColorSpace", "DeviceGray");
+    dict.set("BitsPerComponent", 8);
   }
-  for (const std::string_view key : {"DecodeParms", "DL", "Alternates"}) stream.dict.remove(key);
-  drop_private_data(stream.dict);
-  stream.dict.set("Filter", "FlateDecode");
-  stream.set_content(support::deflate_zeros(*size));
+  return Stream(std::move(dict), ByteVector{sample});
+}
+
+void replace(Document& document, ObjectId id, Stream pixel) {
+  const Lookup image = document.lookup(id);
+  // Whether it is shown at all, and its place in the structure.
+  for (const std::string_view key : {"OC", "StructParent"}) {
+    if (const Object* entry = image.dict()->find(key)) pixel.dict.set(key, *entry);
+  }
+  *document.get_stream_mut(id).value() = std::move(pixel);
 }
 
 }  // namespace
 
-Result<> blank_images(Document& document, std::set<ObjectId> images) {
-  std::vector<ObjectId> pending(images.begin(), images.end());
-  while (!pending.empty()) {
-    const ObjectId id = pending.back();
-    pending.pop_back();
+Result<> blank_images(Document& document, const std::set<ObjectId>& images) {
+  std::set<ObjectId> masks;
+  std::optional<ObjectId> veil;
+  for (const ObjectId id : images) {
     const Lookup image = document.lookup(id);
     TRY(check_filters(image));
-    // A mask has the shape of the picture.
+    // A mask has the shape of the picture, and resources can name it too.
     for (const Lookup& mask : {image["SMask"], image["Mask"]}) {
-      if (mask.stream() && mask.id() && images.insert(*mask.id()).second) {
-        pending.push_back(*mask.id());
-      }
+      if (!mask.stream() || !mask.id() || images.contains(*mask.id())) continue;
+      TRY(check_filters(mask));
+      masks.insert(*mask.id());
     }
-    blank(document, id);
+    if (!is_stencil(image) && !image["SMask"] && !image["Mask"]) {
+      replace(document, id, pixel(kGrey));
+      continue;
+    }
+    // Text can lie beneath what does not paint everywhere.
+    if (!veil) veil = document.add_object(pixel(kOpacityOfVeil));
+    Stream see_through = pixel(kBlack);
+    see_through.dict.set("SMask", *veil);
+    replace(document, id, std::move(see_through));
+  }
+  for (const ObjectId id : masks) {
+    const bool stays_stencil = is_stencil(document.lookup(id));
+    replace(document, id, pixel(stays_stencil ? 0 : kOpacityOfVeil, stays_stencil));
   }
   return {};
 }

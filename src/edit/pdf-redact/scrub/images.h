@@ -7,8 +7,9 @@
 
 namespace pdf_redact {
 
-// Sets every sample of these images and of their masks to zero, in place. Refuses an image whose
-// filter is JPXDecode, JBIG2Decode or Crypt, possibly after it has changed others.
-Result<> blank_images(Document& document, std::set<ObjectId> images);
+// Replaces these images, in place, by a grey on which both black and white text can be read, and
+// their masks by uniform ones. Refuses an image whose filter is JPXDecode, JBIG2Decode or Crypt,
+// possibly after it has changed others.
+Result<> blank_images(Document& document, const std::set<ObjectId>& images);
 
 }  // namespace pdf_redact

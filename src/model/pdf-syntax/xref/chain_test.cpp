@@ -120,7 +120,7 @@ TEST(XRefChain, StopsAtTheEntryLimit) {
 }
 
 TEST(XRefChain, ItsStreamsShareOneSizeLimit) {
-  const ByteVector zeros = support::deflate_zeros(40 << 20);
+  const ByteVector zeros = support::deflate(ByteVector(40 << 20));
   FileWriter file;
   file.table();
   const auto reads_with_one_more = [&] {
