@@ -92,19 +92,8 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher,
   Occurrences found{.glyphs = Choice(scan.glyphs.size())};
   TRY_ASSIGN(const auto characters, extractor.characters(page, scan));
   const std::vector<Match> spelt = matcher.find_among(characters);
-  TextlessGlyphs textless(scan, characters);
-  if (textless.exist()) {
-    TRY(textless.check_maps());
-    for (const Match match : spelt) {
-      TRY_ASSIGN(const auto whole, textless.join(match));
-      add_match(whole, found);
-    }
-    TRY(textless.check_neighbours(found.glyphs));
-  } else {
-    for (const auto [start, end] : spelt) {
-      add_match(Characters(characters).subspan(start, end - start), found);
-    }
-  }
+  TRY(visit_whole_matches(scan, characters, spelt,
+                          [&](Characters match) { add_match(match, found); }));
   const auto has_text = [](const MarkedContent& marked) {
     return marked.with_actual_text.has_value();
   };

@@ -12,6 +12,7 @@ namespace {
 using pdf_manip::text_run::Code;
 using pdf_manip::text_run::Font;
 using pdf_manip::text_run::Glyph;
+using search_redact::Match;
 using tavorine_extract::text::Separation;
 
 bool holds_inner_space(std::string_view text) {
@@ -23,7 +24,35 @@ bool starts_with_letter(std::string_view text) {
   return !text.empty() && !support::is_whitespace(support::pop_code_point(text));
 }
 
-}  // namespace
+// The glyphs of one scan, and all its characters.
+class TextlessGlyphs {
+ public:
+  TextlessGlyphs(const Scan& scan, std::span<const PositionedChar> characters)
+      : scan_(scan), characters_(characters) {}
+
+  // Without any there is nothing to ask.
+  bool exist() const;
+  Result<> check_maps() const;
+  // The match with those glyphs as further characters.
+  Result<std::vector<PositionedChar>> join(Match match);
+  // `matched` are the glyphs of all joined matches.
+  Result<> check_neighbours(const Choice& matched) const;
+
+ private:
+  uint32_t end_of_text_before(size_t character) const;
+  uint32_t start_of_text_after(size_t character) const;
+  bool has_textless(uint32_t first, uint32_t end) const;
+  bool is_joined(uint32_t glyph) const;
+  uint32_t first_joined_to(uint32_t glyph, uint32_t low) const;
+  uint32_t end_joined_to(uint32_t glyph, uint32_t high) const;
+  void add(uint32_t glyph, Separation separation, std::vector<PositionedChar>& whole) const;
+  tl::unexpected<RedactError> refuse_map_at(uint32_t glyph) const;
+
+  const Scan& scan_;
+  std::span<const PositionedChar> characters_;
+  // With a text of their own, and joined to glyphs that lack one.
+  std::vector<uint32_t> neighbours_;
+};
 
 bool TextlessGlyphs::exist() const {
   size_t with_text = 0;
@@ -51,7 +80,7 @@ Result<> TextlessGlyphs::check_maps() const {
   return {};
 }
 
-Result<std::vector<PositionedChar>> TextlessGlyphs::join(search_redact::Match match) {
+Result<std::vector<PositionedChar>> TextlessGlyphs::join(Match match) {
   std::vector<PositionedChar> whole;
   if (match.start == match.end) return whole;
   uint32_t low = end_of_text_before(match.start);
@@ -147,6 +176,25 @@ tl::unexpected<RedactError> TextlessGlyphs::refuse_map_at(uint32_t glyph) const 
   return fail(
       RedactError::unsupported_to_unicode(scan_.show_of(scan_.glyphs[glyph]).state.font_name,
                                           "it does not tell which glyphs a text belongs to"));
+}
+
+}  // namespace
+
+Result<> visit_whole_matches(const Scan& scan, std::span<const PositionedChar> characters,
+                             std::span<const Match> matches, MatchVisitor visit) {
+  TextlessGlyphs textless(scan, characters);
+  if (!textless.exist()) {
+    for (const auto [start, end] : matches) visit(characters.subspan(start, end - start));
+    return {};
+  }
+  TRY(textless.check_maps());
+  Choice matched(scan.glyphs.size());
+  for (const Match match : matches) {
+    TRY_ASSIGN(const auto whole, textless.join(match));
+    for (const PositionedChar& character : whole) matched[character.glyph] = true;
+    visit(whole);
+  }
+  return textless.check_neighbours(matched);
 }
 
 }  // namespace pdf_redact
