@@ -548,6 +548,24 @@ def test_a_page_that_shares_everything_is_left_alone(write, out):
     assert not any(trace in everything_in(out).upper() for trace in ("SECRET", codes(SECRET)))
 
 
+def test_no_other_page_keeps_a_map_that_holds_the_word(write, out):
+    pdf = Builder()
+    whole = f"a {SECRET}.".encode("utf-16-be").hex()
+    fonts = composite_font(
+        pdf,
+        pdf.add_stream(
+            "1 begincodespacerange <0000> <FFFF> endcodespacerange"
+            f" 3 beginbfchar <0141> <> <0142> <{whole}> <0143> <006B> endbfchar"
+        ),
+    )
+    for shown in ("<01420141>", "<0143>"):
+        stream = pdf.add_stream(f"BT /F2 12 Tf 20 100 Td {shown} Tj ET")
+        add_bare_page(pdf, f"/Contents {stream} /Resources << {fonts} >>")
+    redact(write(pdf.build()), out, SECRET)
+    assert [c for c, _, _ in glyphs(out, 1)] == ["k"]
+    assert SECRET.encode("utf-16-be").hex() not in everything_in(out).lower()
+
+
 def test_a_form_loses_text_only_where_it_is_covered(write, out):
     pdf = Builder()
     form = pdf.add_stream(show("x", 30, 100), FORM)

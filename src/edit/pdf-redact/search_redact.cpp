@@ -70,6 +70,8 @@ Result<SearchRedactReport> search_and_redact(Document& document, std::string_vie
   }
   TRY_ASSIGN(Plan plan, std::move(planner).finish());
   if (!plan.removes_text()) return SearchRedactReport();
+  // Otherwise a page that keeps its matches may need their text.
+  if (options.pages) plan.telling_maps.clear();
 
   report.areas_redacted = report.areas.size();
   report.text_ops_removed = plan.text_ops_removed;

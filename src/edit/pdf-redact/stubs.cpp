@@ -29,21 +29,24 @@ std::optional<Object> map_behind_stub(const Lookup& font, const ReplacedMaps& re
   return std::nullopt;
 }
 
-Result<std::optional<ObjectId>> StubMaker::map_for(const Lookup& font, std::string_view name) {
-  const Lookup to_unicode = font["ToUnicode"];
-  const Stream* map = to_unicode.stream();
+Result<tounicode::TounicodeCodes> codes_of_map(const Lookup& font, std::string_view name) {
+  const Stream* map = font["ToUnicode"].stream();
   if (!map) {
     return fail(
         RedactError::unsupported_to_unicode(name, "could not read /ToUnicode stream bytes"));
   }
+  const auto kind =
+      font["DescendantFonts"] ? tounicode::FontKind::Composite : tounicode::FontKind::Simple;
+  return tounicode::extract_tounicode_codes(support::as_text(text_of(*map)), kind, name);
+}
+
+Result<std::optional<ObjectId>> StubMaker::map_for(const Lookup& font, std::string_view name) {
+  const Lookup to_unicode = font["ToUnicode"];
+  const Stream* map = to_unicode.stream();
   const auto* shown = shown_texts_.of(font);
   if (const auto known = stubs_.find(map); !shown && known != stubs_.end()) return known->second;
 
-  ByteVector text = text_of(*map);
-  const auto kind =
-      font["DescendantFonts"] ? tounicode::FontKind::Composite : tounicode::FontKind::Simple;
-  TRY_ASSIGN(const auto codes,
-             tounicode::extract_tounicode_codes(support::as_text(text), kind, name));
+  TRY_ASSIGN(const auto codes, codes_of_map(font, name));
   const auto add = [&](const std::string& cmap, Dictionary entries) {
     return document_.add_object(
         pdf_manip::content_editor::compressed_stream(std::move(entries), support::to_vector(cmap)));
@@ -57,7 +60,7 @@ Result<std::optional<ObjectId>> StubMaker::map_for(const Lookup& font, std::stri
   // Without references, as what they lead to is about to be deleted.
   Dictionary entries;
   if (const auto base = to_unicode["UseCMap"].name()) entries.set("UseCMap", Name(*base));
-  replaced_maps_.emplace(stub, Stream(std::move(entries), std::move(text)));
+  replaced_maps_.emplace(stub, Stream(std::move(entries), text_of(*map)));
   return stub;
 }
 

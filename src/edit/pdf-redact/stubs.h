@@ -17,6 +17,9 @@ bool is_stub(const Lookup& to_unicode);
 // Nothing for a font without a stub.
 std::optional<Object> map_behind_stub(const Lookup& font, const ReplacedMaps& replaced_maps);
 
+// Those of the font's /ToUnicode. `name` only names the font in an error.
+Result<tounicode::TounicodeCodes> codes_of_map(const Lookup& font, std::string_view name);
+
 // Adds the maps that take the place of others. Borrows both arguments.
 class StubMaker {
  public:

@@ -2,6 +2,7 @@
 // document.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -41,6 +42,9 @@ struct Plan {
   std::set<ObjectId> images;  // to be blanked
   Descriptions descriptions;
   ShownTexts shown_texts;
+  // For the maps that give a whole match to one code: what else they tell. A page that loses
+  // nothing can share them.
+  std::map<ObjectId, tounicode::CodeTexts> telling_maps;
   size_t text_ops_removed = 0;  // those that lose any glyph
   size_t annotation_texts_removed = 0;
 };

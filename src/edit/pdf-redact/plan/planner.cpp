@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/support/utf.h"
 #include "base/support/work.h"
 #include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-redact/plan/annotation_texts.h"
@@ -12,6 +13,7 @@
 namespace pdf_redact {
 namespace {
 
+using pdf_manip::text_run::Code;
 using Role = ResourceGraph::Role;
 
 constexpr double kPadding = 1;
@@ -62,6 +64,7 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     if (layer.annotation && std::ranges::count(found.glyphs, true) > 0) {
       matched.insert(*layer.annotation);
     }
+    note_telling_maps(layer.scan, found.glyphs);
     chosen.push_back(std::move(found.glyphs));
     cores.insert(cores.end(), found.boxes.begin(), found.boxes.end());
   }
@@ -142,6 +145,32 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
     }
   }
   return {};
+}
+
+// Some producers give the text of a whole word or line to one of its glyphs.
+void Planner::note_telling_maps(const Scan& scan, const Choice& matched) {
+  for (size_t i = 0; i < matched.size(); ++i) {
+    const auto& code = *scan.glyphs[i].code;
+    if (!matched[i] || !matched_codes_.insert(&code).second ||
+        support::count_code_points(code.text) < 2 || !matcher_->is_in(code.text)) {
+      continue;
+    }
+    const auto& font = *scan.show_of(scan.glyphs[i]).state.font;
+    const Lookup map = font.dict()["ToUnicode"];
+    if (!map.stream() || !map.id() || plan_.telling_maps.contains(*map.id()) || is_stub(map)) {
+      continue;
+    }
+    // Where its codes cannot be told, the page is going to be refused.
+    const auto codes = codes_of_map(font.dict(), "");
+    if (!codes) continue;
+    auto& texts = plan_.telling_maps[*map.id()];
+    for (const tounicode::SourceCode other : codes->codes) {
+      ByteVector bytes;
+      Code{.value = other.value, .length = other.length}.append_to(bytes);
+      add_stated_text(font, font.read_code(bytes), texts);
+    }
+    std::erase_if(texts, [&](const auto& entry) { return matcher_->is_in(entry.second); });
+  }
 }
 
 Planner::Editors Planner::edit_layer(const Page& page, const Scan& scan, const Choice& chosen,

@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "edit/pdf-redact/plan/unshown_streams.h"
 #include "edit/pdf-redact/replaced_maps.h"
@@ -36,6 +37,7 @@ class Planner {
   // Text goes by `cores`, the areas without their padding.
   Result<> plan_page(const Page& page, const std::vector<Layer>& layers, std::vector<Choice> chosen,
                      std::span<const Rect> cores, std::vector<RedactArea> areas);
+  void note_telling_maps(const Scan& scan, const Choice& matched);
   Editors edit_layer(const Page& page, const Scan& scan, const Choice& chosen,
                      const AreaIndex& areas);
   Result<> draw_variants(const Page& page, const Scan& scan, Editors& editors);
@@ -50,6 +52,7 @@ class Planner {
   Plan plan_;
   UnshownStreams unshown_;
 
+  std::unordered_set<const pdf_manip::text_run::Code*> matched_codes_;
   std::unordered_map<ResourceGraph::Index, std::string> variant_names_;
   std::optional<std::set<std::string, std::less<>>> names_in_use_;
   size_t last_name_ = 0;

@@ -7,6 +7,10 @@
 
 namespace pdf_redact {
 
+// Adds what a font states of one of its codes, if anything.
+void add_stated_text(const pdf_manip::text_run::Font& font, const pdf_manip::text_run::Code& code,
+                     tounicode::CodeTexts& texts);
+
 // What redacted pages go on to show in the fonts whose glyphs some viewer finds by /ToUnicode.
 // Without these texts the rest of the page would vanish there. Borrows the fonts.
 class ShownTexts {

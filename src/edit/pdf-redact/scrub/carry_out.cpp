@@ -121,6 +121,10 @@ Result<ReplacedMaps> change_document(Plan& plan, Document& document) {
   }
   if (has_areas) scrub_document_metadata(document);
   sweep(document, std::move(superseded));
+  for (const auto& [id, texts] : plan.telling_maps) {
+    const auto map = document.get_stream_mut(id);
+    if (map) (*map)->set_plain_content(support::to_vector(tounicode::build_cmap(texts)));
+  }
   return std::move(stubs).replaced_maps();
 }
 
