@@ -81,8 +81,19 @@ def test_filled_values_are_stored_and_drawn(out):
     assert drawn == dict.fromkeys(["Zoë", "One", "Two €", "Apple", "b", "c"], (1, 0)) | {"Upwards": (0, -1)}
 
 
-@pytest.mark.parametrize("name", ["Łukasz Żółć", "Ελένη Ψαρρού", "Щербак Юлія", "Nguyễn Thị Ước"])
-def test_names_of_other_alphabets_are_drawn(out, name):
+@pytest.mark.parametrize(
+    "name",
+    [
+        "Łukasz Żółć",
+        "Ελένη Ψαρρού",
+        "Щербак Юлія",
+        "Nguyễn Thị Ước",
+        "Əli Hawaiʻi GROẞ",
+        "Қазақ ᾠδὴ",
+        "₺₴₽₹₪ 25",
+    ],
+)
+def test_names_and_amounts_of_many_countries_are_drawn(out, name):
     document = tavorine.Document(form())
     assert document.set_form_field("who.name", name)
     document.save(out)

@@ -32,13 +32,23 @@ LATIN_FACES = [
     for style in ("regular", "bold", "italic", "bolditalic")
 ]
 
-# These lend the Latin faces, in the same order, letters that they lack or have only for formulas.
-GREEK_AND_CYRILLIC_FACES = [
-    f"Liberation{family}-{style}.ttf"
-    for family in ("Sans", "Mono", "Serif")
-    for style in ("Regular", "Bold", "Italic", "BoldItalic")
+# These lend the Latin faces, in the same order, what they lack of the signs below. The second of each
+# pair has some that the first one lacks too.
+LENDERS = [
+    (f"Liberation{family}-{style}.ttf", f"DejaVu{sans}{weight}.ttf")
+    for family, sans in (("Sans", "Sans"), ("Mono", "SansMono"), ("Serif", "Serif"))
+    for style, weight in zip(("Regular", "Bold", "Italic", "BoldItalic"), ("", "-Bold") * 2)
 ]
-GREEK_AND_CYRILLIC = [*map(chr, [*range(0x386, 0x3CF), *range(0x400, 0x460)]), "Ґ", "ґ"]
+
+
+def characters_in(*ranges):
+    return {chr(code) for first, last in ranges for code in range(first, last + 1)}
+
+
+# The letters of today's languages, punctuation and currency signs, and a box for what is lacking.
+LENT = characters_in((0x100, 0x2FF), (0x370, 0x52F), (0x1E00, 0x205F), (0x20A0, 0x20CF)) | {"□"}
+# Of these the Latin faces have only a few, for formulas.
+GREEK_AND_CYRILLIC = characters_in((0x370, 0x52F), (0x1F00, 0x1FFF))
 
 # The stems of these two are 41 units wide where Courier's are 51, and look faint on a screen.
 MARGINS = {"texgyrecursor-regular.otf": 5, "texgyrecursor-italic.otf": 5}
@@ -116,7 +126,7 @@ def charstring(width, outline=None, transform=None):
     return pen.getCharString()
 
 
-def latin_glyphs(face, lender, metrics, characters):
+def latin_glyphs(face, lenders, metrics, characters):
     # A composite font that gives no text is drawn by glyph number. The common TrueType faces start
     # in the Macintosh order, so the substitutes do too.
     yield from ((name, charstring(250)) for name in standardGlyphOrder[:3])
@@ -126,14 +136,22 @@ def latin_glyphs(face, lender, metrics, characters):
         outline = face.outline(source)
         differs = face.glyphs[source].width != width
         yield name, charstring(width, outline, differs and fit(outline, box, keep_height=True))
-    # The letters of further languages serve the fonts that the face stands in for.
-    lent = [c for c in GREEK_AND_CYRILLIC if c in lender.names]
-    further = sorted(face.names.keys() - {characters[name] for name in metrics} - set(lent))
-    for source, c in [*((face, c) for c in further), *((lender, c) for c in lent)]:
+    # Further letters serve the fonts that the face stands in for. The last source of each wins.
+    liberation, dejavu = lenders
+    sources = {}
+    for source, share in (
+        (dejavu, LENT),
+        (liberation, LENT),
+        (face, face.names.keys()),
+        (liberation, GREEK_AND_CYRILLIC),
+    ):
+        sources |= dict.fromkeys(source.names.keys() & share, source)
+    for c in sorted(sources.keys() - {characters[name] for name in metrics}):
+        source = sources[c]
         name = UV2AGL.get(ord(c))
         if name is None or characters[name] != c:
             name = f"uni{ord(c):04X}"
-        if unicodedata.category(c)[0] in "LNPS":
+        if unicodedata.category(c)[0] in "LMNPS":
             width = round(source.glyphs[source.names[c]].width * source.scale)
             to_em = Transform().scale(source.scale)
             yield name, charstring(width, source.outline(source.names[c]), to_em)
@@ -154,8 +172,9 @@ def substitute(folders, index):
     characters |= read_glyph_list(glyph_list_folder, "zapfdingbats.txt")
     if index < len(LATIN_FACES):
         face = Face(tex_gyre_folder, LATIN_FACES[index])
-        lender = Face(liberation_folder, GREEK_AND_CYRILLIC_FACES[index])
-        glyphs = latin_glyphs(face, lender, metrics, characters)
+        folders = liberation_folder, dejavu_folder
+        lenders = [Face(folder, file) for folder, file in zip(folders, LENDERS[index])]
+        glyphs = latin_glyphs(face, lenders, metrics, characters)
     else:
         styles = ("Serif", "Sans") if font == "Symbol" else ("Sans",)
         faces = [Face(dejavu_folder, f"DejaVu{style}.ttf") for style in styles]
