@@ -121,6 +121,16 @@ def test_letters_and_their_accents_may_come_apart(out):
     assert "Zoë Żak" in saved[0].get_text()
 
 
+def test_a_sign_that_cannot_be_drawn_hides_no_other(out):
+    document = tavorine.Document(form())
+    assert document.set_form_field("who.name", "5 ①🙂\tleft")
+    document.save(out)
+    assert b"/NeedAppearances" not in pathlib.Path(out).read_bytes()
+    assert stored_values(out)["who.name"] == "u:5 ①🙂\tleft"
+    saved = fitz.open(out)
+    assert "5 ①🙂 left" in saved[0].get_text()
+
+
 def test_what_cannot_be_drawn_is_left_to_the_viewer(out):
     document = tavorine.Document(form())
     assert document.set_form_field("who.name", "山田")

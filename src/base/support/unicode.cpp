@@ -128,7 +128,9 @@ bool is_whitespace(char32_t c) {
 }
 bool is_alphabetic(char32_t c) { return has_property(c, UCHAR_ALPHABETIC); }
 bool is_numeric(char32_t c) { return in_categories(c, U_GC_N_MASK); }
+bool is_letter_or_digit(char32_t c) { return in_categories(c, U_GC_L_MASK | U_GC_ND_MASK); }
 bool is_mark(char32_t c) { return in_categories(c, U_GC_M_MASK); }
+bool is_ignorable(char32_t c) { return has_property(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT); }
 bool is_of_unspaced_script(char32_t c) {
   switch (u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_LINE_BREAK)) {
     case U_LB_IDEOGRAPHIC:

@@ -13,7 +13,9 @@ bool is_alphabetic(char32_t c);  // Alphabetic
 bool is_numeric(char32_t c);     // general category N
 bool is_control(char32_t c);     // general category Cc
 bool is_mark(char32_t c);        // general category M
+bool is_ignorable(char32_t c);   // Default_Ignorable_Code_Point, such as a soft hyphen
 inline bool is_alphanumeric(char32_t c) { return is_alphabetic(c) || is_numeric(c); }
+bool is_letter_or_digit(char32_t c);  // general category L or Nd
 // Whether lines end beside the character without a space or a hyphen, as in Chinese and Thai.
 bool is_of_unspaced_script(char32_t c);
 

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "base/support/unicode.h"
-
 namespace pdf_annot {
 namespace {
 
@@ -190,7 +188,7 @@ std::string shown_text(const AnnotationBuilder& annotation) {
   std::optional<std::string> text;
   if (annotation.kind == Kind::FreeText) text = annotation.contents;
   if (annotation.kind == Kind::Stamp) text = annotation.icon_name;
-  return support::compose(text.value_or(""));
+  return pdf_manip::TextFont::drawable(text.value_or(""));
 }
 
 void draw_appearance(const AnnotationBuilder& annotation, const pdf_manip::TextFont& font,

@@ -77,16 +77,16 @@ std::optional<Stream> appearance_of(const Lookup& widget, std::span<const std::s
 std::vector<ObjectId> generate_appearances(Document& document, const Located& field,
                                            std::span<const std::string> lines,
                                            const TextStyle& style) {
-  std::vector<std::string> composed;
+  std::vector<std::string> shown;
   std::string text;
-  for (const std::string& line : lines) text += composed.emplace_back(support::compose(line));
+  for (const std::string& line : lines) text += shown.emplace_back(TextFont::drawable(line));
   const auto font = TextFont::for_text(text, face_for_font(style.font_name()));
   if (!font) return field.widget_ids;
 
   Dictionary resources;
   std::vector<ObjectId> untouched;
   for (const ObjectId widget : field.widget_ids) {
-    if (auto appearance = appearance_of(document.lookup(widget), composed, style, *font)) {
+    if (auto appearance = appearance_of(document.lookup(widget), shown, style, *font)) {
       if (resources.empty()) resources = font_resources(document, *font, style.font_name(), text);
       appearance->dict.set("Resources", resources);
       const ObjectId normal = document.add_object(*std::move(appearance));

@@ -47,8 +47,15 @@ std::optional<std::string_view> glyph_name(char32_t c) {
   return found != names.end() ? std::optional(found->second) : std::nullopt;
 }
 
+// A sign that the faces lack is a box.
 uint16_t glyph_index(char32_t c, StandardFont face) {
-  return substitute(face).glyph_index_by_name(glyph_name(c).value()).value();
+  const auto name = glyph_name(c);
+  return substitute(face).glyph_index_by_name(name ? *name : glyph_name(U'□').value()).value();
+}
+
+// In an embedded font: the character itself, or for one that is too large a private code.
+uint16_t code_of(char32_t c) {
+  return static_cast<uint16_t>(c <= 0xFFFF ? c : 0xE000 | (c & 0xFFF));
 }
 
 Dictionary descriptor(StandardFont face, const pdf_font::GlyphBounds& bounds) {
@@ -74,23 +81,33 @@ Dictionary descriptor(StandardFont face, const pdf_font::GlyphBounds& bounds) {
 
 bool TextFont::has(char32_t character) { return glyph_name(character).has_value(); }
 
+std::string TextFont::drawable(std::string_view text) {
+  std::string result;
+  for (const char32_t c : support::to_utf32(support::compose(text))) {
+    if (support::is_ignorable(c)) continue;
+    const bool is_blank = support::is_control(c) && c != '\n' && c != '\r';
+    support::append_utf8(result, is_blank ? U' ' : c);
+  }
+  return result;
+}
+
 std::optional<TextFont> TextFont::for_text(std::string_view text, StandardFont face) {
   bool is_embedded = false;
   while (!text.empty()) {
     const char32_t c = support::pop_code_point(text);
     if (font_data::win_ansi_code(c)) continue;
-    if (!has(c)) return std::nullopt;
+    if (support::is_letter_or_digit(c) && !has(c)) return std::nullopt;
     is_embedded = true;
   }
   return TextFont(face, is_embedded);
 }
 
-// The codes of an embedded font are the characters' own.
 std::string TextFont::encode(std::string_view text) const {
-  if (is_embedded_) return std::string(support::as_text(support::to_utf16be(text)));
   std::string codes;
   while (!text.empty()) {
-    codes += static_cast<char>(font_data::win_ansi_code(support::pop_code_point(text)).value());
+    const char32_t c = support::pop_code_point(text);
+    if (is_embedded_) codes += static_cast<char>(code_of(c) >> 8);
+    codes += static_cast<char>(is_embedded_ ? code_of(c) : font_data::win_ansi_code(c).value());
   }
   return codes;
 }
@@ -112,10 +129,11 @@ Object TextFont::add_to(Document& document, const std::set<char32_t>& characters
     font.set("BaseFont", Name(name));
     return font;
   }
+  std::map<uint16_t, char32_t> codes;
+  for (const char32_t c : characters) codes.emplace(code_of(c), c);
   std::map<uint16_t, uint16_t> glyphs;
   std::vector<Type0Font::Character> widths;
-  for (const char32_t c : characters) {
-    const auto cid = static_cast<uint16_t>(c);
+  for (const auto& [cid, c] : codes) {
     const uint16_t glyph = glyph_index(c, face_);
     glyphs.emplace(cid, glyph);
     widths.push_back({cid, c, substitute(face_).glyph_width(glyph).value()});

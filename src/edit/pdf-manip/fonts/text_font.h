@@ -18,7 +18,10 @@ class TextFont {
  public:
   // Whether the faces have the character. Any white space counts as a space.
   static bool has(char32_t character);
-  // Nothing if they lack a character of `text`.
+  // Text as it is to be drawn, with its line ends: letters and accents are composed, and a tab is a
+  // blank.
+  static std::string drawable(std::string_view text);
+  // Nothing if they lack a letter or digit of `text`. Any other sign that they lack is a box.
   static std::optional<TextFont> for_text(std::string_view text, font_data::StandardFont face);
 
   // The codes of `text`, or of a part of it.
