@@ -169,3 +169,9 @@ def test_a_document_without_a_form_is_not_touched(out):
     assert document.get_form_fields() == [] and not document.set_form_field("name", "x")
     document.save(out)
     assert pathlib.Path(out).read_bytes() == with_text("Hello")
+
+
+def test_a_form_without_fields_has_none_to_set():
+    pdf = Builder("/AcroForm << >>")
+    pdf.add_page()
+    assert not tavorine.Document(pdf.build()).set_form_field("name", "x")

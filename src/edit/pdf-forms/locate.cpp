@@ -94,10 +94,9 @@ Result<Lookup> top_level_fields(const Document& document) {
   if (!is_dictionary(acroform)) {
     return fail(WritebackError::malformed("/AcroForm is not a dictionary"));
   }
-  if (const Lookup fields = acroform["Fields"]; fields.array()) return fields;
-  return fail(WritebackError::malformed(acroform.dict()->reference("Fields")
-                                            ? "/Fields is not an array"
-                                            : "/AcroForm has no /Fields"));
+  const Lookup fields = acroform["Fields"];
+  if (fields && !fields.array()) return fail(WritebackError::malformed("/Fields is not an array"));
+  return fields;
 }
 
 }  // namespace
