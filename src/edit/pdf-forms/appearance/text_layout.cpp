@@ -47,7 +47,7 @@ class TextLayout {
     } else {
       begin_text();
       if (style_.layout == Layout::Paragraphs) {
-        show_paragraphs();
+        show_lines(wrapped_lines(size_), box_.height - box_.inset);
       } else if (style_.comb_cells > 0) {
         show_comb(lines_.front());
       } else {
@@ -55,6 +55,7 @@ class TextLayout {
       }
     }
     out_ += "ET\nQ\nEMC\n";
+    support::spend_memory(out_.size());
     return std::move(out_);
   }
 
@@ -69,6 +70,8 @@ class TextLayout {
     return std::clamp(size, kSmallestSize, kLargestSize);
   }
 
+  // How many thousandths of that font size fit beside each other.
+  float units_per_line(float size) const { return inner_width_ * 1000 / size; }
   float scaled(uint64_t thousandths) const {
     return static_cast<float>(thousandths) * size_ / 1000;
   }
@@ -98,64 +101,79 @@ class TextLayout {
     write({size_}, "Tf");
   }
 
+  // Where the alignment puts the first of something that leaves so much room.
+  template <typename T>
+  T offset(T room) const {
+    if (style_.alignment == Quadding::Left || room <= 0) return 0;
+    return style_.alignment == Quadding::Centre ? room / 2 : room;
+  }
+  float start_of(std::string_view line) const {
+    return box_.inset + offset(inner_width_ - scaled(font_.width(line)));
+  }
+
   void show_single_line(std::string_view line) {
-    const float text_width = scaled(font_.width(line));
-    float x = box_.inset;
-    if (style_.alignment == Quadding::Centre) x = (inner_width_ - text_width) * 0.5f + box_.inset;
-    if (style_.alignment == Quadding::Right) x = inner_width_ + box_.inset - text_width;
-    write({std::max(x, box_.inset), centred_baseline()}, "Td");
+    write({start_of(line), centred_baseline()}, "Td");
     show(line);
   }
 
   void show_comb(std::string_view line) {
     const float cell = box_.width / static_cast<float>(style_.comb_cells);
+    const auto length = static_cast<int64_t>(support::count_code_points(line));
+    int64_t i = offset(style_.comb_cells - length);
     float previous_x = 0;
-    for (int64_t i = 0; i < style_.comb_cells && !line.empty(); ++i) {
+    float y = centred_baseline();
+    for (; i < style_.comb_cells && !line.empty(); ++i) {
       const std::string_view character = support::first_code_points(line, 1);
       line.remove_prefix(character.size());
       const float x = (cell - scaled(font_.width(character))) * 0.5f + static_cast<float>(i) * cell;
-      write({x - previous_x, i == 0 ? centred_baseline() : 0}, "Td");
+      write({x - std::exchange(previous_x, x), std::exchange(y, 0)}, "Td");
       show(character);
-      previous_x = x;
     }
   }
 
   void show_lines(std::span<const std::string> lines, float top) {
     write({size_ * kLeading}, "TL");
-    write({box_.inset, top - size_}, "Td");
-    std::string_view line_break;
+    float previous_x = 0;
     for (const std::string& line : lines) {
-      out_ += std::exchange(line_break, "T*\n");
+      const float x = start_of(line);
+      const float dx = x - std::exchange(previous_x, x);
+      if (&line == lines.data()) {
+        // Even in a box lower than its text, the first line is in sight.
+        write({dx, std::max(top - size_, size_ * kDescent)}, "Td");
+      } else {
+        out_ += "T*\n";
+        if (dx != 0) write({dx, 0}, "Td");
+      }
       show(line);
     }
   }
 
-  void show_paragraphs() {
+  // Lines break at spaces, and within a word that is wider than the box.
+  std::vector<std::string> wrapped_lines(float size) const {
+    const float room = units_per_line(size);
     std::vector<std::string> lines;
     for (const std::string& paragraph : lines_) {
-      std::ranges::move(wrapped(paragraph), std::back_inserter(lines));
-    }
-    show_lines(lines, box_.height - box_.inset);
-  }
-
-  // Breaks at spaces only, so a word that is too wide runs over the edge.
-  std::vector<std::string> wrapped(std::string_view paragraph) const {
-    const uint64_t space = font_.width(" ");
-    std::vector<std::string> lines(1);
-    uint64_t line_width = 0;
-    for (const std::string_view word : support::split(paragraph, " ")) {
-      const uint64_t word_width = font_.width(word);
-      if (!lines.back().empty()) {
-        if (scaled(line_width) + scaled(space) + scaled(word_width) > inner_width_) {
-          lines.emplace_back();
-          line_width = 0;
-        } else {
-          lines.back() += ' ';
-          line_width += space;
-        }
+      lines.emplace_back();
+      uint64_t line_width = 0;
+      std::string_view gap;
+      for (std::string_view word : support::split(paragraph, " ")) {
+        const bool is_whole = static_cast<float>(font_.width(word)) <= room;
+        do {
+          const std::string_view piece = is_whole ? word : support::first_code_points(word, 1);
+          word.remove_prefix(piece.size());
+          const uint64_t width = font_.width(piece);
+          if (!lines.back().empty() &&
+              static_cast<float>(line_width + font_.width(gap) + width) > room) {
+            lines.emplace_back();
+            line_width = 0;
+          }
+          if (lines.back().empty()) gap = "";
+          lines.back().append(gap) += piece;
+          line_width += font_.width(gap) + width;
+          gap = "";
+        } while (!word.empty());
+        gap = " ";
       }
-      lines.back() += word;
-      line_width += word_width;
     }
     return lines;
   }
@@ -182,7 +200,6 @@ class TextLayout {
     }
     begin_text();
     show_lines(shown, box_.height - border());
-    support::spend_memory(out_.size());
   }
 
   const std::span<const std::string> lines_;

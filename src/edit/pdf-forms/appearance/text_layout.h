@@ -23,8 +23,8 @@ struct TextStyle {
 
   DefaultAppearance appearance;
   Layout layout = Layout::SingleLine;
-  // These two are of a single line only. Above zero cells, each character has one of its own.
   Quadding alignment = Quadding::Left;
+  // Of a single line only. Above zero, each character has a cell of its own.
   int64_t comb_cells = 0;
   // These two are of a list: the lines that are marked, and the one at the top. If no mark is in
   // sight from there, the first one is.
