@@ -76,6 +76,33 @@ TEST(Writeback, LaysOutText) {
   }
 }
 
+TEST(Writeback, ChoosesASizeAtWhichTheValueIsWholeAndLegible) {
+  // Of Courier, whose letters are 0.6 wide.
+  const std::string long_word(150, 'w');
+  const struct {
+    std::string field;
+    std::string_view value;
+    float least, most;
+  } cases[] = {
+      {"[0 0 99 20]", "name", 16 / 1.35f, 16 / 1.35f},
+      {"[0 0 99 11]", "name", 6.5f, 11 / 1.35f},
+      {"[0 0 9 7]", "X", 4, 7 / 1.35f},
+      {"[0 0 99 20] /Ff 4096", "one line", 12, 12},
+      {"[0 0 99 40] /Ff 4096", "1\n2\n3\n4\n5", 6, 6},
+      {"[0 0 99 10] /Ff 4096", "1\n2\n3\n4\n5", 4, 4},
+      // Words stay whole, unless that would take very small type.
+      {"[0 0 94 40] /Ff 4096", "fifteen_letters", 10, 10},
+      {"[0 0 94 400] /Ff 4096", long_word, 8, 8},
+  };
+  for (const auto& c : cases) {
+    Form form("/DA (/Cour 0 Tf) /Rect " + c.field);
+    ASSERT_TRUE(form.set(input::Text{c.value}));
+    const std::string content = plain_text(*form[3]["AP"]["N"].stream());
+    const float size = std::stof(content.substr(content.find("/Cour ") + 6));
+    EXPECT_TRUE(size >= c.least - 0.01f && size <= c.most + 0.01f) << c.field << ": " << size;
+  }
+}
+
 TEST(FaceForFont, GoesByTheName) {
   using enum font_data::StandardFont;
   const std::pair<std::string_view, font_data::StandardFont> cases[] = {

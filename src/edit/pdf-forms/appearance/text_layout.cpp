@@ -1,6 +1,7 @@
 #include "edit/pdf-forms/appearance/text_layout.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "base/support/checked.h"
@@ -24,7 +25,12 @@ constexpr float kLineBox = 1.35f;
 // The bounds of an automatic size.
 constexpr float kSmallestSize = 2;
 constexpr float kLargestSize = 144;
-constexpr float kLargestMultilineSize = 12;
+// The same for several lines.
+constexpr float kSmallestLineSize = 4;
+constexpr float kLargestLineSize = 12;
+constexpr float kSmallTypeSize = 8;
+// A lower box has far less of a margin above and below its text.
+constexpr float kRoomyHeight = 20;
 
 class TextLayout {
  public:
@@ -35,7 +41,8 @@ class TextLayout {
         font_(font),
         box_(box),
         inner_width_(std::max(box.width - 2 * box.inset, 1.0f)),
-        inner_height_(std::max(box.height - 2 * box.inset, 1.0f)),
+        margin_(box.inset * std::pow(std::min(box.height / kRoomyHeight, 1.0f), 2.0f)),
+        inner_height_(std::max(box.height - 2 * margin_, 1.0f)),
         size_(font_size()) {}
 
   std::string content() && {
@@ -47,7 +54,7 @@ class TextLayout {
     } else {
       begin_text();
       if (style_.layout == Layout::Paragraphs) {
-        show_lines(wrapped_lines(size_), box_.height - box_.inset);
+        show_lines(wrapped_lines(size_), box_.height - margin_);
       } else if (style_.comb_cells > 0) {
         show_comb(lines_.front());
       } else {
@@ -62,12 +69,37 @@ class TextLayout {
  private:
   float font_size() const {
     if (style_.appearance.font_size > 0) return style_.appearance.font_size;
-    if (style_.layout != Layout::SingleLine) return std::min(inner_height_, kLargestMultilineSize);
+    if (style_.layout == Layout::Paragraphs) return fitting_size();
+    if (style_.layout == Layout::List) return std::min(inner_height_, kLargestLineSize);
     uint64_t widest = 0;
     for (const std::string& line : lines_) widest = std::max(widest, font_.width(line));
     float size = inner_height_ / kLineBox;
     if (widest > 0) size = std::min(size, inner_width_ * 1000 / static_cast<float>(widest));
     return std::clamp(size, kSmallestSize, kLargestSize);
+  }
+
+  // The largest at which all paragraphs are in sight. Words are only broken in small type.
+  float fitting_size() const {
+    uint64_t widest = 0;
+    uint64_t sum = 0;
+    for (const std::string& paragraph : lines_) {
+      for (const std::string_view word : support::split(paragraph, " ")) {
+        const uint64_t width = font_.width(word);
+        widest = std::max(widest, width);
+        sum += width;
+      }
+    }
+    // At any larger one the words would fill more than the box, however they are broken.
+    const float area = inner_width_ * inner_height_;
+    const float bound = std::sqrt(area * 1000 / (kLeading * static_cast<float>(sum)));
+    float size = std::clamp(std::floor(bound), kSmallestLineSize, kLargestLineSize);
+    for (; size > kSmallestLineSize; --size) {
+      const bool breaks_words = static_cast<float>(widest) > units_per_line(size);
+      if (breaks_words && size > kSmallTypeSize) continue;
+      const auto lines = static_cast<float>(wrapped_lines(size).size());
+      if (lines * kLeading * size <= inner_height_) break;
+    }
+    return size;
   }
 
   // How many thousandths of that font size fit beside each other.
@@ -207,6 +239,7 @@ class TextLayout {
   const pdf_manip::TextFont& font_;
   const TextBox box_;
   const float inner_width_;
+  const float margin_;  // above and below the text
   const float inner_height_;
   const float size_;
   std::string out_;
