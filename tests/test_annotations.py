@@ -46,6 +46,21 @@ def test_added_annotations_read_back_on_their_own_page(out):
     assert page.get_pixmap().pixel(40, 170) == pytest.approx((255, 255, 153), abs=2)
 
 
+@pytest.mark.parametrize("rotation, rect", [(90, (70, 20, 84, 180)), (180, (20, 70, 180, 84)), (270, (116, 20, 130, 180))])
+def test_free_text_is_upright_on_a_turned_page(out, rotation, rect):
+    pictures = []
+    for page_entries, box in (("", (20, 116, 180, 130)), (f"/Rotate {rotation}", rect)):
+        pdf = Builder()
+        pdf.add_page(entries=page_entries)
+        document = tavorine.Document(pdf.build())
+        document.add_annotation(0, "freetext", box, "Ägypten")
+        document.save(out)
+        saved = fitz.open(out)
+        pictures.append(saved[0].get_pixmap(dpi=144))
+    upright, turned = pictures
+    assert turned.samples == upright.samples
+
+
 def test_text_that_no_built_in_face_has_is_left_to_the_viewer(out):
     document = tavorine.Document(with_text("Hello"))
     document.add_annotation(0, "freetext", BOX, "山田 Yamada")

@@ -2,7 +2,9 @@
 
 #include <cmath>
 #include <limits>
+#include <utility>
 
+#include "base/geometry/quarter_turns.h"
 #include "base/support/enum_table.h"
 #include "base/support/number_text.h"
 #include "base/support/utf.h"
@@ -93,12 +95,14 @@ Dictionary add_resources(const AnnotationBuilder& annotation, const TextFont& te
 
 ObjectId add_appearance(const AnnotationBuilder& annotation, const TextFont& font,
                         Document& document) {
-  const geometry::Rect box{0, 0, std::abs(annotation.rect.width()),
-                           std::abs(annotation.rect.height())};
+  geometry::Rect box{0, 0, std::abs(annotation.rect.width()), std::abs(annotation.rect.height())};
+  const auto turned = geometry::quarter_turns(annotation.quarter_turns, box.width(), box.height());
+  if (annotation.quarter_turns % 2 == 1) std::swap(box.x1, box.y1);
   AppearanceStreamBuilder content(box.width(), box.height());
   draw_appearance(annotation, font, content);
 
   Dictionary form{{"Type", "XObject"}, {"Subtype", "Form"}, {"BBox", box}};
+  if (annotation.quarter_turns != 0) form.set("Matrix", turned);
   if (Dictionary resources = add_resources(annotation, font, document); !resources.empty()) {
     form.set("Resources", std::move(resources));
   }

@@ -75,6 +75,8 @@ struct AnnotationBuilder {
   std::optional<Color> interior_color;
   std::optional<double> opacity;
   double border_width = 1;
+  // How far free text is turned, counter-clockwise, so that it is upright on a page shown turned.
+  uint8_t quarter_turns = 0;
   std::optional<std::vector<double>> dash_pattern;
   uint32_t flags = kPrintFlag;
   std::optional<std::string> contents;

@@ -65,11 +65,14 @@ void expect_attached(const pdf_annot::Result<>& result) {
 void add_annotation(PyDocument& self, uint64_t page, std::string_view annot_type, Corners rect,
                     std::optional<std::string_view> content) {
   const auto [x0, y0, x1, y1] = rect;
-  const AnnotationBuilder builder = builder_for(annot_type, {x0, y0, x1, y1}, content);
+  AnnotationBuilder builder = builder_for(annot_type, {x0, y0, x1, y1}, content);
   tavorine_morsane::Document& model = self.editable->for_change(*self.engine);
 
   const uint64_t page_number = support::saturating_add(page, 1);
   expect_attached(pdf_annot::check_page_number(page_number, self.engine->page_count()));
+  if (builder.kind == pdf_annot::AnnotationKind::FreeText) {
+    builder.quarter_turns = static_cast<uint8_t>(self.engine->pdf().pages()[page].rotation());
+  }
   tavorine_morsane::Transaction change(model);
   const auto id = builder.build(model);
   if (!id) py::raise(py::Exception::Render, "annotation build failed: " + id.error().debug_text());
@@ -132,9 +135,10 @@ rect : tuple[float, float, float, float]
     in these coordinates; the positions of ``extract_text_blocks`` are not, on
     a cropped or rotated page.
 content : str, optional
-    The annotation's text. Free text is drawn in 12-point Helvetica without
-    wrapping, or left to the viewer to draw if it has other letters than Latin,
-    Greek and Cyrillic ones.
+    The annotation's text. Free text is drawn upright as the page is shown, in
+    12-point Helvetica, or smaller in a box that is too low for a line of it,
+    and without wrapping. If it has other letters than Latin, Greek and Cyrillic
+    ones, it is left to the viewer to draw.
 
 Raises
 ------

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/geometry/quarter_turns.h"
 #include "base/support/checked.h"
 #include "base/support/split.h"
-#include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "edit/pdf-forms/appearance/face.h"
 #include "edit/pdf-forms/appearance/frame.h"
@@ -60,14 +60,13 @@ std::optional<Stream> appearance_of(const Lookup& widget, std::span<const std::s
   float height = static_cast<float>(rect->y1) - static_cast<float>(rect->y0);
   if (!std::isfinite(width) || !std::isfinite(height)) return std::nullopt;
 
-  const geometry::Affine turned[] = {
-      {}, {0, 1, -1, 0, width, 0}, {-1, 0, 0, -1, width, height}, {0, -1, 1, 0, 0, height}};
   const int64_t turns = quarter_turns(widget);
+  const auto turned = geometry::quarter_turns(turns, width, height);
   if (turns % 2 == 1) std::swap(width, height);
 
   Dictionary form{
       {"Type", "XObject"}, {"Subtype", "Form"}, {"BBox", geometry::Rect{0, 0, width, height}}};
-  if (turns != 0) form.set("Matrix", turned[turns]);
+  if (turns != 0) form.set("Matrix", turned);
   const Frame frame(widget);
   const TextBox box{width, height, std::max(frame.thickness() + 1, kInset)};
   return Stream(std::move(form), frame.content(width, height, style.comb_cells) +
