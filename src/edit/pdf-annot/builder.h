@@ -58,7 +58,8 @@ struct AnnotationBuilder {
 
   // Translucent yellow.
   static AnnotationBuilder highlight(const geometry::Rect& rect);
-  // `font_size` goes into /DA, for viewers that edit the text. It is always drawn at 12 points.
+  // `font_size` goes into /DA, for viewers that edit the text. It is drawn at 12 points, or smaller
+  // in a box that is too low for a line of that size.
   static AnnotationBuilder free_text(const geometry::Rect& rect, std::string_view text,
                                      double font_size);
 

@@ -51,6 +51,13 @@ TEST(AnnotationBuilder, DrawsEachKindInsideItsBox) {
        "q 0 0 0 RG 1 w 0 0 m 5 5 l h S Q"},
       {{.kind = Kind::Stamp, .rect = kBox, .icon_name = "Draft"},
        "q 1 0 0 RG 2 w 1 1 8 18 re S Q q 1 0 0 rg BT /Helv 18 Tf 4 1 Td (Draft) Tj ET Q"},
+      {AnnotationBuilder::free_text({0, 0, 90, 50}, "a\tb", 12),
+       "q 1 1 1 rg 0 0 0 RG 1 w 0.5 0.5 89 49 re B Q "
+       "q 0 0 0 rg BT /Helv 12 Tf 3 35 Td (a b) Tj ET Q"},
+      // The line fills the room between the borders, a part of it below the baseline.
+      {AnnotationBuilder::free_text({0, 0, 90, 13.5}, "a", 12),
+       "q 1 1 1 rg 0 0 0 RG 1 w 0.5 0.5 89 12.5 re B Q "
+       "q 0 0 0 rg BT /Helv 10 Tf 3 3.2 Td (a) Tj ET Q"},
       {{.rect = kBox, .opacity = 0.5, .custom_appearance = [](auto& out) { out.close_path(); }},
        "h"},
   };

@@ -130,9 +130,14 @@ class Drawing {
   void free_text() {
     constexpr double kSize = 12;
     constexpr double kPadding = 2;
-    out_.filled_stroked_rect(kWhite, color(), annotation_.border_width);
-    const double inset = annotation_.border_width + kPadding;
-    text(color(), kSize, inset, out_.height() - inset - kSize);
+    // Of the font size: from the descenders up to the accents of capitals.
+    constexpr double kDescent = 0.22;
+    constexpr double kLineBox = 1.15;
+    const double border = annotation_.border_width;
+    out_.filled_stroked_rect(kWhite, color(), border);
+    const double size = std::clamp((out_.height() - 2 * border) / kLineBox, 1.0, kSize);
+    const double top = out_.height() - border - kPadding;
+    text(color(), size, border + kPadding, std::max(top - size, border + kDescent * size));
   }
 
   void stamp() {
