@@ -20,7 +20,8 @@ bool is_cjk(char32_t c) {
 }  // namespace
 
 bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after) {
-  constexpr double kWordGap = 0.15;
+  // Many producers ask for just 0.15, which is rounded on its way.
+  constexpr double kWordGap = 0.1499;
   constexpr double kCjkWordGap = 0.3;
   if (!(gap_in_em > kWordGap)) return false;
   return gap_in_em > kCjkWordGap || before.empty() || after.empty() ||

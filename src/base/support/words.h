@@ -8,7 +8,8 @@
 namespace support {
 
 // Whether a gap parts the texts on either side, which stand in one line, as a space does. It counts
-// from the end of one glyph to the start of the next, in em along the line.
+// from the end of one glyph to the start of the next, in em along the line. A gap made by a number
+// within TJ counts from where letters that are set tightly (Tc below 0) would meet.
 bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after);
 
 // What stands before the hyphen if `line` ends with a word that goes on in `next_line`.

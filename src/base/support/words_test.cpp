@@ -7,7 +7,7 @@ namespace {
 
 TEST(Words, ArePartedByWideGaps) {
   EXPECT_FALSE(is_word_gap(0.14, "a", "b"));
-  EXPECT_TRUE(is_word_gap(0.16, "a", "b"));
+  EXPECT_TRUE(is_word_gap(0.15 - 1e-6, "a", "b"));
   EXPECT_FALSE(is_word_gap(0.25, "東", "京"));
   EXPECT_TRUE(is_word_gap(0.25, "東", "b"));
   EXPECT_TRUE(is_word_gap(0.35, "東", "京"));
