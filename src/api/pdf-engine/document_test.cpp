@@ -24,6 +24,11 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
   } cases[] = {
       {"[(one) -250 (two)] TJ", "one two\n"},
       {"[(A) 120 (V)] TJ", "AV\n"},
+      {"-0.2 Tc [(set) -150 (tightly)] TJ", "set tightly\n"},
+      // Small print, whose blanks are narrower than a letter of the heading.
+      {"/F1 20 Tf 20 TL 0 95 Td (WWWWWWWW) ' (WWWWWWWW) ' (WWWWWWWW) ' (WWWWWWWW) ' /F1 6 Tf "
+       "0 -10 Td (pay) Tj 10.9 0 Td (now) Tj",
+       "WWWWWWWW\nWWWWWWWW\nWWWWWWWW\nWWWWWWWW\npay now\n"},
       {"(" + std::string(64, 'i') + ") Tj /F1 27 Tf 2.7 Tc 0 20 Td (Spread) Tj",
        "Spread\n" + std::string(64, 'i') + "\n"},
       {"(one) Tj ) 0 -20 Td (two) Tj", "one\ntwo\n"},

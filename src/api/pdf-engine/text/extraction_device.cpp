@@ -6,6 +6,7 @@
 #include "api/pdf-engine/text/fragment.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
+#include "base/support/words.h"
 #include "base/support/work.h"
 #include "draw/pdf-interpret/context.h"
 #include "draw/pdf-interpret/device.h"
@@ -63,63 +64,6 @@ Placement::Placement(const font::Glyph& glyph, const Affine& to_page) {
   if (measured > 0) padding = advance - measured;
 }
 
-// Tells a gap between words from one between letters, by the width of an em and by the median
-// advance of the page's first glyphs. The median moves with every 32nd glyph, and is computed only
-// for a gap that is in doubt.
-class WordGapRule {
- public:
-  void add_sample(double advance) {
-    if (samples_.size() == kMaxSamples) return;
-    samples_.push_back(advance);
-    smallest_ = std::min(smallest_, advance);
-    largest_ = std::max(largest_, advance);
-  }
-
-  // A gap that the TJ operator asks for need not be wide for the page.
-  bool is_word_gap(double gap, double em, bool is_adjusted) {
-    if (gap <= 0.15 * em) return false;
-    if (is_adjusted) return true;
-    const size_t count = samples_.size() / kStep * kStep;
-    if (count > 0 && smallest_ > 0) {
-      if (gap <= kShareOfMedian * smallest_) return false;
-      if (gap > kShareOfMedian * largest_) return true;
-    }
-    if (count != median_count_) update_median(count);
-    return gap > kShareOfMedian * median_;
-  }
-
- private:
-  static constexpr size_t kMaxSamples = 4096;
-  static constexpr size_t kStep = 32;
-  static constexpr double kShareOfMedian = 0.3;
-
-  // A page has few different advances, so more samples seldom move the median.
-  void update_median(size_t count) {
-    const std::span counted = std::span(samples_).first(count);
-    tally(counted.subspan(median_count_));
-    median_count_ = count;
-    if (below_ <= count / 2 && count / 2 < below_ + equal_) return;
-    std::ranges::nth_element(counted, counted.begin() + std::ssize(counted) / 2, ascending);
-    median_ = counted[count / 2];
-    below_ = equal_ = 0;
-    tally(counted);
-  }
-
-  void tally(std::span<const double> advances) {
-    below_ += std::ranges::count_if(advances, [&](double advance) { return advance < median_; });
-    equal_ += std::ranges::count(advances, median_);
-  }
-
-  std::vector<double> samples_;
-  double smallest_ = INFINITY;
-  double largest_ = 0;
-  double median_ = 0;
-  // The samples that the median is of, and how many of them lie below it and on it.
-  size_t median_count_ = 0;
-  size_t below_ = 0;
-  size_t equal_ = 0;
-};
-
 void describe_font(const font::Font& font, SpanAppearance& appearance) {
   const font::FontStyle& style = font.style();
   if (!style.postscript_name.empty()) appearance.font_name = style.postscript_name;
@@ -169,10 +113,9 @@ class TextExtractionDevice final : public Device {
 
     // The text is copied a few times on its way to the caller.
     support::spend_memory(3 * text->size() + (appearance_ ? sizeof(geometry::Rect) : 0));
-    word_gaps_.add_sample(placed.advance);
     const bool same_font = keeps_font(glyph);
     const bool same_color = keeps_color(paint);
-    if (!(same_font && same_color && extend_span(*text, placed))) {
+    if (!(same_font && same_color && extend_span(glyph, *text, placed))) {
       start_span(*text, placed);
       if (detail_ == Detail::Appearance) start_appearance(render_mode(draw_mode), to_page);
     }
@@ -261,7 +204,7 @@ class TextExtractionDevice final : public Device {
     }
   }
 
-  bool extend_span(std::string_view text, const Placement& placed) {
+  bool extend_span(const font::Glyph& glyph, std::string_view text, const Placement& placed) {
     TextSpan& span = spans_.back();
     const Point jump = placed.pen - last_.end();
     const double gap = dot(placed.direction, jump);
@@ -271,10 +214,11 @@ class TextExtractionDevice final : public Device {
     if (!adjacent || placed.quarter_turns() != span.quarter_turns) return false;
 
     const bool is_within_actual_text = actual_texts_ > 0 && text.empty();
-    const double visible_gap = gap + last_.padding;
+    double visible_gap = (gap + last_.padding) / placed.em;
+    // A number in a TJ array moves the pen from where tight spacing has put it.
+    if (pending_adjustment_ < 0) visible_gap -= std::fmin(glyph.letter_spacing(), 0);
     if (visible_gap > 0 && !is_within_actual_text && !span.text.ends_with(' ') &&
-        !text.starts_with(' ') &&
-        word_gaps_.is_word_gap(visible_gap, placed.em, pending_adjustment_ <= -100)) {
+        !text.starts_with(' ') && support::is_word_gap(visible_gap, span.text, text)) {
       span.text += ' ';
     }
     span.text += text;
@@ -307,8 +251,7 @@ class TextExtractionDevice final : public Device {
   const Detail detail_;
   std::vector<TextSpan> spans_;
   std::shared_ptr<SpanAppearance> appearance_;  // of the last span
-  WordGapRule word_gaps_;
-  std::string points_;  // those that wait for their letter
+  std::string points_;                          // those that wait for their letter
   bool is_drawn_from_right_ = false;
   float pending_adjustment_ = 0;  // the TJ numbers since the last glyph
   std::string actual_text_;       // what is left of the outermost

@@ -25,6 +25,11 @@ class ShapeGlyphDevice final : public StencilDevice {
 
 }  // namespace
 
+double Glyph::letter_spacing() const {
+  const TextState& text = context_.get().text_state;
+  return text.char_spacing / (text.font_size * font_->em_size());
+}
+
 bool Glyph::is_shape_glyph() const {
   const Type3* font = font_->as_type3();
   const auto procedure = font ? font->procedure(character_.code, context_.run()) : nullptr;

@@ -36,6 +36,8 @@ class Glyph {
   std::optional<float> advance() const {
     return character_.has_width ? std::optional(character_.advance) : std::nullopt;
   }
+  // What the character spacing (Tc) adds to that, in em.
+  double letter_spacing() const;
   // Where the pen stands, in glyph space. Only in a vertical font is it not the origin.
   geometry::Point pen() const { return {-character_.origin_x, -character_.origin_y}; }
 
