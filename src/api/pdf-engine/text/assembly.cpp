@@ -105,10 +105,14 @@ std::string line_text(Fragments line, std::optional<bool> starts_on_right) {
     std::string_view text = fragment.text;
     if (previous != nullptr) {
       const double gap = fragment.x - (previous->x + previous->width);
-      if (gap < 0) {
+      // A cell of a table may have two lines beside one line of its neighbour.
+      const bool is_below = std::abs(fragment.y - previous->y) > 0.95 * previous->font_size &&
+                            fragment.x < previous->centre();
+      if (gap < 0 && !is_below) {
         text = without_repeated_word(*previous, fragment).value_or(text);
-      } else if (gap > 0.15 * previous->font_size && !previous->text.ends_with(' ') &&
-                 !text.starts_with(' ')) {
+      } else if (!previous->text.ends_with(' ') && !text.starts_with(' ') &&
+                 (is_below ||
+                  support::is_word_gap(gap / previous->font_size, previous->text, text))) {
         out += ' ';
       }
     }
@@ -137,6 +141,25 @@ std::string tidy(std::string_view text) {
   return out;
 }
 
+bool stand_apart(const Fragment& left, const Fragment& right) {
+  return right.x - left.right() > right.font_size;
+}
+
+// Whether a word that `line` breaks off cannot go on at the start of `next`, which belongs to
+// another cell, or begins with what stands in the margin or the cell on the left.
+bool is_elsewhere(const Line& next, const Line& line) {
+  const Fragment& broken = line.back();
+  // To the right, a word goes on only at the top of the next column.
+  if (next.front().x > broken.x + broken.width) return next.front().y <= broken.y;
+  auto cell = line.rbegin();
+  while (cell + 1 != line.rend() && !stand_apart(cell[1], *cell)) ++cell;
+  for (size_t i = 1; i < next.size(); ++i) {
+    const bool is_aligned = std::abs(next[i].x - cell->x) < 0.1 * next[i].font_size;
+    if (is_aligned && stand_apart(next[i - 1], next[i])) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans) {
@@ -156,16 +179,26 @@ std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans) 
 std::string page_text(std::span<const TextSpan> spans) {
   const auto from_right = starts_on_right(spans);
   std::string joined;
-  for (bool is_first = true; const Line& line : lines_in_reading_order(spans, from_right == true)) {
+  size_t text_end = 0;  // of the last line that is not blank
+  const Line* last = nullptr;
+  const std::vector<Line> lines = lines_in_reading_order(spans, from_right == true);
+  for (const Line& line : lines) {
     const std::string next = line_text(line, from_right);
     const std::string_view trimmed = support::trim_start(next);
-    if (const auto start = support::before_hyphen(joined, trimmed)) {
+    if (trimmed.empty()) {
+      joined += '\n';
+      continue;
+    }
+    const auto start =
+        support::before_hyphen(std::string_view(joined).substr(0, text_end), trimmed);
+    if (start && !is_elsewhere(line, *last)) {
       joined.resize(start->size());
       joined += trimmed;
     } else {
-      joined.append(is_first ? "" : "\n").append(next);
+      joined.append(last == nullptr ? "" : "\n").append(next);
     }
-    is_first = false;
+    text_end = joined.size();
+    last = &line;
   }
   return tidy(joined);
 }

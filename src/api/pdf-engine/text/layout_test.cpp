@@ -38,6 +38,10 @@ TEST(Layout, JoinsSpansAndLines) {
       {{at(0, 12, "inter\u00AD"), at(0, 0, "national")}, "international\n"},
       {{at(0, 12, "co-"), at(0, 0, "operate")}, "co-\noperate\n"},
       {{at(0, 12, "inter-"), at(0, 0, "Nations")}, "inter-\nNations\n"},
+      {{at(0, 12, "inter-"), at(0, 6, " "), at(0, 0, "national")}, "international\n"},
+      {{at(0, 12, "Inter-"), at(60, 0, "number")}, "Inter-\nnumber\n"},
+      {{at(0, 12, "one"), at(60, 12, "sylla-"), at(0, 0, "two"), at(60, 0, "bles")},
+       "one sylla-\ntwo bles\n"},
       {{at(0, 48, "a "), at(0, 36, " "), at(0, 24, " "), at(0, 12, " "), at(0, 0, "b")},
        "a\n\n\nb\n"},
       {{at(NAN, NAN, "lost"), at(0, 0, "b"), at(0, INFINITY, "a")}, "a\nb\nlost\n"},
@@ -156,6 +160,12 @@ TEST(Layout, ReadsACentredCellWithTheFirstLineBesideIt) {
   EXPECT_EQ(page_text(spans), "Visit All patients\nof a day\n");
 }
 
+TEST(Layout, PartsTheLinesOfACellThatStandBesideATallerLine) {
+  std::vector<TextSpan> spans{at(0, 7, "Sleep"), at(0, 0, "Medicine"), at(60, 3, "Total")};
+  for (TextSpan& span : spans) span.font_size = span.height = 7;
+  EXPECT_EQ(page_text(spans), "Sleep Medicine Total\n");
+}
+
 TEST(Layout, KeepsSmallPrintOnTheLineThatItFollows) {
   TextSpan end = at(55, 6, "rd");
   end.font_size = end.height = 7;
@@ -172,6 +182,16 @@ TEST(Layout, CutsAtAGutterBeforeANarrowerBlankStretch) {
   ASSERT_EQ(blocks.size(), 8U);
   EXPECT_EQ(blocks[3].text, "left at 00");
   EXPECT_EQ(blocks[4].text, "right at 60");
+}
+
+TEST(Layout, JoinsAWordAcrossColumns) {
+  std::vector<TextSpan> spans;
+  for (const int x : {0, 100}) {
+    for (const int y : {60, 48, 12, 0})
+      spans.push_back(at(x, y, x == 0 ? "one sylla-" : "bles more"));
+  }
+  const std::string text = page_text(spans);
+  EXPECT_TRUE(text.find("syllables") != std::string::npos) << text;
 }
 
 TEST(Layout, FindsTheGapThatPartsColumns) {
