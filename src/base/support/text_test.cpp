@@ -43,6 +43,10 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
       {".1998 זאמ )IBM( ןהכ השמ", "משה כהן (IBM) מאז 1998.", true},
       {"12.50 :ريدم", "مدير: 12.50", true},
       {"Name: ןהכ השמ, Haifa", "Name: משה כהן, Haifa", false},
+      // Where two orders look the same, digits stay with the letters of their word.
+      {"INV-2024-0017 תינובשח", "חשבונית INV-2024-0017", true},
+      {"www.a.org/b/7 :تفدح", "حدفت: www.a.org/b/7", true},
+      {"GB 5 השמ", "משה 5 GB", true},
   };
   for (const auto& c : cases) {
     EXPECT_TRUE(has_right_to_left_letters(c.visual));

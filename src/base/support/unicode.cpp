@@ -97,6 +97,55 @@ std::string reordered(std::string_view line, bool starts_on_right, UBiDiReorderi
   });
 }
 
+// Characters that join digits to letters, as in a web address, stand for themselves plus this while
+// their line is turned. It lies in a private use area, whose characters are written as Latin ones.
+constexpr char32_t kAsLetter = 0x10FF00;
+
+bool joins_words(char32_t c) {
+  return c < 0x80 &&
+         std::string_view("-./:@_+=&#%?~").find(static_cast<char>(c)) != std::string_view::npos;
+}
+
+// The line with digits and what joins them as letters, wherever they are in one word with letters.
+// Whether "COVID-19" or "19-COVID" was written does not show from its place among Hebrew.
+std::string with_latin_words(std::string_view line) {
+  std::string out;
+  out.reserve(line.size());
+  while (!line.empty()) {
+    // A word ends with a letter or digit.
+    std::string_view word = line.substr(0, 0);
+    bool has_letter = false;
+    for (std::string_view rest = line; !rest.empty();) {
+      const char32_t c = pop_code_point(rest);
+      const UCharDirection direction = u_charDirection(static_cast<UChar32>(c));
+      if (direction == U_LEFT_TO_RIGHT || direction == U_EUROPEAN_NUMBER) {
+        has_letter |= direction == U_LEFT_TO_RIGHT;
+        word = line.substr(0, line.size() - rest.size());
+      } else if (word.empty() || !joins_words(c)) {
+        break;
+      }
+    }
+    line.remove_prefix(word.size());
+    while (!word.empty()) {
+      const char32_t c = pop_code_point(word);
+      const bool stays = !has_letter || c >= 0x80 || is_alphabetic(c);
+      append_utf8(out, stays ? c : kAsLetter + c);
+    }
+    if (!line.empty()) append_utf8(out, pop_code_point(line));
+  }
+  return out;
+}
+
+std::string without_latin_words(std::string_view line) {
+  std::string out;
+  out.reserve(line.size());
+  while (!line.empty()) {
+    const char32_t c = pop_code_point(line);
+    append_utf8(out, c > kAsLetter && c < kAsLetter + 0x80 ? c - kAsLetter : c);
+  }
+  return out;
+}
+
 size_t count_unmatched_brackets(std::string_view text) {
   size_t open = 0;
   size_t closed = 0;
@@ -234,12 +283,15 @@ bool has_right_to_left_letters(std::string_view text) {
 
 std::string visual_to_logical(std::string_view line, bool starts_on_right) {
   constexpr auto kMode = UBIDI_REORDER_INVERSE_LIKE_DIRECT;
-  std::string logical = reordered(line, starts_on_right, kMode);
+  const std::string visual = with_latin_words(line);
+  std::string logical = reordered(visual, starts_on_right, kMode);
   // Fonts name a bracket by its meaning, or by its shape, which depends on the direction.
   const size_t unmatched = count_unmatched_brackets(logical);
-  if (unmatched == 0) return logical;
-  std::string mirrored = reordered(line, starts_on_right, kMode, UBIDI_DO_MIRRORING);
-  return count_unmatched_brackets(mirrored) < unmatched ? mirrored : logical;
+  if (unmatched > 0) {
+    std::string mirrored = reordered(visual, starts_on_right, kMode, UBIDI_DO_MIRRORING);
+    if (count_unmatched_brackets(mirrored) < unmatched) logical = std::move(mirrored);
+  }
+  return without_latin_words(logical);
 }
 
 std::string logical_to_visual(std::string_view line, bool starts_on_right) {
