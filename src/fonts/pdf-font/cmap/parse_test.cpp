@@ -67,8 +67,8 @@ TEST(CMap, MapsCodesToCids) {
 
 TEST(CMap, PassesOverOddTokensBetweenSections) {
   const SharedCMap cmap = parse(
-      "/CMapName /A - B def { 12ab } ) ] > 1 beginbfchar <01> <41> "
-      "endbfchar (open");
+      "/CMapName /A - B def { 12ab } ) ] > 1 begincodespacerange <00> <FF> endcodespacerange1 "
+      "beginbfchar <01> <41> endbfchar (open");
   ASSERT_TRUE(cmap);
   EXPECT_EQ(text_of(*cmap, 1), "A");
 }

@@ -98,7 +98,8 @@ class TextParser {
     has_section_ = true;
     while (const auto object = scanner_.parse_object()) {
       if (const auto* name = std::get_if<Name>(&*object)) {
-        return !name->is_literal && name->raw == end_keyword;
+        // Some producers write the count of the next section right behind it.
+        return !name->is_literal && name->raw.starts_with(end_keyword);
       }
       const auto start = to_code(object);
       const auto end = span == Span::Range ? to_code(scanner_.parse_object()) : start;
