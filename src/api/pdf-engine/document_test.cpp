@@ -31,6 +31,8 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
        "WWWWWWWW\nWWWWWWWW\nWWWWWWWW\nWWWWWWWW\npay now\n"},
       {"(" + std::string(64, 'i') + ") Tj /F1 27 Tf 2.7 Tc 0 20 Td (Spread) Tj",
        "Spread\n" + std::string(64, 'i') + "\n"},
+      {"(Course:) Tj -0.3 0 Td /Span << /ActualText () >> BDC (Course:) Tj EMC 45 0 Td (Maths) Tj",
+       "Course: Maths\n"},
       {"(one) Tj ) 0 -20 Td (two) Tj", "one\ntwo\n"},
       {"2 Tr (both ways) Tj", "both ways\n"},
       {"3 Tr (unseen) Tj", "unseen\n"},

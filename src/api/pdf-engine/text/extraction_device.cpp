@@ -103,7 +103,8 @@ class TextExtractionDevice final : public Device {
     if (is_outside(placed) || is_copy_of_last(glyph, placed)) return;
     // The first glyph takes all the text that stands for several.
     auto text = actual_texts_ > 0 ? std::exchange(actual_text_, "") : glyph.as_unicode();
-    if (!text) return;
+    // Text that is printed again to look bold has an empty one, and leaves no trace.
+    if (!text || (actual_texts_ > 0 && text->empty() && !follows_last(placed))) return;
     if (is_point(*text)) return add_points(*text);
     if (!points_.empty()) text->insert(0, std::exchange(points_, ""));
     // The letters of a ligature, like those of a line, are noted from left to right.
@@ -204,15 +205,19 @@ class TextExtractionDevice final : public Device {
     }
   }
 
-  bool extend_span(const font::Glyph& glyph, std::string_view text, const Placement& placed) {
-    TextSpan& span = spans_.back();
+  bool follows_last(const Placement& placed) const {
     const Point jump = placed.pen - last_.end();
     const double gap = dot(placed.direction, jump);
-    const double rise = cross(placed.direction, jump);
-    const bool adjacent = gap >= -0.25 * placed.em && gap < 0.5 * placed.em &&
-                          std::abs(rise) <= 0.35 * std::max(5.0, placed.size);
-    if (!adjacent || placed.quarter_turns() != span.quarter_turns) return false;
+    return !spans_.empty() && gap >= -0.25 * placed.em && gap < 0.5 * placed.em &&
+           std::abs(cross(placed.direction, jump)) <= 0.35 * std::max(5.0, placed.size);
+  }
 
+  bool extend_span(const font::Glyph& glyph, std::string_view text, const Placement& placed) {
+    if (!follows_last(placed)) return false;
+    TextSpan& span = spans_.back();
+    if (placed.quarter_turns() != span.quarter_turns) return false;
+
+    const double gap = dot(placed.direction, placed.pen - last_.end());
     const bool is_within_actual_text = actual_texts_ > 0 && text.empty();
     double visible_gap = (gap + last_.padding) / placed.em;
     // A number in a TJ array moves the pen from where tight spacing has put it.
