@@ -97,6 +97,15 @@ std::string reordered(std::string_view line, bool starts_on_right, UBiDiReorderi
   });
 }
 
+bool is_left_to_right(char32_t c) {
+  return u_charDirection(static_cast<UChar32>(c)) == U_LEFT_TO_RIGHT;
+}
+
+bool is_right_to_left(char32_t c) {
+  const UCharDirection direction = u_charDirection(static_cast<UChar32>(c));
+  return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+}
+
 // Characters that join digits to letters, as in a web address, stand for themselves plus this while
 // their line is turned. It lies in a private use area, whose characters are written as Latin ones.
 constexpr char32_t kAsLetter = 0x10FF00;
@@ -275,10 +284,18 @@ bool has_right_to_left_letters(std::string_view text) {
     return false;
   }
   while (!text.empty()) {
-    const UCharDirection direction = u_charDirection(static_cast<UChar32>(pop_code_point(text)));
-    if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC) return true;
+    if (is_right_to_left(pop_code_point(text))) return true;
   }
   return false;
+}
+
+std::ptrdiff_t right_to_left_surplus(std::string_view text) {
+  std::ptrdiff_t surplus = 0;
+  while (!text.empty()) {
+    const char32_t c = pop_code_point(text);
+    surplus += is_right_to_left(c) - is_left_to_right(c);
+  }
+  return surplus;
 }
 
 std::string visual_to_logical(std::string_view line, bool starts_on_right) {

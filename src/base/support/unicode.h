@@ -1,6 +1,7 @@
 // Character properties and transformations of UTF-8 text, in ICU's root locale.
 #pragma once
 
+#include <cstddef>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -42,6 +43,8 @@ std::string spell_out_ligatures(std::string_view text);
 
 // Whether a letter of the text is written from right to left, as in Hebrew and Arabic.
 bool has_right_to_left_letters(std::string_view text);
+// How many more of its letters are written so than from left to right.
+std::ptrdiff_t right_to_left_surplus(std::string_view text);
 // Between the characters of a line as they stand from left to right and the order in which they are
 // read (Unicode Standard Annex 9). The line may belong to a paragraph that starts on the right.
 std::string visual_to_logical(std::string_view line, bool starts_on_right);

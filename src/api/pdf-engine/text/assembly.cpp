@@ -15,13 +15,13 @@ namespace {
 // Whether most text is written from right to left, or nothing if none is. Lines may mix both
 // directions, and where such a line starts shows only from what is around it.
 std::optional<bool> starts_on_right(std::span<const TextSpan> spans) {
-  size_t all = 0;
-  size_t right_to_left = 0;
-  for (const TextSpan& span : spans) {
-    all += span.text.size();
-    if (support::has_right_to_left_letters(span.text)) right_to_left += span.text.size();
-  }
-  return right_to_left > 0 ? std::optional(2 * right_to_left > all) : std::nullopt;
+  const auto is_right_to_left = [](const TextSpan& span) {
+    return support::has_right_to_left_letters(span.text);
+  };
+  if (std::ranges::none_of(spans, is_right_to_left)) return std::nullopt;
+  std::ptrdiff_t surplus = 0;
+  for (const TextSpan& span : spans) surplus += support::right_to_left_surplus(span.text);
+  return surplus > 0;
 }
 
 std::string in_logical_order(std::string text, std::optional<bool> starts_on_right) {

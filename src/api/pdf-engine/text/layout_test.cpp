@@ -33,6 +33,7 @@ TEST(Layout, JoinsSpansAndLines) {
       {{at(0, 0, "Bo"), at(0.1, 0, "Bold"), at(0.2, 0, "Bolt")}, "BoldBolt\n"},
       {{at(40, 0, "השמ"), at(0, 0, "ןהכ")}, "משה כהן\n"},
       {{at(0, 0, "Name: "), at(30, 0, "ןהכ")}, "Name: כהן\n"},
+      {{at(0, 0, "Hello םולש World.")}, "Hello שלום World.\n"},
       {{at(0, 12, "inter-"), at(0, 0, " national")}, "international\n"},
       {{at(0, 12, "dif- "), at(0, 0, "ﬁcult")}, "difﬁcult\n"},
       {{at(0, 12, "inter\u00AD"), at(0, 0, "national")}, "international\n"},
