@@ -33,6 +33,8 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
        "Spread\n" + std::string(64, 'i') + "\n"},
       {"(Course:) Tj -0.3 0 Td /Span << /ActualText () >> BDC (Course:) Tj EMC 45 0 Td (Maths) Tj",
        "Course: Maths\n"},
+      {"[(02) -333 (555) -333 (0123)] TJ /F2 12 Tf 13.344 0 Td (-) Tj 24.012 0 Td (-) Tj",
+       "02-555-0123\n"},
       {"(one) Tj ) 0 -20 Td (two) Tj", "one\ntwo\n"},
       {"2 Tr (both ways) Tj", "both ways\n"},
       {"3 Tr (unseen) Tj", "unseen\n"},
@@ -78,6 +80,20 @@ TEST(ExtractText, ReportsWhereAndHowASpanIsDrawn) {
   EXPECT_EQ(span.appearance->font_name, "Helvetica");
   EXPECT_EQ(span.appearance->color, (std::array<uint8_t, 4>{255, 0, 0, 255}));
   EXPECT_EQ(span.appearance->char_boxes.size(), 2U);
+}
+
+TEST(ExtractText, SplitsASpanThatHasAnotherInAGap) {
+  const auto page = fixtures::text_page(
+      "BT /F1 10 Tf 50 30 Td [(ab) -333 (cde)] TJ 1 0 0 rg 11.12 0 Td (-) Tj ET");
+  const auto spans = open(page).extract_text_blocks(0).value().at(0).spans;
+  ASSERT_EQ(spans.size(), 3U);
+  EXPECT_EQ(spans[1].text, "-");
+  EXPECT_EQ(spans[2].text, "cde");
+  EXPECT_NEAR(spans[0].width, 5.56 + 5.56, 1e-4);
+  EXPECT_NEAR(spans[2].x, 50 + 11.12 + 3.33, 1e-4);
+  EXPECT_NEAR(spans[2].width, 5 + 5.56 + 5.56, 1e-4);
+  EXPECT_NEAR(spans[2].appearance->transform.e, spans[2].x, 1e-4);
+  EXPECT_EQ(spans[2].appearance->char_boxes.size(), 3U);
 }
 
 TEST(Metadata, DecodesEachKindOfTextString) {

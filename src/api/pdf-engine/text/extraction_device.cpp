@@ -87,6 +87,22 @@ bool is_point(std::string_view text) {
   return c < 0x900 && support::is_mark(c);
 }
 
+// A blank that glyphs leave between them.
+struct Gap {
+  bool holds(const Placement& glyph) const {
+    const double tolerance = 0.1 * glyph.em;
+    return std::abs(cross(glyph.direction, glyph.pen - start)) < tolerance &&
+           dot(glyph.direction, glyph.pen - start) > -tolerance &&
+           dot(glyph.direction, end - glyph.end()) + glyph.padding > -tolerance;
+  }
+
+  size_t span;
+  size_t text_before;  // in bytes
+  size_t glyphs_before;
+  Point start;
+  Point end;
+};
+
 class TextExtractionDevice final : public Device {
  public:
   TextExtractionDevice(const geometry::Rect& page, Detail detail) : page_(page), detail_(detail) {}
@@ -117,6 +133,7 @@ class TextExtractionDevice final : public Device {
     const bool same_font = keeps_font(glyph);
     const bool same_color = keeps_color(paint);
     if (!(same_font && same_color && extend_span(glyph, *text, placed))) {
+      if (!support::trim(*text).empty()) make_room(placed);
       start_span(*text, placed);
       if (detail_ == Detail::Appearance) start_appearance(render_mode(draw_mode), to_page);
     }
@@ -193,6 +210,7 @@ class TextExtractionDevice final : public Device {
       // A file may put any number of them on one letter.
       support::spend_work(spans_.back().text.size() / 16);
       spans_.back().text.insert(0, points);
+      gaps_.clear();
     } else {
       points_ += points;
     }
@@ -224,12 +242,73 @@ class TextExtractionDevice final : public Device {
     if (pending_adjustment_ < 0) visible_gap -= std::fmin(glyph.letter_spacing(), 0);
     if (visible_gap > 0 && !is_within_actual_text && !span.text.ends_with(' ') &&
         !text.starts_with(' ') && support::is_word_gap(visible_gap, span.text, text)) {
+      // Other text may stand between.
+      if (find_gap(placed) != gaps_.end()) return false;
+      note_gap(placed);
       span.text += ' ';
     }
     span.text += text;
     span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
     span.height = std::max(span.height, placed.size);
     return true;
+  }
+
+  void note_gap(const Placement& placed) {
+    constexpr size_t kMostGaps = 256;  // each is tried for every later span
+    const size_t span = spans_.size() - 1;
+    if (!gaps_.empty() && gaps_.back().span != span) gaps_.clear();
+    if (gaps_.size() == kMostGaps) return;
+    gaps_.push_back({.span = span,
+                     .text_before = spans_.back().text.size(),
+                     .glyphs_before = appearance_ ? appearance_->char_boxes.size() : 0,
+                     .start = last_.end() - last_.direction * last_.padding,
+                     .end = placed.pen});
+  }
+
+  std::vector<Gap>::iterator find_gap(const Placement& placed) {
+    constexpr uint64_t kWorkPerGap = 4;
+    support::spend_work(kWorkPerGap * gaps_.size());
+    return std::ranges::find_if(gaps_, [&](const Gap& gap) { return gap.holds(placed); });
+  }
+
+  // Some producers draw the words of a line first, and then the hyphens between them in another
+  // font. Splits the span that has a gap where the glyph stands.
+  void make_room(const Placement& placed) {
+    const auto found = find_gap(placed);
+    if (found == gaps_.end()) return;
+    const Gap gap = *found;
+    gaps_.erase(found);
+    for (Gap& other : gaps_) {
+      if (other.span != gap.span || other.text_before < gap.text_before) continue;
+      other.span = spans_.size();
+      other.text_before -= gap.text_before + 1;
+      other.glyphs_before -= gap.glyphs_before;
+    }
+
+    TextSpan& left = spans_[gap.span];
+    support::spend_memory(4 * sizeof(TextSpan) + 3 * left.text.size());
+    TextSpan right = left;
+    const Point start{left.x, left.y};
+    left.text.resize(gap.text_before);
+    left.width = dot(placed.direction, gap.start - start);
+    right.text.erase(0, gap.text_before + 1);
+    right.width -= dot(placed.direction, gap.end - start);
+    right.x = gap.end.x;
+    right.y = gap.end.y;
+    if (const auto whole = left.appearance) {
+      const auto part = [&](auto first, auto last) {
+        support::spend_memory(sizeof(SpanAppearance) + (last - first) * sizeof(geometry::Rect));
+        auto appearance = std::make_shared<SpanAppearance>(*whole);
+        appearance->char_boxes.assign(first, last);
+        return appearance;
+      };
+      const auto middle = whole->char_boxes.begin() + static_cast<ptrdiff_t>(gap.glyphs_before);
+      left.appearance = part(whole->char_boxes.begin(), middle);
+      const auto moved = part(middle, whole->char_boxes.end());
+      moved->transform = Affine::translate(right.x - left.x, right.y - left.y) * whole->transform;
+      right.appearance = moved;
+    }
+    spans_.push_back(std::move(right));
   }
 
   void start_span(std::string_view text, const Placement& placed) {
@@ -256,6 +335,7 @@ class TextExtractionDevice final : public Device {
   const Detail detail_;
   std::vector<TextSpan> spans_;
   std::shared_ptr<SpanAppearance> appearance_;  // of the last span
+  std::vector<Gap> gaps_;                       // in the last text that has some
   std::string points_;                          // those that wait for their letter
   bool is_drawn_from_right_ = false;
   float pending_adjustment_ = 0;  // the TJ numbers since the last glyph
