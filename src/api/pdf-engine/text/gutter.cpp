@@ -12,7 +12,8 @@ namespace {
 // Lines that start this close to each other are aligned.
 constexpr double kAlignment = 2;
 // Fewer lines on one side do not make a column.
-constexpr size_t kFewestLines = 5;
+constexpr size_t kFewestLines = 4;
+constexpr size_t kFewestShortLines = 5;  // unlike running text
 // On average. Lists and figures have fewer letters to a line.
 constexpr size_t kFewestLetters = 8;
 // How many edges are tried on one region, which bounds the time.
@@ -127,8 +128,9 @@ class Block {
   bool crosses_gutter() const { return crosses_; }
   // Typesetters let a line stick out now and then.
   bool has_columns() const {
-    return left_.has_words() && right_.has_words() && 10 * long_lines_ <= left_.lines &&
-           ((left_.is_running_text() && right_.is_running_text()) ||
+    if (!left_.has_words() || !right_.has_words() || 10 * long_lines_ > left_.lines) return false;
+    return (left_.is_running_text() && right_.is_running_text()) ||
+           (std::min(left_.lines, right_.lines) >= kFewestShortLines &&
             !is_drawn_in_rows(bands_, {&edge_, 1}));
   }
 

@@ -115,6 +115,16 @@ TEST(Layout, ReadsColumnsToTheirEnds) {
   EXPECT_EQ(page_text(spans), expected);
 }
 
+TEST(Layout, ReadsTheLastLinesOfNarrowlySpacedColumns) {
+  std::vector<TextSpan> spans;
+  std::string expected;
+  for (const int x : {0, 248}) {
+    for (const int y : {36, 24, 12, 0})
+      expected += spans.emplace_back(running_text(x, y)).text + "\n";
+  }
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 TEST(Layout, ReadsHebrewColumnsFromTheRight) {
   std::vector<TextSpan> spans;
   std::string expected;
