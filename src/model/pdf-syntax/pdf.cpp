@@ -26,10 +26,8 @@ LoadResult<std::unique_ptr<const XRef>> fallback(const PdfData& data, std::strin
   LOG_WARN("xref table was invalid, trying to manually build xref table");
   TRY_ASSIGN(xref::Rebuilt rebuilt, xref::rebuild(data, password, limits));
   LOG_WARN("rebuild xref table with {} entries", rebuilt.map.size());
-  // With a guessed trailer, a refused password may just as well be a sign of the damage.
   return XRef::create(data, std::move(rebuilt.map), rebuilt.trailer, /*repaired=*/true, password,
-                      limits)
-      .map_error([](const LoadPdfError&) { return LoadPdfError::invalid(); });
+                      limits);
 }
 
 }  // namespace

@@ -106,12 +106,14 @@ INSTANTIATE_TEST_SUITE_P(
                     "--linearize --object-streams=generate --encrypt secret owner 256 --",
                     "--object-streams=generate --encrypt secret owner 128 --use-aes=y --"));
 
-TEST(Pdf, TellsAWrongPasswordFromDamage) {
+TEST(Pdf, AsksForAPasswordWhateverTheDamage) {
   const fixtures::Workspace workspace;
   workspace.write("in.pdf", fixtures::text_page(""));
   const std::string file = workspace.run("qpdf --encrypt secret owner 256 -- in.pdf -");
-  EXPECT_EQ(try_open_pdf(file, "wrong").error().message(), "Decryption(PasswordProtected)");
-  EXPECT_EQ(try_open_pdf(file + "startxref 1", "wrong").error().message(), "Invalid");
+  for (const char* damage : {"", "startxref 1"}) {
+    EXPECT_EQ(try_open_pdf(file + damage, "wrong").error().message(),
+              "Decryption(PasswordProtected)");
+  }
 
   fixtures::PdfBuilder dangling;
   dangling.trailer_entries = "/Encrypt 99 0 R";
