@@ -253,6 +253,15 @@ def test_a_malformed_value_costs_no_page(write, out):
     assert [page.extract_text() for page in Document(out)] == ["kept\n"] * 6
 
 
+def test_an_unreadable_page_keeps_its_place(write, out):
+    pdf = Builder()
+    for text, entries in ("one", ""), ("two", "/MediaBox [0 0"), ("three", ""):
+        pdf.add_page(show(text), entries=entries)
+    changed(write(pdf.build())).save(out)
+    for path in write(pdf.build()), out:
+        assert [page.extract_text() for page in Document(path)] == ["one\n", "", "three\n"]
+
+
 def test_a_picture_that_fails_midway_leaves_the_old_one(tmp_path):
     target = tmp_path / "page.png"
     target.write_bytes(b"old")

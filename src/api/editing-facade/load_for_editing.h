@@ -8,8 +8,9 @@
 
 namespace tavorine {
 
-// Loads the bytes of `opened` for editing. The read side also finds pages that a damaged page tree
-// does not reach, so a model with another number of pages is refused.
+// Loads the bytes of `opened` for editing, with an empty page for each that is unreadable. The read
+// side also finds pages that a damaged page tree does not reach, so a model with another number of
+// pages is refused.
 support::Result<tavorine_morsane::Document, std::string> load_for_editing(
     const pdf_engine::PdfDocument& opened, std::string_view password = {});
 

@@ -1,7 +1,6 @@
 #include "model/pdf-syntax/pdf.h"
 
 #include "base/support/log.h"
-#include "model/pdf-syntax/page/page_tree.h"
 #include "model/pdf-syntax/xref/chain.h"
 #include "model/pdf-syntax/xref/rebuild.h"
 
@@ -45,6 +44,7 @@ LoadResult<Pdf> Pdf::open(PdfData data, std::string_view password, const LoadLim
   auto list = find_pages(*pdf.xref_);
   if (!list) return fail(LoadPdfError::invalid());
   pdf.pages_ = std::move(list->pages);
+  pdf.unreadable_pages_ = std::move(list->unreadable);
   pdf.pages_found_by_brute_force_ = list->is_rebuilt;
   if (pdf.pages_.size() > kMaxPages) {
     return fail(LoadPdfError::too_large(pdf.len(), pdf.pages_.size()));

@@ -9,6 +9,7 @@
 #include "model/pdf-syntax/load_error.h"
 #include "model/pdf-syntax/metadata.h"
 #include "model/pdf-syntax/page/page.h"
+#include "model/pdf-syntax/page/page_tree.h"
 #include "model/pdf-syntax/version.h"
 #include "model/pdf-syntax/xref/xref.h"
 
@@ -29,6 +30,7 @@ class Pdf {
   const PdfData& data() const { return xref_->data(); }
   const Metadata& metadata() const { return xref_->metadata(); }
   std::span<const Page> pages() const { return pages_; }
+  std::span<const UnreadablePage> unreadable_pages() const { return unreadable_pages_; }
   // From the header, or 1.0. The catalog's Version is not consulted.
   PdfVersion version() const { return version_; }
 
@@ -47,6 +49,7 @@ class Pdf {
 
   std::unique_ptr<const XRef> xref_;
   std::vector<Page> pages_;
+  std::vector<UnreadablePage> unreadable_pages_;
   PdfVersion version_ = PdfVersion::Pdf10;
   bool xref_rebuilt_ = false;
   bool pages_found_by_brute_force_ = false;

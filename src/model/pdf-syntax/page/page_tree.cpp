@@ -44,7 +44,10 @@ class PageFinder {
       enter_lost_node({root.obj_number, root.gen_number}, nothing_inherited_);
     }
     walk();
-    if (list_.pages.empty()) search();
+    if (list_.pages.size() == list_.unreadable.size()) {
+      list_ = {};
+      search();
+    }
     if (list_.pages.empty()) return std::nullopt;
     return std::move(list_);
   }
@@ -54,6 +57,7 @@ class PageFinder {
     // What the node lists or, if it is lost, what names it as its parent.
     std::variant<FlexArrayIter, std::span<const ObjRef>> kids;
     std::shared_ptr<const InheritedAttributes> attributes;
+    ObjectIdentifier id;
   };
 
   void search() {
@@ -112,8 +116,8 @@ class PageFinder {
     } else if (dict && can_be_page(*dict)) {
       list_.pages.emplace_back(*dict, inherited);
       if (loose_pages_ && kid.is_ref()) found_.insert(*kid.ref());
-    } else if (!kids && kid.is_ref()) {
-      enter_lost_node(*kid.ref(), inherited);
+    } else if (!kids && kid.is_ref() && !enter_lost_node(*kid.ref(), inherited) && !dict) {
+      keep_place(*kid.ref(), inherited);
     }
   }
 
@@ -130,15 +134,26 @@ class PageFinder {
     attributes.override_with(node);
     attributes.resources =
         attributes.resource_cache->level_of(node, std::move(attributes.resources));
-    path_.push_back(
-        {kids.flex_iter(), std::make_shared<InheritedAttributes>(std::move(attributes))});
+    path_.push_back({kids.flex_iter(), std::make_shared<InheritedAttributes>(std::move(attributes)),
+                     node.obj_id().value_or(ObjectIdentifier())});
   }
 
-  void enter_lost_node(ObjRef node, const std::shared_ptr<const InheritedAttributes>& inherited) {
+  // False if nothing names it as its parent.
+  bool enter_lost_node(ObjRef node, const std::shared_ptr<const InheritedAttributes>& inherited) {
     const std::span<const ObjRef> kids = loose_pages().kids_of(node);
-    if (kids.empty() || path_.size() > max_depth_ || !lost_nodes_.insert(node).second) return;
-    list_.is_rebuilt = true;
-    path_.push_back({kids, inherited});
+    if (kids.empty()) return false;
+    if (path_.size() <= max_depth_ && lost_nodes_.insert(node).second) {
+      list_.is_rebuilt = true;
+      path_.push_back({kids, inherited, node});
+    }
+    return true;
+  }
+
+  // Of a page that is too damaged to be read, so that those after it keep their numbers.
+  void keep_place(ObjRef page, const std::shared_ptr<const InheritedAttributes>& inherited) {
+    if (path_.empty() || !xref_.names_object(page)) return;
+    list_.pages.emplace_back(Dict(), inherited);
+    list_.unreadable.push_back({page, path_.back().id});
   }
 
   // With a chain of its own, a kid can lie at any depth and still reach its Parent.

@@ -7,13 +7,20 @@
 
 namespace pdf_syntax {
 
+// A page whose dictionary is damaged. It counts, with nothing on it.
+struct UnreadablePage {
+  ObjectIdentifier id;
+  ObjectIdentifier parent;
+};
+
 struct PageList {
   std::vector<Page> pages;
+  std::vector<UnreadablePage> unreadable;
   // Whether a lost node of the page tree had to be replaced by a search among all objects.
   bool is_rebuilt = false;
 };
 
-// The document's pages in reading order, passing over whatever is damaged, too deep or met again.
+// The document's pages in reading order, passing over whatever is absent, too deep or met again.
 //
 // In place of a lost node stand those that name it as their parent. If the tree leads to no page at
 // all, every object that looks like one counts, each with what is left of its tree, in file order.

@@ -35,6 +35,20 @@ TEST(PageTree, PassesOverDamagedAndRepeatedNodes) {
   EXPECT_THAT(labels(open_pdf(file.build(), "", {.max_page_tree_depth = 0})), ElementsAre(1, 1));
 }
 
+TEST(PageTree, KeepsThePlaceOfAnUnreadablePage) {
+  PdfBuilder file;
+  file.set(2, "<< /Kids [3 0 R 4 0 R 5 0 R 6 0 R 99 0 R] >>");
+  file.add("<< /N 1 >>");
+  file.add("<< /N 2 /MediaBox [0 0 9 9 /Contents 7 0 R >>");
+  file.add("null");
+  file.add("<< /N 3 >>");
+  const Pdf pdf = open_pdf(file.build());
+  EXPECT_THAT(labels(pdf), ElementsAre(1, 0, 3));
+  ASSERT_EQ(pdf.unreadable_pages().size(), 1U);
+  EXPECT_EQ(pdf.unreadable_pages()[0].id, (ObjectIdentifier{4, 0}));
+  EXPECT_EQ(pdf.unreadable_pages()[0].parent, (ObjectIdentifier{2, 0}));
+}
+
 TEST(PageTree, KidsTellANodeFromAPage) {
   PdfBuilder file;
   file.set(2,

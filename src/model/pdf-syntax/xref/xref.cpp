@@ -169,6 +169,11 @@ XRef::Lookup XRef::read_entry(const Index& index, ObjectIdentifier id, const Rea
   return reader.skip_not_in_content_stream<Object>() ? Lookup::Nothing : Lookup::Misplaced;
 }
 
+bool XRef::names_object(ObjectIdentifier id) const {
+  const auto object = get(id);
+  return object ? !object->is_null() : find_entry(data_.bytes(), opened_.map, id) != nullptr;
+}
+
 std::optional<uint64_t> XRef::object_offset(ObjectIdentifier id) const {
   return find_offset(data_.bytes(), current().map, id);
 }

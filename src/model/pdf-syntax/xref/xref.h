@@ -57,6 +57,8 @@ class XRef {
   std::optional<T> get_with(ObjectIdentifier id, const ReaderContext& context) const {
     return (context.xref() == this ? context : context_).resolve<T>(id);
   }
+  // Whether an object that is not null should be there, though it may be unreadable.
+  bool names_object(ObjectIdentifier id) const;
   // The lookup behind both.
   bool read_object(ObjectIdentifier id, const ReaderContext& context, ValueReader read) const;
 
