@@ -157,7 +157,7 @@ constexpr Block kBlocks[] = {
 Parsed<> parse_block(const Block& block, Scanner& scanner, TounicodeCodes& read) {
   for (;;) {
     TRY_ASSIGN(const std::string_view token, scanner.expect_token(block.unterminated));
-    if (token == block.end) return {};
+    if (token.starts_with(block.end)) return {};
     TRY_ASSIGN(const HexString first, parse_hex_string(token));
     TRY(block.parse_entry(first, scanner, read));
   }

@@ -12,7 +12,7 @@ const std::string kSpace = "1 begincodespacerange <0000> <FFFF> endcodespacerang
 
 TEST(ToUnicode, TheStubKeepsTheCodesButNotTheirOrder) {
   const std::string map = kSpace +
-                          "beginbfchar % note\n<A B C> <0041> <0009> <0042> endbfchar "
+                          "beginbfchar % note\n<A B C> <0041> <0009> <0042> endbfchar1 "
                           "beginbfrange <0001> <0064> [<0042> [<0043>]] endbfrange";
   const std::string stub =
       build_stub_cmap(extract_tounicode_codes(map, FontKind::Composite, "F").value());
