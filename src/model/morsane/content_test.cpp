@@ -22,6 +22,7 @@ TEST(Content, KeepsEveryOperation) {
       {"1\0%one\n %two\r\f2 m"sv, "1 2 m"},
       {"5 0 d0 [] 0 d0.5 w 1 0 R", "5 0 d0\n[] 0 d\n0.5 w\n1 0 R"},
       {"/P<</On true>>BDC null false n f", "/P <</On true>> BDC\nnull false n\nf"},
+      {"[(A)1e-05(B)]TJ", "[(A) null(B)] TJ"},
   };
   for (const auto& [text, expected] : cases) EXPECT_EQ(reencoded(text), expected);
 }
@@ -41,6 +42,7 @@ TEST(Content, WritesInlineImagesBackInPlace) {
     EXPECT_EQ(reencoded(text), text);
   }
   EXPECT_EQ(reencoded("BI/W 2/H 1/CS/G ID\r\nab\r\nEI"), "BI /W 2 /H 1 /CS /G ID ab\nEI");
+  EXPECT_EQ(reencoded("BI/W 2/H 1/I No/CS/G ID ab EI"), "BI /W 2 /H 1 /I null /CS /G ID ab\nEI");
 }
 
 TEST(Content, RefusesWhatItWouldOtherwiseLose) {

@@ -6,10 +6,8 @@
 
 #include "base/support/number_text.h"
 #include "base/support/work.h"
+#include "model/morsane/parser/tolerant.h"
 #include "model/pdf-syntax/filter/ascii_hex.h"
-#include "model/pdf-syntax/object/name.h"
-#include "model/pdf-syntax/object/number.h"
-#include "model/pdf-syntax/object/string.h"
 
 namespace tavorine_morsane::parser {
 namespace {
@@ -70,7 +68,7 @@ class Parser {
     for (skip_space(); input_.peek() == '/'; skip_space()) {
       push_name();
       skip_space();
-      if (!push_element()) return false;
+      if (!push_object()) return false;
     }
     std::vector<Dictionary::Entry> entries;
     entries.reserve((stack_.size() - base) / 2);
@@ -91,27 +89,6 @@ class Parser {
 
   void skip_space() { input_.skip_white_spaces_and_comments(); }
 
-  // A value inside a container. A malformed number or unknown word is read as pdf-syntax reads it,
-  // mostly as null, and so spoils nothing around it.
-  bool push_element() {
-    const uint8_t first = input_.peek().value_or(0);
-    if (!pdf_syntax::is_regular(first)) return push_object();
-    const size_t start = input_.position();
-    const size_t size = stack_.size();
-    if (push_object()) {
-      const bool is_cut =
-          pdf_syntax::is_number_start(first) && pdf_syntax::is_regular(input_.peek().value_or(' '));
-      if (!is_cut) return true;
-    }
-    stack_.resize(size);
-    input_.seek(start);
-    if (const auto number = pdf_syntax::Number::read(input_)) {
-      return number->is_integer() ? push(number->as_i64()) : push(number->as_f32());
-    }
-    input_.read_regular();
-    return push(Null());
-  }
-
   bool nested(bool (Parser::*push_container)()) {
     if (depth_ == kMaxNesting) return false;
     ++depth_;
@@ -129,7 +106,7 @@ class Parser {
     input_.advance();
     const size_t base = stack_.size();
     for (skip_space(); !input_.forward_tag("]"); skip_space()) {
-      if (!push_element()) return false;
+      if (!push_object()) return false;
     }
     Array elements(std::make_move_iterator(stack_.begin() + static_cast<ptrdiff_t>(base)),
                    std::make_move_iterator(stack_.end()));
@@ -145,7 +122,8 @@ class Parser {
     digits.read(input_);
     const bool has_point = input_.forward_tag(".");
     const size_t decimals = has_point ? digits.read(input_) : 0;
-    if (digits.count == 0) return false;
+    const bool is_cut = depth_ > 0 && pdf_syntax::is_regular(input_.peek().value_or(' '));
+    if (digits.count == 0 || is_cut) return false;
 
     const std::string_view text = support::as_text(input_.since(start));
     if (has_point) return push(to_real(text, digits, decimals));
@@ -236,27 +214,48 @@ class Parser {
   int depth_ = 0;
 };
 
+// Appends one value, or nothing.
+bool append_object(InputSpan& input, Array& stack, bool allows_reference) {
+  const size_t start = input.position();
+  const size_t base = stack.size();
+  if (Parser(input, stack).push_object(allows_reference)) return true;
+  stack.resize(base);
+  const size_t reached = input.position();
+  input.seek(start);
+  auto container = tolerant_container(input);
+  if (!container) {
+    // Callers budget their work by what is consumed.
+    input.seek(reached);
+    return false;
+  }
+  stack.push_back(*std::move(container));
+  return true;
+}
+
 }  // namespace
 
 std::optional<Object> direct_object(InputSpan& input, Array& scratch) {
   const size_t base = scratch.size();
   std::optional<Object> object;
-  if (Parser(input, scratch).push_object()) object.emplace(std::move(scratch.back()));
+  if (append_object(input, scratch, /*allows_reference=*/true)) object = std::move(scratch.back());
   scratch.resize(base);
   return object;
 }
 
 bool operand(InputSpan& input, Array& operands) {
-  const size_t base = operands.size();
-  if (Parser(input, operands).push_object(/*allows_reference=*/false)) return true;
-  operands.resize(base);
-  return false;
+  return append_object(input, operands, /*allows_reference=*/false);
 }
 
-std::optional<Dictionary> dictionary_entries(InputSpan& input) {
+std::optional<Dictionary> inline_image_entries(InputSpan& input) {
+  const size_t start = input.position();
   Array stack;
-  if (!Parser(input, stack).push_entries()) return std::nullopt;
-  return std::move(*stack.back().get_if<Dictionary>());
+  if (Parser(input, stack).push_entries() && input.forward_tag("ID")) {
+    return std::move(*stack.back().get_if<Dictionary>());
+  }
+  input.seek(start);
+  const auto dict =
+      pdf_syntax::Dict::read_inline_image(input, pdf_syntax::ReaderContext::content_stream());
+  return dict ? std::optional(adopt(*dict)) : std::nullopt;
 }
 
 std::optional<ObjectId> object_id(InputSpan& input) {

@@ -1,6 +1,7 @@
-// The syntax of direct objects (ISO 32000-2, 7.3). All it repairs is a malformed number or word in
-// a container. A rule starts exactly at the input's position; one that fails leaves the input where
-// it gave up, so copy it to try another.
+// The syntax of direct objects (ISO 32000-2, 7.3). An array or dictionary that strays from it comes
+// out as pdf-syntax reads it, so that saving a page loses nothing that it shows. A rule starts
+// exactly at the input's position; one that fails leaves the input where it gave up, so copy it to
+// try another.
 #pragma once
 
 #include <optional>
@@ -20,8 +21,8 @@ std::optional<Object> direct_object(InputSpan& input, Array& scratch);
 // The same in a content stream, where "1 0 R" is no reference. Appends the value to `operands`.
 bool operand(InputSpan& input, Array& operands);
 
-// Keys and values without delimiters, up to the first token that is no name.
-std::optional<Dictionary> dictionary_entries(InputSpan& input);
+// The keys and values between "BI" and "ID", and that keyword.
+std::optional<Dictionary> inline_image_entries(InputSpan& input);
 
 // A run of digits whose value T can hold.
 template <std::unsigned_integral T>

@@ -51,9 +51,16 @@ TEST(DirectObject, ReadsOneValueAndLeavesTheRest) {
 
 TEST(DirectObject, RefusesWhatIsNoObject) {
   for (const char* text : {"", " 1", "--1", ".", "9223372036854775808", "True", "(a", "(a\\",
-                           "<4G>", "<41", "[1", "[%]", "<</A>>", "<</A 1 2>>"}) {
+                           "<4G>", "<41", "[1", "[%]", "<</A>>"}) {
     EXPECT_FALSE(matches(text)) << text;
   }
+}
+
+TEST(DirectObject, TellsHowFarAFailureReached) {
+  InputSpan input("[1 2 3");
+  Array scratch;
+  EXPECT_FALSE(direct_object(input, scratch));
+  EXPECT_TRUE(input.at_end());
 }
 
 TEST(DirectObject, ContainersLoseOnlyTheMalformedValue) {
@@ -63,6 +70,10 @@ TEST(DirectObject, ContainersLoseOnlyTheMalformedValue) {
         << bad;
   }
   EXPECT_EQ(parse("[12-34 --5 9223372036854775808 .]"), (Array{12, -5, 0x1p63, 0}));
+  EXPECT_EQ(parse("<</A<4G>/B[4 0 R6 0 R]7/C<</D 1px>>>>"),
+            (Dictionary{{"A", String("")},
+                        {"B", Array{ObjectId{4}, ObjectId{6}}},
+                        {"C", Dictionary{{"D", Null()}}}}));
 }
 
 TEST(DirectObject, BoundsNesting) {
@@ -72,7 +83,7 @@ TEST(DirectObject, BoundsNesting) {
   EXPECT_TRUE(matches(nest(101, '(', ')')));
   EXPECT_FALSE(matches(nest(102, '(', ')')));
   EXPECT_TRUE(matches(nest(256, '[', ']')));
-  EXPECT_FALSE(matches(nest(257, '[', ']')));
+  EXPECT_FALSE(matches(nest(258, '[', ']')));
 }
 
 }  // namespace

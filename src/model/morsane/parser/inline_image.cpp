@@ -53,8 +53,8 @@ void skip_separator(InputSpan& input, const InlineImageLayout& layout) {
 }  // namespace
 
 std::optional<Stream> inline_image(InputSpan& input) {
-  auto dict = dictionary_entries(input);
-  if (!dict || !input.forward_tag("ID")) return std::nullopt;
+  auto dict = inline_image_entries(input);
+  if (!dict) return std::nullopt;
   const InlineImageLayout layout = layout_of(*dict);
   skip_separator(input, layout);
   const auto end = pdf_syntax::content::find_inline_image_end(input.tail(), layout);

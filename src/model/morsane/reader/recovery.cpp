@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <set>
 
-#include "base/support/functional.h"
 #include "base/support/work.h"
+#include "model/morsane/parser/tolerant.h"
 #include "model/morsane/reader/decode_entries.h"
 #include "model/morsane/references.h"
 #include "model/pdf-syntax/pdf.h"
@@ -16,61 +16,16 @@ namespace {
 // (ISO 32000-1, C.2), so half of the numbers are kept for new ones.
 constexpr uint32_t kMaxReservedNumber = 4'000'000;
 
-// Turns the values of pdf-syntax into those of this model.
-class Converter {
- public:
-  explicit Converter(const SharedBytes& file) : file_(file) {}
-
-  Object convert(const pdf_syntax::Object& value) const {
-    return value.visit(support::Overloaded{
-        [](pdf_syntax::Null) { return Object(); }, [](bool flag) { return Object(flag); },
-        [](pdf_syntax::Number number) {
-          return number.is_integer() ? Object(number.as_i64()) : Object(number.as_f32());
-        },
-        [](const pdf_syntax::String& string) { return Object(String(string.view())); },
-        [](const pdf_syntax::Name& name) { return Object(Name(name.view())); },
-        [&](const pdf_syntax::Dict& dict) { return Object(convert_dict(dict)); },
-        [&](const pdf_syntax::Array& array) { return convert_array(array); },
-        [&](const pdf_syntax::Stream& stream) { return convert_stream(stream); }});
-  }
-
- private:
-  Object convert(const pdf_syntax::MaybeRef<pdf_syntax::Object>& value) const {
-    if (value.direct()) return convert(*value.direct());
-    const pdf_syntax::ObjRef ref = *value.ref();
-    return ObjectId{static_cast<uint32_t>(ref.obj_number), static_cast<uint16_t>(ref.gen_number)};
-  }
-
-  Dictionary convert_dict(const pdf_syntax::Dict& dict) const {
-    std::vector<Dictionary::Entry> entries;
-    for (const pdf_syntax::Name& key : dict.keys()) {
-      const auto value = dict.get_raw(key);
-      support::spend_on_growth(entries);
-      if (value) entries.emplace_back(key.view(), convert(*value));
-    }
-    return Dictionary::from_entries(std::move(entries));
-  }
-
-  Object convert_array(const pdf_syntax::Array& array) const {
-    Array elements;
-    for (const auto& element : array.raw_iter()) {
-      support::spend_on_growth(elements);
-      elements.push_back(convert(element));
-    }
-    return elements;
-  }
-
-  Object convert_stream(const pdf_syntax::Stream& stream) const {
-    Dictionary dict = convert_dict(stream.dict());
-    pdf_syntax::RawData data = stream.raw_data();
-    const bool is_in_file = data.bytes().data() == stream.stored_data().data();
-    if (!is_in_file) return Stream(std::move(dict), std::move(data).into_vector());
-    return Stream(std::move(dict),
-                  SharedBytes(std::make_shared<SharedBytes>(file_), stream.stored_data()));
-  }
-
-  const SharedBytes& file_;
-};
+Object adopt(const pdf_syntax::Object& value, const SharedBytes& file) {
+  const auto* stream = value.get_if<pdf_syntax::Stream>();
+  if (!stream) return parser::adopt(value);
+  Dictionary dict = parser::adopt(stream->dict());
+  pdf_syntax::RawData data = stream->raw_data();
+  const bool is_in_file = data.bytes().data() == stream->stored_data().data();
+  if (!is_in_file) return Stream(std::move(dict), std::move(data).into_vector());
+  return Stream(std::move(dict),
+                SharedBytes(std::make_shared<SharedBytes>(file), stream->stored_data()));
+}
 
 // Those that something refers to.
 std::set<ObjectId> missing_objects(const Document& document) {
@@ -92,12 +47,11 @@ std::set<ObjectId> missing_objects(const Document& document) {
 // stays in the set.
 void recover(Document& document, const pdf_syntax::XRef& xref, const SharedBytes& file,
              std::set<ObjectId>& missing) {
-  const Converter converter(file);
   std::vector<Stream*> streams;
   const auto find = [&](ObjectId id) -> Object* {
     const auto found = xref.get({static_cast<int32_t>(id.number), id.generation});
     if (!found || found->is_null()) return nullptr;
-    Object& stored = objects_of(document).emplace(id, converter.convert(*found)).first->second;
+    Object& stored = objects_of(document).emplace(id, adopt(*found, file)).first->second;
     if (auto* stream = stored.get_if<Stream>()) streams.push_back(stream);
     return &stored;
   };
