@@ -8,7 +8,8 @@ namespace pdf_engine {
 
 using namespace pdf_syntax;
 
-Destinations::Destinations(const Pdf& pdf) : pdf_(pdf) {
+Destinations::Destinations(const Pdf& pdf)
+    : pdf_(pdf), older_names_(pdf.xref().catalog().get<Dict>("Dests").value_or(Dict())) {
   for (size_t index = 0; index < pdf.pages().size(); ++index) {
     const Dict& page = pdf.pages()[index].dict();
     if (page.is_indirect_object()) page_index_.emplace(*page.obj_id(), index);
@@ -36,8 +37,7 @@ std::optional<size_t> Destinations::resolve(const Object& destination) {
   if (const auto found = named_pages().find(key); found != named_pages().end()) {
     return found->second;
   }
-  const Dict older_names = pdf_.xref().catalog().get<Dict>("Dests").value_or(Dict());
-  return resolve_explicit(older_names.get(key).value_or(Object()));
+  return resolve_explicit(older_names_.get(key).value_or(Object()));
 }
 
 // An array that starts with the page, or a dictionary that holds one.

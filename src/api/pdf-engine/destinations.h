@@ -26,6 +26,7 @@ class Destinations {
   const NamedPages& named_pages();
 
   const pdf_syntax::Pdf& pdf_;
+  pdf_syntax::Dict older_names_;  // where PDF 1.1 has them
   std::unordered_map<pdf_syntax::ObjectIdentifier, size_t> page_index_;
   std::optional<NamedPages> named_pages_;  // read when a name is first asked for
 };

@@ -135,6 +135,22 @@ TEST(Metadata, FindsThePagesThatBookmarksLeadTo) {
   }
 }
 
+TEST(Metadata, FindsEachNameWithoutReadingAllNamesAnew) {
+  constexpr int kCount = 2000;
+  PdfBuilder pdf;
+  pdf.add_page("");
+  std::string names;
+  for (int i = 0; i < kCount; ++i) {
+    names += fmt::format("/name{} [0 /Fit] ", i);
+    pdf.add(fmt::format("<< /Dest /name{} /Next {} >>", i, ref(pdf.next_number() + 1)));
+  }
+  pdf.catalog_entries = fmt::format("/Dests {} /Outlines << /First {} >>",
+                                    ref(pdf.add("<< " + names + " >>")), ref(5));
+  const PdfDocument document = open(pdf.build());
+  const support::WorkLimit limit(50'000'000);
+  EXPECT_EQ(document.bookmarks().at(kCount - 1).page, 0U);
+}
+
 TEST(Metadata, ReadsALongOutlineThatLoops) {
   PdfBuilder pdf;
   pdf.add_page("");
