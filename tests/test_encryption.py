@@ -56,6 +56,19 @@ def test_decrypting_undoes_qpdf(locked, out):
     assert "confidential" in run("pdftotext", out, "-")
 
 
+# Two that SASLprep changes, and one whose letter and accent are apart.
+@pytest.mark.parametrize("password", ["5 m²", "1½…", "gru\u0308n"])
+def test_a_password_that_opens_a_file_decrypts_it(password, write, out):
+    prepared, typed = out + ".prepared", out + ".typed"
+    Document(PLAIN).encrypt(prepared, password)
+    # qpdf prepares no password.
+    run("qpdf", "--encrypt", password, password, "256", "--", write(PLAIN), typed)
+    for path in (prepared, typed):
+        assert Document(path, password).page_count == 1
+        tavorine.decrypt_pdf(path, out, password)
+        assert Document(out).extract_text(0) == "confidential\n"
+
+
 def test_a_locked_file_is_never_rewritten(locked, out):
     document = Document(locked, "user")
     with pytest.raises(tavorine.TavorineError, match="^failed to load PDF for mutation: invalid"):

@@ -121,8 +121,7 @@ Result<EncryptionState> EncryptionState::decode(const Document& document,
 
   EncryptionState state;
   TRY_ASSIGN(state.parameters, PasswordAlgorithm::try_from(document));
-  TRY_ASSIGN(const ByteVector prepared, state.parameters.sanitize_password(password));
-  TRY_ASSIGN(state.file_encryption_key, state.parameters.compute_file_encryption_key(prepared));
+  TRY_ASSIGN(state.file_encryption_key, state.parameters.compute_file_encryption_key(password));
   state.parameters.length = 8 * state.file_encryption_key.size();
   if (state.parameters.version >= 4) {
     state.filters = {get_crypt_filters(document), std::string(dict["StmF"].name().value_or("")),

@@ -58,10 +58,7 @@ void cover_objects_with_max_id(Document& document) {
 Result<> Document::authenticate_password(std::string_view password) const {
   if (!is_encrypted()) return fail(Error(Error::NotEncrypted));
   TRY_ASSIGN(const PasswordAlgorithm parameters, PasswordAlgorithm::try_from(*this));
-  TRY_ASSIGN(const ByteVector prepared, parameters.sanitize_password(password));
-  if (!parameters.authenticate_owner_password(prepared)) {
-    TRY(parameters.authenticate_user_password(prepared));
-  }
+  TRY(parameters.compute_file_encryption_key(password));
   return {};
 }
 

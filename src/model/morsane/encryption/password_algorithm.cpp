@@ -4,8 +4,6 @@
 #include <array>
 
 #include "base/support/digest.h"
-#include "base/support/text_string.h"
-#include "base/support/utf.h"
 #include "model/pdf-syntax/crypto/password.h"
 
 namespace tavorine_morsane::encryption {
@@ -77,6 +75,12 @@ CryptResult<ByteVector> key_from_owner_r4(const PasswordAlgorithm& p, Bytes pass
     if (!key) key = key_of_size(p, size, apply_owner_cipher(p, size, password, p.owner_value));
   }
   return key;
+}
+
+// The user password is by far the commoner one, so it is tried first.
+CryptResult<ByteVector> key_from_either_r4(const PasswordAlgorithm& p, Bytes password) {
+  if (auto key = key_from_user_r4(p, password)) return key;
+  return key_from_owner_r4(p, password);
 }
 
 // Revisions 5 and 6, which treat both passwords alike. /U and /O hold a hash, the salt for that
@@ -157,46 +161,23 @@ CryptResult<> validate_permissions(const PasswordAlgorithm& p, Bytes file_key) {
   return require_prefix(Bytes(block).subspan(8), Bytes(expected).subspan(8));
 }
 
+CryptResult<ByteVector> key_from_either_r6(const PasswordAlgorithm& p, Bytes password) {
+  auto key = unwrap_key(user_lock(p), password, revision_of(p));
+  if (key && validate_permissions(p, *key)) return key;
+  return unwrap_key(owner_lock(p), password, revision_of(p));
+}
+
 }  // namespace
 
-CryptResult<ByteVector> PasswordAlgorithm::sanitize_password(std::string_view password) const {
-  if (uses_sha(*this)) {
-    auto prepared = crypto::prepare_password(password, revision_of(*this));
-    if (!prepared) return fail(StringPrep);
-    return *std::move(prepared);
+CryptResult<ByteVector> PasswordAlgorithm::compute_file_encryption_key(
+    std::string_view password) const {
+  if (!uses_md5(*this) && !uses_sha(*this)) return fail(UnsupportedRevision);
+  CryptResult<ByteVector> key = fail(IncorrectPassword);
+  for (const ByteVector& form : crypto::password_forms(password, revision_of(*this))) {
+    key = uses_md5(*this) ? key_from_either_r4(*this, form) : key_from_either_r6(*this, form);
+    if (key || key.error() != IncorrectPassword) break;
   }
-  if (!uses_md5(*this)) return fail(UnsupportedRevision);
-  ByteVector encoded;
-  for (const char32_t c : support::to_utf32(password)) {
-    if (const auto code = support::unicode_to_pdf_doc(c)) encoded.push_back(*code);
-  }
-  return encoded;
-}
-
-CryptResult<> PasswordAlgorithm::authenticate_user_password(Bytes password) const {
-  if (uses_sha(*this)) return authenticate_r6(user_lock(*this), password, revision_of(*this));
-  if (!uses_md5(*this)) return fail(UnsupportedRevision);
-  TRY(key_from_user_r4(*this, password));
-  return {};
-}
-
-CryptResult<> PasswordAlgorithm::authenticate_owner_password(Bytes password) const {
-  if (uses_sha(*this)) return authenticate_r6(owner_lock(*this), password, revision_of(*this));
-  if (!uses_md5(*this)) return fail(UnsupportedRevision);
-  TRY(key_from_owner_r4(*this, password));
-  return {};
-}
-
-// The user password is by far the commoner one, so it is tried first.
-CryptResult<ByteVector> PasswordAlgorithm::compute_file_encryption_key(Bytes password) const {
-  if (uses_md5(*this)) {
-    if (auto key = key_from_user_r4(*this, password)) return key;
-    return key_from_owner_r4(*this, password);
-  }
-  if (!uses_sha(*this)) return fail(UnsupportedRevision);
-  auto key = unwrap_key(user_lock(*this), password, revision_of(*this));
-  if (key && validate_permissions(*this, *key)) return key;
-  return unwrap_key(owner_lock(*this), password, revision_of(*this));
+  return key;
 }
 
 CryptResult<ByteVector> PasswordAlgorithm::set_passwords_r4(Bytes owner_password,

@@ -9,23 +9,18 @@
 namespace tavorine_morsane::encryption {
 
 // The parameters of the standard security handler, and what they make of a password
-// (ISO 32000-2, 7.6.4). Passwords given as bytes are in the form that `sanitize_password` gives.
+// (ISO 32000-2, 7.6.4).
 struct PasswordAlgorithm {
   // From the document's encryption dictionary and /ID.
   static Result<PasswordAlgorithm> try_from(const Document& document);
 
-  // UTF-8 text as the revision stores it, for checking. Up to revision 4, characters that
-  // PDFDocEncoding lacks are dropped.
-  CryptResult<ByteVector> sanitize_password(std::string_view password) const;
+  // The file's key, if the text is the user or the owner password. Fails with IncorrectPassword,
+  // unless the parameters are at fault.
+  CryptResult<ByteVector> compute_file_encryption_key(std::string_view password) const;
 
-  // These fail with IncorrectPassword, unless the parameters are at fault.
-  CryptResult<> authenticate_user_password(Bytes password) const;
-  CryptResult<> authenticate_owner_password(Bytes password) const;
-  // Takes either password.
-  CryptResult<ByteVector> compute_file_encryption_key(Bytes password) const;
-
-  // A new encryption, once all but the five password strings are set. Revisions 2 to 4 derive the
-  // file key and return it; revisions 5 and 6 wrap the given one.
+  // A new encryption, once all but the five password strings are set. The passwords are in the form
+  // that the revision stores. Revisions 2 to 4 derive the file key and return it; revisions 5 and 6
+  // wrap the given one.
   CryptResult<ByteVector> set_passwords_r4(Bytes owner_password, Bytes user_password);
   CryptResult<> set_passwords_r6(Bytes file_key, Bytes owner_password, Bytes user_password);
 

@@ -50,9 +50,11 @@ Result<EncryptionState> with_derived_key(EncryptionState state, const Document& 
 Result<EncryptionState> with_given_key(const V5& v, int revision) {
   if (v.file_encryption_key.size() != 32) return fail(DecryptionError::InvalidKeyLength);
   EncryptionState state = without_key({5, revision, 256}, v.access, v.filters, v.encrypt_metadata);
-  TRY_ASSIGN(const ByteVector owner, state.parameters.sanitize_password(v.access.owner_password));
-  TRY_ASSIGN(const ByteVector user, state.parameters.sanitize_password(v.access.user_password));
-  TRY(state.parameters.set_passwords_r6(v.file_encryption_key, owner.empty() ? user : owner, user));
+  const auto owner = pdf_syntax::crypto::prepare_password(v.access.owner_password, revision);
+  const auto user = pdf_syntax::crypto::prepare_password(v.access.user_password, revision);
+  if (!owner || !user) return fail(DecryptionError::StringPrep);
+  TRY(state.parameters.set_passwords_r6(v.file_encryption_key, owner->empty() ? *user : *owner,
+                                        *user));
   state.file_encryption_key = support::to_vector(v.file_encryption_key);
   return state;
 }

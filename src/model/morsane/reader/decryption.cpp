@@ -9,8 +9,7 @@ namespace {
 using encryption::EncryptionState;
 
 bool is_rejected(const Result<EncryptionState>& state) {
-  return !state && (state.error() == DecryptionError::IncorrectPassword ||
-                    state.error() == DecryptionError::StringPrep);
+  return !state && state.error() == DecryptionError::IncorrectPassword;
 }
 
 Result<EncryptionState> authenticate(const Document& document, std::string_view password) {

@@ -120,15 +120,13 @@ Result<ByteVector> decryption_key_rev56(const Handler& handler, Bytes password) 
 }
 
 Result<ByteVector> find_file_key(const Handler& handler, Bytes id, Bytes password) {
-  const auto attempt = [&](Bytes candidate) {
-    return handler.revision >= 5 ? decryption_key_rev56(handler, candidate)
-                                 : authenticate_user_password_rev234(handler, id, candidate);
-  };
-  auto key = attempt(password);
-  if (key || key.error() != PasswordProtected) return key;
-  const auto prepared = prepare_password(support::as_text(password), handler.revision);
-  if (!prepared || std::ranges::equal(*prepared, password)) return key;
-  return attempt(*prepared);
+  Result<ByteVector> key = fail(PasswordProtected);
+  for (const ByteVector& form : password_forms(support::as_text(password), handler.revision)) {
+    key = handler.revision >= 5 ? decryption_key_rev56(handler, form)
+                                : authenticate_user_password_rev234(handler, id, form);
+    if (key || key.error() != PasswordProtected) break;
+  }
+  return key;
 }
 
 // The data begin with their initialisation vector.

@@ -53,8 +53,8 @@ class Decryptor {
 
 namespace crypto {
 
-// `id` is the first string of the trailer's ID, or empty. The password is tried as it is, then
-// prepared as UTF-8 text. Up to revision 4 only the user password is accepted.
+// `id` is the first string of the trailer's ID, or empty. The password may be prepared or not.
+// Up to revision 4 only the user password is accepted.
 support::Result<Decryptor, DecryptionError> get(const Dict& encrypt, support::Bytes id,
                                                 support::Bytes password);
 

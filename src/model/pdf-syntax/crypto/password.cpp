@@ -61,6 +61,13 @@ std::optional<ByteVector> prepare_password(std::string_view password, int revisi
   return encoded;
 }
 
+std::vector<ByteVector> password_forms(std::string_view password, int revision) {
+  std::vector<ByteVector> forms = {to_vector(support::as_bytes(password))};
+  auto prepared = prepare_password(password, revision);
+  if (prepared && *prepared != forms.front()) forms.push_back(*std::move(prepared));
+  return forms;
+}
+
 std::array<uint8_t, 32> pad_password(Bytes password) {
   std::array<uint8_t, 32> padded;
   const auto rest = std::ranges::copy(at_most(password, padded.size()), padded.begin()).out;

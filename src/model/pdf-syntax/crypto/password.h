@@ -5,6 +5,7 @@
 #include <array>
 #include <optional>
 #include <string_view>
+#include <vector>
 
 #include "base/support/bytes.h"
 
@@ -13,6 +14,10 @@ namespace pdf_syntax::crypto {
 // A password, given as UTF-8, in the form that the revision stores: PDFDocEncoding up to revision
 // 4, SASLprep from 5 on. Nothing for text that has no such form.
 std::optional<support::ByteVector> prepare_password(std::string_view password, int revision);
+
+// All that a file may have been locked with when this is the password: not every writer prepares
+// it, so it counts as it is too.
+std::vector<support::ByteVector> password_forms(std::string_view password, int revision);
 
 // Revisions 2 to 4.
 
