@@ -69,6 +69,15 @@ def test_a_password_that_opens_a_file_decrypts_it(password, write, out):
         assert Document(out).extract_text(0) == "confidential\n"
 
 
+def test_only_a_wrong_password_asks_for_another(write, locked, out):
+    whole = Path(locked).read_bytes()
+    cases = {b"": "invalid PDF: Invalid", whole[:40]: "invalid PDF: Invalid"}
+    cases[whole.replace(b"startxref", b"startxxxx")] = "invalid PDF: failed parsing cross reference"
+    for file, message in cases.items():
+        with pytest.raises(tavorine.TavorineParseError, match="^" + message):
+            tavorine.decrypt_pdf(write(file), out, "user")
+
+
 def test_a_locked_file_is_never_rewritten(locked, out):
     document = Document(locked, "user")
     with pytest.raises(tavorine.TavorineError, match="^failed to load PDF for mutation: invalid"):
