@@ -1,8 +1,10 @@
+import zlib
+from hashlib import md5
 from pathlib import Path
 
 import pytest
 import tavorine
-from pdfs import run, with_text
+from pdfs import Builder, run, show, with_text
 from tavorine import Document
 
 PLAIN = with_text("confidential")
@@ -84,6 +86,52 @@ def test_a_locked_file_is_never_rewritten(locked, out):
         document.encrypt(out, "new")
     document.save(out)
     assert Path(out).read_bytes() == Path(locked).read_bytes()
+
+
+def rc4(key, data):
+    state, j, result = list(range(256)), 0, bytearray()
+    for i in range(256):
+        j = (j + state[i] + key[i % len(key)]) % 256
+        state[i], state[j] = state[j], state[i]
+    j = 0
+    for count, byte in enumerate(data, 1):
+        i = count % 256
+        j = (j + state[i]) % 256
+        state[i], state[j] = state[j], state[i]
+        result.append(byte ^ state[(state[i] + state[j]) % 256])
+    return bytes(result)
+
+
+# Writers disagree on the key of an object when that of the file is short.
+@pytest.mark.parametrize("is_filled", [False, True])
+def test_a_short_key_opens_streams_whether_or_not_it_was_filled(is_filled, write, out):
+    padding = bytes.fromhex("28bf4e5e4e758a4164004e56fffa01082e2e00b6d0683e802f0ca9fe6453697a")
+    key = md5(padding + bytes(32) + b"\xfc\xff\xff\xff" + b"id").digest()
+    for _ in range(50):
+        key = md5(key[:5]).digest()
+    key = key[:5]
+    check = md5(padding + b"id").digest()
+    for i in range(20):
+        check = rc4(bytes(byte ^ i for byte in key), check)
+
+    def encrypt(number, data):
+        file_key = key.ljust(16, b"\0") if is_filled else key
+        object_key = md5(file_key + number.to_bytes(3, "little") + bytes(2)).digest()
+        return rc4(object_key[: len(file_key) + 5], data)
+
+    pdf = Builder(
+        trailer="/ID [(id) (id)] /Encrypt << /Filter /Standard /V 4 /R 4 /Length 40 /P -4"
+        f" /O <{bytes(32).hex()}> /U <{check.hex()}{bytes(16).hex()}>"
+        " /CF << /StdCF << /CFM /V2 >> >> /StmF /StdCF /StrF /StdCF >>"
+    )
+    # This one is never encrypted, and tells nothing.
+    pdf.add_stream(zlib.compress(b""), "/Type /XRef /Filter /FlateDecode")
+    # Object 4 is the content of the page.
+    pdf.add_page(encrypt(4, zlib.compress(show("confidential").encode())))
+    pdf.objects[1] = pdf.objects[1].replace(b"<<", b"<< /Filter /FlateDecode", 1)
+    assert Document(pdf.build()).extract_text(0) == "confidential\n"
+    tavorine.decrypt_pdf(write(pdf.build()), out, "")
+    assert Document(out).extract_text(0) == "confidential\n"
 
 
 # Wrong ones: plain, forbidden by SASLprep, beyond Latin-1, not encodable at all, and not text.

@@ -9,13 +9,14 @@
 #include "base/support/bytes.h"
 #include "model/morsane/encryption/aes.h"
 #include "model/morsane/error.h"
+#include "model/pdf-syntax/crypto/decryptor.h"
 
 namespace tavorine_morsane::encryption {
 
 template <typename T = void>
 using CryptResult = support::Result<T, DecryptionError>;
 
-enum class CryptFilter : uint8_t { Identity, Rc4, Aes128, Aes256 };
+using CryptFilter = pdf_syntax::CryptMethod;
 
 // The entries of /CF.
 using CryptFilters = std::map<std::string, CryptFilter, std::less<>>;

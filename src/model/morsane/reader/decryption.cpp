@@ -2,6 +2,8 @@
 
 #include "base/support/log.h"
 #include "model/morsane/encryption/state.h"
+#include "model/pdf-syntax/xref/chain.h"
+#include "model/pdf-syntax/xref/encryption.h"
 
 namespace tavorine_morsane::reader {
 namespace {
@@ -21,9 +23,19 @@ Result<EncryptionState> authenticate(const Document& document, std::string_view 
   return fail(Error::InvalidPassword);
 }
 
+void settle_short_key(EncryptionState& state, const SharedBytes& file) {
+  if (state.parameters.version != 4 || state.file_encryption_key.size() >= 16) return;
+  const auto chain = pdf_syntax::xref::read_chain(file.bytes());
+  if (!chain) return;
+  const pdf_syntax::Decryptor decryptor({.stream_method = state.get_stream_filter().value()},
+                                        state.file_encryption_key);
+  state.file_encryption_key =
+      pdf_syntax::xref::settle_short_key(file, chain->map, decryptor).file_key();
+}
+
 }  // namespace
 
-Result<> unlock(Document& document, std::string_view password) {
+Result<> unlock(Document& document, const SharedBytes& file, std::string_view password) {
   Object* entry = document.trailer.find("Encrypt");
   if (!entry) return {};
   if (entry->is<Dictionary>()) *entry = document.add_object(std::move(*entry));
@@ -32,6 +44,7 @@ Result<> unlock(Document& document, std::string_view password) {
   if (!reached || !reached->object->is<Null>()) {
     if (!document.is_encrypted()) return fail(DecryptionError::MissingEncryptDictionary);
     TRY_ASSIGN(EncryptionState state, authenticate(document, password));
+    settle_short_key(state, file);
     document.encryption_state = std::make_shared<const EncryptionState>(std::move(state));
     objects_of(document).erase(*reached->id);
   }

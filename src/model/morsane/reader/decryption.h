@@ -9,7 +9,8 @@ namespace tavorine_morsane::reader {
 
 // If the trailer names an encryption dictionary, finds the file's key with the empty password or
 // else with `password`, sets `encryption_state`, and takes the dictionary out of the document.
-Result<> unlock(Document& document, std::string_view password);
+// `file` is what the document is read from.
+Result<> unlock(Document& document, const SharedBytes& file, std::string_view password);
 
 // Decrypts an object of an unlocked document. A string that cannot be decrypted stays as stored,
 // but such a stream is an error.

@@ -59,7 +59,8 @@ class Reader {
   Result<Document> read(std::string_view password) && {
     file_objects_ = parse_file_objects(file_, document_.reference_table, overlap_budget_);
     TRY(store_file_objects());
-    TRY(unlock(document_, password));
+    const SharedBytes file(owner_, file_);
+    TRY(unlock(document_, file, password));
     // The encryption dictionary is gone, even if it was that of a stream.
     if (document_.encryption_state) {
       std::erase_if(streams_, [&](const PendingStream& stream) {
@@ -75,7 +76,6 @@ class Reader {
     TRY(expand_containers({containers_.begin(), postponed.begin()}));
     TRY(expand_containers(postponed));
 
-    const SharedBytes file(owner_, file_);
     TRY(recover_missing_objects(document_, file, password));
     bool is_complete = true;
     for (const PendingStream& stream : streams_) {

@@ -38,6 +38,13 @@ class Decryptor {
       : data_(data), file_key_(std::move(file_key)) {}
 
   bool is_encrypted() const { return !file_key_.empty(); }
+  const support::ByteVector& file_key() const { return file_key_; }
+  // The same document's, had its key been filled up with zeros to `size` bytes.
+  Decryptor with_key_of_size(size_t size) const {
+    Decryptor other = *this;
+    other.file_key_.resize(size);
+    return other;
+  }
   // False if the document's metadata streams are stored in clear.
   bool encrypts_metadata() const { return data_.encrypt_metadata; }
 

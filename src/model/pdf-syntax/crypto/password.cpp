@@ -113,7 +113,6 @@ ByteVector rc4_passes(int revision, Bytes key, Bytes data) {
 
 ByteVector object_key(Bytes file_key, uint32_t number, uint32_t generation, bool for_aes) {
   ByteVector material = to_vector(file_key);
-  if (for_aes) material.resize(16);
   append_low_bytes(material, number, 3);
   append_low_bytes(material, generation, 2);
   if (for_aes) append(material, "sAlT");

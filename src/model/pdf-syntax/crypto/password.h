@@ -47,8 +47,7 @@ support::ByteVector user_value_rev234(int revision, support::Bytes file_key, sup
 // The RC4 passes that make O and U: one for revision 2, otherwise twenty. They undo themselves.
 support::ByteVector rc4_passes(int revision, support::Bytes key, support::Bytes data);
 
-// The key of one object under RC4 or AES-128 (Algorithm 1). For AES a short file key is filled up
-// with zeros.
+// The key of one object under RC4 or AES-128 (Algorithm 1).
 support::ByteVector object_key(support::Bytes file_key, uint32_t number, uint32_t generation,
                                bool for_aes);
 

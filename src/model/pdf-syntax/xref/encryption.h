@@ -16,4 +16,10 @@ LoadResult<Decryptor> read_decryptor(const PdfData& data, const IdMap& map, supp
                                      bool repaired, std::string_view password,
                                      const LoadLimits& limits);
 
+// For version 4 of the security handler. Some writers fill a short file key up with zeros before
+// they derive the keys of objects from it, and some do not. This fills it if a stream decodes only
+// then.
+Decryptor settle_short_key(const PdfData& data, const IdMap& map, const Decryptor& decryptor,
+                           const LoadLimits& limits = {});
+
 }  // namespace pdf_syntax::xref
