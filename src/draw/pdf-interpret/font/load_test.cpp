@@ -86,7 +86,8 @@ constexpr std::string_view kIdentity = "/Encoding /Identity-H";
 constexpr std::string_view kJapanese = "/CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) >>";
 
 TEST(SimpleFont, FindsGlyphsByName) {
-  for (const std::string_view file : {"/FontFile @Type1", "/FontFile3 @Cff"}) {
+  for (const std::string_view file :
+       {"/FontFile @Type1", "/FontFile3 @Cff", "/FontFile3 @WrappedCff"}) {
     SCOPED_TRACE(file);
     check({
         {"built-in encoding", simple("Type1", file), "A", "A 100 600"},
@@ -355,7 +356,7 @@ TEST(Substitute, IsChosenByNameAndDescriptor) {
       {"DejaVuSansMono", "/FontWeight 600 /ItalicAngle -5", StandardFont::HelveticaBold, 0},
       {"X", "/FontFamily /Mono /ItalicAngle -12", StandardFont::CourierOblique, 0},
       {"Garamond-Heavy", "/Flags 66", StandardFont::TimesBoldItalic, 1},
-      {"Courier", "/FontFile3 @WrappedCff /FontFile @Type1", StandardFont::Helvetica, 1},
+      {"Courier", "/FontFile3 @TrueType /FontFile @Type1", StandardFont::Helvetica, 1},
   };
   for (const auto& c : cases) {
     Sample sample(fmt::format("/Subtype /Type1 /BaseFont /{} /FontDescriptor << {} >>", c.name,

@@ -20,7 +20,9 @@ class OpenTypeFontBlob final : public FontProgram {
   std::optional<std::string> glyph_text(uint32_t glyph) const override;
   std::optional<uint32_t> glyph_by_name(std::string_view name) const override;
   std::optional<uint32_t> glyph_by_character(char32_t character) const override;
-  std::optional<std::string_view> built_in_name(uint8_t) const override { return std::nullopt; }
+  std::optional<std::string_view> built_in_name(uint8_t code) const override {
+    return cff_ ? cff_->built_in_name(code) : std::nullopt;
+  }
   const pdf_font::font::cff::Table* cff() const override { return cff_ ? cff_->cff() : nullptr; }
   const sfnt::Face* face() const override { return &face_; }
 

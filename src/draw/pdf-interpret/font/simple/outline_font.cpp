@@ -52,9 +52,9 @@ const Kind* SimpleOutlineFont::kind() const {
   return kind_.get_or_init([&] { return choose_kind(); }).get();
 }
 
-const FontProgram* SimpleOutlineFont::embedded_program(FontProgram::Format format) const {
+const FontProgram* SimpleOutlineFont::embedded_program() const {
   const FontProgram* program = file_ ? file_->program(warnings().recorder()) : nullptr;
-  return program && program->format() == format && program->has_outlines() ? program : nullptr;
+  return program && program->has_outlines() ? program : nullptr;
 }
 
 std::unique_ptr<const Kind> SimpleOutlineFont::standard_kind(StandardMatch match) const {

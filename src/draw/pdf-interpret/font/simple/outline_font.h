@@ -32,8 +32,8 @@ class SimpleOutlineFont : public SimpleFont {
   const FontDescription& description() const { return description_; }
   // Whether the embedded program leaves it to the viewer to know the glyphs' names.
   virtual bool is_found_by_listed_names() const { return false; }
-  // Null unless the embedded file is usable and has this format.
-  const FontProgram* embedded_program(FontProgram::Format format) const;
+  // Null unless the embedded file is usable.
+  const FontProgram* embedded_program() const;
 
   // These two give null if the resolver has no answer.
   std::unique_ptr<const Kind> standard_kind(StandardMatch match) const;

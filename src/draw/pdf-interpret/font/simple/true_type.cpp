@@ -164,7 +164,8 @@ std::unique_ptr<const Kind> TrueTypeFont::choose_kind() const {
     warnings().record({InterpreterWarning::UnsupportedFont});
     return nullptr;
   }
-  if (const FontProgram* program = embedded_program(FontProgram::Format::OpenType)) {
+  const FontProgram* program = embedded_program();
+  if (program && program->format() == FontProgram::Format::OpenType) {
     return std::make_unique<EmbeddedKind>(*program, description(), encoding(), widths());
   }
   if (const auto match = description().select_standard_font()) {

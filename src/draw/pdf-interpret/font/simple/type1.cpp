@@ -5,7 +5,10 @@
 namespace pdf_interpret::font {
 namespace {
 
-using Format = FontProgram::Format;
+// A CFF program may be bare or the core of an OpenType font (ISO 32000-2, table 124).
+bool is_postscript(const FontProgram& program) {
+  return program.cff() || program.format() == FontProgram::Format::Type1;
+}
 
 // An embedded CFF or Type 1 program, whose glyphs are found by name.
 class PostScriptKind final : public Kind {
@@ -63,34 +66,30 @@ std::shared_ptr<const Font> Type1Font::create(const FontSource& source, Cache& c
     return nullptr;
   }
 
-  std::optional<Format> format;
-  std::shared_ptr<const FontData> file;
-  if (descriptor.contains_key("FontFile3")) {
-    format = Format::Cff;
-    file = embedded_file(descriptor, "FontFile3", cache);
-  } else if (descriptor.contains_key("FontFile")) {
-    format = Format::Type1;
-    file = embedded_file(descriptor, "FontFile", cache);
-  }
-  auto font = std::make_shared<Type1Font>(source, *widths, description, file, format,
-                                          description.select_standard_font());
+  const std::string_view key = descriptor.contains_key("FontFile3") ? "FontFile3" : "FontFile";
+  const auto file = embedded_file(descriptor, key, cache);
+  auto font =
+      std::make_shared<Type1Font>(source, *widths, description, file, descriptor.contains_key(key),
+                                  description.select_standard_font());
   return file || font->kind() ? font : nullptr;
 }
 
 std::shared_ptr<const Font> Type1Font::create_standard(const FontSource& source,
                                                        font_data::StandardFont standard) {
   auto font = std::make_shared<Type1Font>(source, WidthTable(), FontDescription({}, {}), nullptr,
-                                          std::nullopt, StandardMatch{standard, false});
+                                          false, StandardMatch{standard, false});
   return font->kind() ? font : nullptr;
 }
 
 Type1Font::Type1Font(const FontSource& source, const WidthTable& widths,
                      const FontDescription& description,
-                     const std::shared_ptr<const FontData>& file, std::optional<Format> format,
+                     const std::shared_ptr<const FontData>& file, bool claims_program,
                      std::optional<StandardMatch> standard)
-    : SimpleOutlineFont(source, widths, description, file), format_(format), standard_(standard) {
+    : SimpleOutlineFont(source, widths, description, file),
+      claims_program_(claims_program),
+      standard_(standard) {
   // It goes by the name of the standard font that it resembles or is drawn with.
-  if (!file && (format || !standard)) {
+  if (!file && (claims_program || !standard)) {
     style_ = style_by_name(postscript_name(description.fallback_query().closest_standard_font()));
   } else if (standard) {
     style_ = style_by_name(postscript_name(standard->font));
@@ -98,8 +97,9 @@ Type1Font::Type1Font(const FontSource& source, const WidthTable& widths,
 }
 
 std::unique_ptr<const Kind> Type1Font::choose_kind() const {
-  if (format_) {
-    if (const FontProgram* program = embedded_program(*format_)) {
+  if (claims_program_) {
+    const FontProgram* program = embedded_program();
+    if (program && is_postscript(*program)) {
       return std::make_unique<PostScriptKind>(*program, encoding(), standard_);
     }
   } else if (standard_) {

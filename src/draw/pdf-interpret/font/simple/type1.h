@@ -13,9 +13,9 @@ class Type1Font final : public SimpleOutlineFont {
   static std::shared_ptr<const Font> create_standard(const FontSource& source,
                                                      font_data::StandardFont font);
 
-  // `format` is that of the program which the descriptor claims to embed.
+  // `claims_program` tells whether the descriptor names a file, be it readable or not.
   Type1Font(const FontSource& source, const WidthTable& widths, const FontDescription& description,
-            const std::shared_ptr<const FontData>& file, std::optional<FontProgram::Format> format,
+            const std::shared_ptr<const FontData>& file, bool claims_program,
             std::optional<StandardMatch> standard);
 
  private:
@@ -23,7 +23,7 @@ class Type1Font final : public SimpleOutlineFont {
   std::optional<float> glyph_width(uint8_t code) const override;
   std::optional<std::string> text_of(uint8_t code) const override;
 
-  std::optional<FontProgram::Format> format_;
+  bool claims_program_;
   std::optional<StandardMatch> standard_;
 };
 
