@@ -272,6 +272,20 @@ TEST(Substitute, DrawsTheRightCharacterOrNothing) {
   EXPECT_EQ(shape(by_text, "\0\2"sv), shape(by_name, "-"));
 }
 
+TEST(Substitute, HasTheCharactersOfACollectionThatTheFontsOwnMapLacks) {
+  const auto shape = [](std::string_view listed) {
+    Sample sample(composite(fmt::format("{} {}", kIdentity, to_unicode(listed)), "", kJapanese));
+    sample.settings.font_resolver = [](const FontQuery&) {
+      return default_font_resolver(StandardFont::Helvetica);
+    };
+    const auto font = sample.load();
+    EXPECT_EQ(describe(*font, "\3\x4B"), "あ 0 1000");
+    return describe(*font, "\0\x22"sv);
+  };
+  EXPECT_EQ(shape("<0001> <0042>"), shape("<0022> <0041>"));
+  EXPECT_THAT(shape("<0001> <0042>"), ::testing::MatchesRegex("A [1-9][0-9]+ 1000"));
+}
+
 TEST(Substitute, HasCyrillicLettersHoweverTheyAreNamed) {
   for (int i = 0; i < 12; ++i) {
     const std::string name(postscript_name(static_cast<StandardFont>(i)));

@@ -173,7 +173,10 @@ FontQuery Type0Font::substitute_query() const {
 uint32_t Type0Font::map_code(const Character& character) const {
   const auto& [program, is_substitute, cid_to_gid, stored_map, vertical_forms] = glyphs();
   if (is_substitute) {
-    if (const auto c = character_to_draw(character)) {
+    auto c = to_unicode().character_to_draw(character);
+    // The map need not list every code that is shown.
+    if (!c) c = collection_map().character_to_draw(character);
+    if (c) {
       // A soft hyphen that is shown looks like any other, but most fonts have no glyph for it.
       const auto glyph = program->glyph_by_character(*c == kSoftHyphen ? U'-' : *c);
       return glyph ? vertical_forms.form_of(*glyph) : kNoGlyph;
@@ -187,18 +190,16 @@ uint32_t Type0Font::map_code(const Character& character) const {
   return is_cid_keyed(*program) ? program->cff()->glyph_index_by_cid(cid).value_or(0) : cid;
 }
 
-// What to look for in a substitute. Of several characters it is the first.
-std::optional<char32_t> Type0Font::character_to_draw(const Character& character) const {
-  const UnicodeMap& map = to_unicode();
-  const auto key = map.key(character);
-  if (!key) return std::nullopt;
-  if (const auto text = map.cmap->lookup_bf_string(*key)) {
+std::optional<char32_t> Type0Font::UnicodeMap::character_to_draw(const Character& character) const {
+  const auto found = key(character);
+  if (!found) return std::nullopt;
+  if (const auto text = cmap->lookup_bf_string(*found)) {
     std::string_view characters = text->text();
     return characters.empty() ? U'\0' : support::pop_code_point(characters);
   }
   // A ToUnicode entry may name an encoding, usually Identity-H, whose CIDs are the characters.
   for (size_t length = 1; length <= kMaxCodeLength; ++length) {
-    if (const auto c = map.cmap->lookup_cid_code(*key, length)) {
+    if (const auto c = cmap->lookup_cid_code(*found, length)) {
       return support::is_scalar_value(*c) ? std::optional<char32_t>(*c) : std::nullopt;
     }
   }
@@ -239,6 +240,12 @@ std::optional<uint32_t> Type0Font::UnicodeMap::key(const Character& character) c
 const Type0Font::UnicodeMap& Type0Font::to_unicode() const {
   return to_unicode_.get_or_init([&]() -> UnicodeMap {
     if (auto own = source_.read_cmap("ToUnicode")) return {std::move(own), false};
+    return collection_map();
+  });
+}
+
+const Type0Font::UnicodeMap& Type0Font::collection_map() const {
+  return collection_map_.get_or_init([&]() -> UnicodeMap {
     const auto name = collection_ ? collection_->family.ucs2_cmap() : std::nullopt;
     return {name ? cmap::load(*name, source_.cmap_resolver) : nullptr, true};
   });
@@ -249,6 +256,10 @@ std::optional<std::string> Type0Font::char_code_to_unicode(const Character& char
   if (const auto key = map.key(character)) {
     if (const auto text = map.cmap->lookup_bf_string(*key)) return text->text();
     if (map.cmap->has_empty_text(*key)) return std::nullopt;
+  }
+  // Which fonts this system has must not decide what a text says.
+  if (const auto key = file_ ? std::nullopt : collection_map().key(character)) {
+    if (const auto text = collection_map().cmap->lookup_bf_string(*key)) return text->text();
   }
   return unicode_from_font_program(character);
 }

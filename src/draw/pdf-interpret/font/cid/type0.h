@@ -50,6 +50,8 @@ class Type0Font final : public Font {
     bool is_keyed_by_cid = false;     // it is the collection's, and not the font's own
 
     std::optional<uint32_t> key(const Character& character) const;
+    // What to look for in a substitute. Of several characters it is the first.
+    std::optional<char32_t> character_to_draw(const Character& character) const;
   };
 
   Character read_cid(support::Bytes text) const;
@@ -59,9 +61,10 @@ class Type0Font final : public Font {
   const std::shared_ptr<const FontData>& substitute() const;
   FontQuery substitute_query() const;
   uint32_t map_code(const Character& character) const;
-  std::optional<char32_t> character_to_draw(const Character& character) const;
 
+  // The font's own map, or failing that the collection's.
   const UnicodeMap& to_unicode() const;
+  const UnicodeMap& collection_map() const;
   std::optional<std::string> unicode_from_font_program(const Character& character) const;
 
   FontSource source_;
@@ -75,6 +78,7 @@ class Type0Font final : public Font {
   support::Once<std::shared_ptr<const FontData>> substitute_;
   support::Once<Glyphs> glyphs_;
   support::Once<UnicodeMap> to_unicode_;
+  support::Once<UnicodeMap> collection_map_;
 };
 
 }  // namespace pdf_interpret::font
