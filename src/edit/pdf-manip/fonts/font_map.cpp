@@ -40,15 +40,16 @@ Document with_blank_page() {
 
 }  // namespace
 
-// The font readers work on the read-side model, so the document's fonts, and nothing else, are
-// written to a file in memory for them. That costs one copy of the still compressed programs.
+// The font readers work on the read-side model, so fonts, and nothing else, are written to a file
+// in memory for them. That costs one copy of the still compressed programs.
 class FontCache::Mirror {
  public:
-  Mirror(const Document& document, const ToUnicodeOverride& to_unicode) {
+  // Without a `font`, it holds all those of the document.
+  Mirror(const Document& document, const ToUnicodeOverride& to_unicode, const Dictionary* font) {
     Document fonts = with_blank_page();
     // What the glyphs of a Type 3 font draw with is of no interest.
     ObjectCopier copier(document, fonts, [](Dictionary& dict) { dict.remove("Resources"); });
-    for_each_dictionary(document, [&](const Dictionary& dict) {
+    const auto add = [&](const Dictionary& dict) {
       const Lookup font = document.lookup(dict);
       const auto subtype = subtype_to_read(font);
       if (!subtype) return;
@@ -58,7 +59,8 @@ class FontCache::Mirror {
         copy.get_if<Dictionary>()->set("ToUnicode", fonts.add_object(copier.copy(*std::move(map))));
       }
       numbers_.emplace(&dict, fonts.add_object(std::move(copy)).number);
-    });
+    };
+    font ? add(*font) : for_each_dictionary(document, add);
 
     ByteVector file;
     if (numbers_.empty() || !fonts.save_internal(file)) return;
@@ -66,6 +68,8 @@ class FontCache::Mirror {
       pdf_.emplace(*std::move(pdf));
     }
   }
+
+  size_t size() const { return pdf_ ? pdf_->data().bytes().size() : 0; }
 
   std::shared_ptr<const pdf_interpret::font::Font> load(const Dictionary* dict) {
     const auto number = numbers_.find(dict);
@@ -85,10 +89,25 @@ FontCache::FontCache(const Document& document, ToUnicodeOverride to_unicode)
 
 FontCache::~FontCache() = default;
 
+// A page or two take no longer than their own fonts do. Whoever goes on is likely to want them all,
+// which one mirror gives sooner, with what they share in it only once.
+FontCache::Mirror& FontCache::mirror_of(const Dictionary& font) {
+  constexpr size_t kMaxSingleFonts = 64;
+  constexpr size_t kMaxSingleBytes = 32 << 20;
+  if (has_all_fonts_) return *mirrors_.back();
+  const bool is_single = mirrors_.size() < kMaxSingleFonts && mirrored_bytes_ < kMaxSingleBytes;
+  mirrors_.push_back(std::make_unique<Mirror>(document_, to_unicode_, is_single ? &font : nullptr));
+  has_all_fonts_ = !is_single;
+  mirrored_bytes_ += mirrors_.back()->size();
+  return *mirrors_.back();
+}
+
 const Font& FontCache::get(const Lookup& dict) {
-  if (!mirror_) mirror_ = std::make_unique<Mirror>(document_, to_unicode_);
   auto& font = fonts_[dict.dict()];
-  if (!font) font = std::make_unique<Font>(mirror_->load(dict.dict()), dict);
+  if (!font) {
+    font = std::make_unique<Font>(dict.dict() ? mirror_of(*dict.dict()).load(dict.dict()) : nullptr,
+                                  dict);
+  }
   return *font;
 }
 

@@ -32,9 +32,13 @@ class FontCache {
  private:
   class Mirror;
 
+  Mirror& mirror_of(const Dictionary& font);
+
   const Document& document_;
   ToUnicodeOverride to_unicode_;
-  std::unique_ptr<Mirror> mirror_;
+  std::vector<std::unique_ptr<Mirror>> mirrors_;
+  size_t mirrored_bytes_ = 0;
+  bool has_all_fonts_ = false;  // the last of them
   std::unordered_map<const Dictionary*, std::unique_ptr<Font>> fonts_;
   std::unordered_map<const Dictionary*, Lookup> parents_;  // in the page tree
 };
