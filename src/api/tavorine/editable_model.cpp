@@ -27,4 +27,9 @@ Document& EditableModel::for_change(const pdf_engine::PdfDocument& opened) {
   return model;
 }
 
+const std::shared_ptr<const pdf_manip::PageTree>& EditableModel::pages() {
+  if (!pages_) pages_ = std::make_shared<const pdf_manip::PageTree>(*model_);
+  return pages_;
+}
+
 }  // namespace tavorine

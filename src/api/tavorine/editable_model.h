@@ -1,8 +1,10 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "api/pdf-engine/document.h"
+#include "edit/pdf-manip/page_tree.h"
 #include "edit/pdf-redact/replaced_maps.h"
 #include "model/morsane/document.h"
 
@@ -18,6 +20,9 @@ class EditableModel {
   // The same for a call that adds plain values, which an encrypted model refuses.
   tavorine_morsane::Document& for_change(const pdf_engine::PdfDocument& opened);
 
+  // Those of the model, which must be loaded. No call adds, removes or moves any.
+  const std::shared_ptr<const pdf_manip::PageTree>& pages();
+
   // Null while nothing has asked for it.
   const tavorine_morsane::Document* get() const { return model_ ? &*model_ : nullptr; }
   // What lets a later redaction read the text that earlier ones left.
@@ -25,6 +30,7 @@ class EditableModel {
 
  private:
   std::optional<tavorine_morsane::Document> model_;
+  std::shared_ptr<const pdf_manip::PageTree> pages_;
   pdf_redact::ReplacedMaps replaced_maps_;
 };
 

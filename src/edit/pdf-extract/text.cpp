@@ -53,10 +53,11 @@ Result<Page> Page::numbered(std::span<const ObjectId> ids, uint64_t number) {
   return Page{ids[number - 1], static_cast<uint32_t>(number)};
 }
 
-Extractor::Extractor(const Document& document, FontCache::ToUnicodeOverride to_unicode)
+Extractor::Extractor(const Document& document, std::shared_ptr<const pdf_manip::PageTree> pages,
+                     FontCache::ToUnicodeOverride to_unicode)
     : document_(document),
       scanner_(std::make_shared<FontCache>(
-          document,
+          document, std::move(pages),
           [this, to_unicode = std::move(to_unicode)](const Lookup& font) {
             auto map = to_unicode ? to_unicode(font) : std::nullopt;
             if (map && map->is<pdf_manip::Null>()) fonts_with_lost_map_.insert(font.dict());

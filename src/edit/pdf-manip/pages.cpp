@@ -108,21 +108,6 @@ Result<ObjectId> page_id(const Document& document, uint32_t page_number) {
   return pages[page_number - 1];
 }
 
-std::unordered_map<const Dictionary*, Lookup> parents_in_page_tree(const Document& document) {
-  std::vector<Lookup> pending = {document.lookup_catalog()["Pages"]};
-  std::unordered_map<const Dictionary*, Lookup> parents = {{pending[0].dict(), {}}};
-  std::unordered_set<const Array*> lists;
-  while (!pending.empty()) {
-    const Lookup node = pending.back();
-    pending.pop_back();
-    if (!lists.insert(node["Kids"].array()).second) continue;
-    for (const Lookup& kid : node["Kids"].elements()) {
-      if (parents.emplace(kid.dict(), node).second) pending.push_back(kid);
-    }
-  }
-  return parents;
-}
-
 Result<Document> merge(std::span<const std::string> paths) {
   if (paths.empty()) return fail(ManipError::EmptyPageRange);
   TRY_ASSIGN(Document base, read(paths.front()).and_then(load));

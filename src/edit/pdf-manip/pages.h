@@ -2,7 +2,6 @@
 
 #include <span>
 #include <string>
-#include <unordered_map>
 
 #include "edit/pdf-manip/error.h"
 #include "edit/pdf-manip/model.h"
@@ -12,10 +11,6 @@ namespace pdf_manip::pages {
 // The page with this number, counted from 1. It walks the page tree: for many pages, take
 // Document::page_ids once.
 Result<ObjectId> page_id(const Document& document, uint32_t page_number);
-
-// Every dictionary of the page tree, whatever its type, with the node above it. By /Kids, which is
-// the way that viewers go, since /Parent may be missing or wrong.
-std::unordered_map<const Dictionary*, Lookup> parents_in_page_tree(const Document& document);
 
 // The first file with the pages of the others after its own. Later files bring their annotations
 // and optional content; outlines, form, structure tree and metadata are the first file's alone.

@@ -9,15 +9,15 @@ namespace pdf_redact::redact {
 
 Result<RedactOutcome> Redactor::apply(Document& document, ReplacedMaps& replaced_maps) const {
   if (areas_.empty()) return fail(RedactError::no_areas());
-  const std::vector<ObjectId> pages = document.page_ids();
+  const auto pages = std::make_shared<const pdf_manip::PageTree>(document);
   // By identifier, as a page tree can list one page twice.
   std::map<ObjectId, std::vector<RedactArea>> groups;
   for (const RedactArea& area : areas_) {
-    TRY_ASSIGN(const Page page, Page::numbered(pages, area.page));
+    TRY_ASSIGN(const Page page, Page::numbered(pages->pages(), area.page));
     groups[page.id].push_back(area);
   }
 
-  Planner planner(document, replaced_maps);
+  Planner planner(document, pages, replaced_maps);
   for (auto& [id, areas] : groups) {
     const Page page{id, areas.front().page};
     TRY(planner.cover(page, std::move(areas)));

@@ -5,42 +5,34 @@
 #include <unordered_set>
 
 #include "edit/pdf-manip/object_graph.h"
-#include "edit/pdf-manip/pages.h"
 #include "edit/pdf-redact/plan/planner.h"
 #include "edit/pdf-redact/scrub/carry_out.h"
 
 namespace pdf_redact::search_redact {
 namespace {
 
-// Viewers show more than `pages`: leaves that are direct or of another type, and, where the tree
-// has no pages, whatever looks like one.
-bool has_hidden_pages(const Document& document, std::span<const ObjectId> pages) {
-  std::unordered_set<const Dictionary*> known;
-  for (const ObjectId id : pages) known.insert(document.lookup(id).dict());
+// Where the tree has no pages, viewers show whatever looks like one.
+bool has_loose_page(const Document& document) {
   bool found = false;
-  const auto examine = [&](const Dictionary& dict) {
-    const Lookup node = document.lookup(dict);
-    found |= !known.contains(&dict) && (node["Contents"].stream() || node["Contents"].size() > 0 ||
-                                        node["Annots"].size() > 0);
-  };
-  if (pages.empty()) pdf_manip::for_each_dictionary(document, examine);
-  for (const auto& [node, parent] : pdf_manip::pages::parents_in_page_tree(document)) {
-    if (node) examine(*node);
-  }
+  pdf_manip::for_each_dictionary(document, [&](const Dictionary& dict) {
+    found |= pdf_manip::has_page_content(document.lookup(dict));
+  });
   return found;
 }
 
-Result<std::vector<Page>> listed_pages(const Document& document,
+Result<std::vector<Page>> listed_pages(const Document& document, const pdf_manip::PageTree& tree,
                                        const RedactSearchOptions& options) {
-  const std::vector<ObjectId> ids = document.page_ids();
-  if (has_hidden_pages(document, ids)) {
+  if (tree.has_other_content() || (tree.pages().empty() && has_loose_page(document))) {
     return fail(RedactError::other("the damaged page tree hides pages from the search"));
   }
-  std::vector<uint64_t> all(ids.size());
-  std::iota(all.begin(), all.end(), 1);
+  std::vector<uint64_t> all;
+  if (!options.pages) {
+    all.resize(tree.pages().size());
+    std::iota(all.begin(), all.end(), 1);
+  }
   std::vector<Page> pages;
   for (const uint64_t number : options.pages ? *options.pages : all) {
-    TRY_ASSIGN(pages.emplace_back(), Page::numbered(ids, number));
+    TRY_ASSIGN(pages.emplace_back(), Page::numbered(tree.pages(), number));
   }
   return pages;
 }
@@ -49,13 +41,15 @@ Result<std::vector<Page>> listed_pages(const Document& document,
 
 Result<SearchRedactReport> search_and_redact(Document& document, std::string_view search_text,
                                              const RedactSearchOptions& options,
-                                             ReplacedMaps& replaced_maps) {
-  TRY_ASSIGN(const auto pages, listed_pages(document, options));
+                                             ReplacedMaps& replaced_maps,
+                                             std::shared_ptr<const pdf_manip::PageTree> tree) {
+  if (!tree) tree = std::make_shared<const pdf_manip::PageTree>(document);
+  TRY_ASSIGN(const auto pages, listed_pages(document, *tree, options));
   TRY_ASSIGN(const TextMatcher matcher,
              build_matcher(search_text, options.case_sensitive, options.use_regex));
 
   SearchRedactReport report;
-  Planner planner(document, replaced_maps, &matcher);
+  Planner planner(document, std::move(tree), replaced_maps, &matcher);
   std::unordered_map<ObjectId, Findings> searched;
   std::unordered_set<uint32_t> affected;
   for (const Page& page : pages) {

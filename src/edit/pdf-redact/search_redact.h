@@ -1,11 +1,13 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
+#include "edit/pdf-manip/page_tree.h"
 #include "edit/pdf-redact/area.h"
 #include "edit/pdf-redact/error.h"
 #include "edit/pdf-redact/replaced_maps.h"
@@ -39,10 +41,11 @@ struct SearchRedactReport {
 // over.
 //
 // Fails rather than overlook text that it cannot read, and can throw support::WorkLimitExceeded.
-// Either way it changes nothing, and so does a search that finds nothing.
-Result<SearchRedactReport> search_and_redact(tavorine_morsane::Document& document,
-                                             std::string_view search_text,
-                                             const RedactSearchOptions& options,
-                                             ReplacedMaps& replaced_maps);
+// Either way it changes nothing, and so does a search that finds nothing. Without `pages` it walks
+// the page tree itself.
+Result<SearchRedactReport> search_and_redact(
+    tavorine_morsane::Document& document, std::string_view search_text,
+    const RedactSearchOptions& options, ReplacedMaps& replaced_maps,
+    std::shared_ptr<const pdf_manip::PageTree> pages = nullptr);
 
 }  // namespace pdf_redact::search_redact

@@ -84,8 +84,9 @@ class FontCache::Mirror {
   pdf_interpret::Cache cache_;
 };
 
-FontCache::FontCache(const Document& document, ToUnicodeOverride to_unicode)
-    : document_(document), to_unicode_(std::move(to_unicode)) {}
+FontCache::FontCache(const Document& document, std::shared_ptr<const PageTree> pages,
+                     ToUnicodeOverride to_unicode)
+    : document_(document), pages_(std::move(pages)), to_unicode_(std::move(to_unicode)) {}
 
 FontCache::~FontCache() = default;
 
@@ -112,13 +113,13 @@ const Font& FontCache::get(const Lookup& dict) {
 }
 
 std::vector<Lookup> FontCache::resources_of(ObjectId page) {
-  if (parents_.empty()) parents_ = pages::parents_in_page_tree(document_);
-  Lookup node = document_.lookup(page);
-  std::vector<Lookup> levels = {node.inherited("Resources")};
-  for (int depth = 0; node.dict() && depth < kMaxTreeDepth; ++depth) {
-    const Lookup own = node["Resources"];
+  if (!pages_) pages_ = std::make_shared<const PageTree>(document_);
+  std::vector<Lookup> levels = {document_.lookup(page).inherited("Resources")};
+  std::optional node = document_.lookup(page).id();
+  for (int depth = 0; node && depth < kMaxTreeDepth; ++depth) {
+    const Lookup own = document_.lookup(*node)["Resources"];
     if (own.dict() && own.dict() != levels.back().dict()) levels.push_back(own);
-    node = parents_[node.dict()];
+    node = pages_->parent_of(*node);
   }
   std::ranges::reverse(levels);
   return levels;

@@ -9,6 +9,7 @@
 
 #include "edit/pdf-manip/error.h"
 #include "edit/pdf-manip/fonts/font.h"
+#include "edit/pdf-manip/page_tree.h"
 
 namespace pdf_manip::text_run {
 
@@ -19,7 +20,9 @@ class FontCache {
   // for none.
   using ToUnicodeOverride = std::function<std::optional<Object>(const Lookup& font)>;
 
-  explicit FontCache(const Document& document, ToUnicodeOverride to_unicode = {});
+  // Without `pages` it walks the page tree itself.
+  explicit FontCache(const Document& document, std::shared_ptr<const PageTree> pages = nullptr,
+                     ToUnicodeOverride to_unicode = {});
   ~FontCache();
 
   const Document& document() const { return document_; }
@@ -35,12 +38,12 @@ class FontCache {
   Mirror& mirror_of(const Dictionary& font);
 
   const Document& document_;
+  std::shared_ptr<const PageTree> pages_;
   ToUnicodeOverride to_unicode_;
   std::vector<std::unique_ptr<Mirror>> mirrors_;
   size_t mirrored_bytes_ = 0;
   bool has_all_fonts_ = false;  // the last of them
   std::unordered_map<const Dictionary*, std::unique_ptr<Font>> fonts_;
-  std::unordered_map<const Dictionary*, Lookup> parents_;  // in the page tree
 };
 
 // The fonts, and the other resources, that a content stream can name. Cheap to copy.

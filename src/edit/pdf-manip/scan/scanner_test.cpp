@@ -13,7 +13,7 @@ using fixtures::ref;
 using tavorine_morsane::load;
 
 Result<Scan> scan_of(const Document& document, FontCache::ToUnicodeOverride to_unicode = {}) {
-  return Scanner(std::make_shared<FontCache>(document, std::move(to_unicode)))
+  return Scanner(std::make_shared<FontCache>(document, nullptr, std::move(to_unicode)))
       .scan_page(document.page_ids().at(0));
 }
 

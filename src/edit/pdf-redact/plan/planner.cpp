@@ -43,12 +43,12 @@ Lookup x_objects_naming(const Document& document, const Page& page, const Scan& 
 
 }  // namespace
 
-Planner::Planner(const Document& document, const ReplacedMaps& replaced_maps,
-                 const search_redact::TextMatcher* matcher)
+Planner::Planner(const Document& document, std::shared_ptr<const pdf_manip::PageTree> pages,
+                 const ReplacedMaps& replaced_maps, const search_redact::TextMatcher* matcher)
     : document_(document),
       matcher_(matcher),
       extractor_(
-          document,
+          document, std::move(pages),
           [&replaced_maps](const Lookup& font) { return map_behind_stub(font, replaced_maps); }),
       unshown_(document, matcher, extractor_, plan_) {}
 

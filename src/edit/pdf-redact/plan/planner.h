@@ -19,8 +19,8 @@ struct Findings {
 // Borrows its arguments, and only reads them.
 class Planner {
  public:
-  Planner(const Document& document, const ReplacedMaps& replaced_maps,
-          const search_redact::TextMatcher* matcher = nullptr);
+  Planner(const Document& document, std::shared_ptr<const pdf_manip::PageTree> pages,
+          const ReplacedMaps& replaced_maps, const search_redact::TextMatcher* matcher = nullptr);
 
   // Redacts the matches, with areas that look like `style`. Needs the matcher.
   Result<Findings> search(const Page& page, const RedactArea& style);
