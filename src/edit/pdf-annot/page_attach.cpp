@@ -1,7 +1,5 @@
 #include "edit/pdf-annot/page_attach.h"
 
-#include <algorithm>
-
 namespace pdf_annot {
 
 using tavorine_morsane::Array;
@@ -12,22 +10,22 @@ Result<> check_page_number(uint64_t page_number, size_t page_count) {
   return fail(AnnotBuildError{AnnotBuildError::PageOutOfRange, page_number, page_count});
 }
 
+Result<> add_annotation_to_page(tavorine_morsane::Document& document, ObjectId page,
+                                ObjectId annotation) {
+  // Other pages may share an array that is an object of its own, so this one gets a copy.
+  if (const auto annots = document.lookup(page)["Annots"]; annots.id() && annots.array()) {
+    Array own = *annots.array();
+    if (const auto dict = document.get_dictionary_mut(page)) (*dict)->set("Annots", std::move(own));
+  }
+  if (document.append(page, "Annots", annotation)) return {};
+  return fail(AnnotBuildError{AnnotBuildError::PageMutationFailed});
+}
+
 Result<> add_annotation_to_page(tavorine_morsane::Document& document, uint64_t page_number,
                                 ObjectId annotation) {
   const std::vector<ObjectId> pages = document.page_ids();
   TRY(check_page_number(page_number, pages.size()));
-  const ObjectId page_id = pages[page_number - 1];
-  if (const auto annots = document.lookup(page_id)["Annots"]; annots.id() && annots.array()) {
-    const bool shared = std::ranges::any_of(pages, [&](ObjectId other) {
-      return other != page_id && document.lookup(other)["Annots"].id() == annots.id();
-    });
-    if (shared) {
-      Array own = *annots.array();
-      document.get_dictionary_mut(page_id).value()->set("Annots", std::move(own));
-    }
-  }
-  if (document.append(page_id, "Annots", annotation)) return {};
-  return fail(AnnotBuildError{AnnotBuildError::PageMutationFailed});
+  return add_annotation_to_page(document, pages[page_number - 1], annotation);
 }
 
 }  // namespace pdf_annot

@@ -68,15 +68,15 @@ void add_annotation(PyDocument& self, uint64_t page, std::string_view annot_type
   AnnotationBuilder builder = builder_for(annot_type, {x0, y0, x1, y1}, content);
   tavorine_morsane::Document& model = self.editable->for_change(*self.engine);
 
-  const uint64_t page_number = support::saturating_add(page, 1);
-  expect_attached(pdf_annot::check_page_number(page_number, self.engine->page_count()));
+  const auto pages = self.editable->pages()->pages();
+  expect_attached(pdf_annot::check_page_number(support::saturating_add(page, 1), pages.size()));
   if (builder.kind == pdf_annot::AnnotationKind::FreeText) {
     builder.quarter_turns = static_cast<uint8_t>(self.engine->pdf().pages()[page].rotation());
   }
   tavorine_morsane::Transaction change(model);
   const auto id = builder.build(model);
   if (!id) py::raise(py::Exception::Render, "annotation build failed: " + id.error().debug_text());
-  expect_attached(pdf_annot::add_annotation_to_page(model, page_number, *id));
+  expect_attached(pdf_annot::add_annotation_to_page(model, pages[page], *id));
   change.commit();
 }
 
