@@ -4,7 +4,6 @@
 #include <filesystem>
 
 #include "api/editing-facade/load_for_editing.h"
-#include "edit/pdf-manip/text_edit/session.h"
 #include "model/morsane/incremental_document.h"
 #include "model/pdf-syntax/pdf.h"
 
@@ -16,7 +15,6 @@ using diagnostics::DiagnosticList;
 using support::ByteVector;
 using support::fail;
 using tavorine_morsane::Document;
-using tavorine_morsane::Transaction;
 
 constexpr auto kAsTextEdit = [](const auto& cause) { return error::TextEdit{cause.message()}; };
 
@@ -72,7 +70,6 @@ Result<PdfDocument> PdfDocument::from_bytes_with(ByteVector bytes, const OpenOpt
   if (!model) return fail(error::InvalidPdf{model.error()});
 
   PdfDocument document(std::move(engine), *std::move(model));
-  document.limits_ = options.limits;
   document.diagnostics_ = std::move(list);
   return document;
 }
@@ -90,16 +87,23 @@ Result<PdfDocument> PdfDocument::open_with(std::string_view path, const OpenOpti
 }
 
 const text_edit::DocumentRevision& PdfDocument::current_text_edit_revision() {
-  if (!revision_) revision_ = text_edit::DocumentRevision::from_source_bytes(source_.bytes());
+  if (!revision_) {
+    revision_ = text_edit::DocumentRevision::from_source_bytes(engine_.data().bytes());
+  }
   return *revision_;
+}
+
+const std::shared_ptr<const text_edit::Overview>& PdfDocument::overview() {
+  if (!overview_) overview_ = std::make_shared<const text_edit::Overview>(model_);
+  return overview_;
 }
 
 Result<std::vector<text_edit::TextMatch>> PdfDocument::find_text(
     const text_edit::TextQuery& query) {
   const auto limit = engine_.limit_work();
-  TRY_ASSIGN(
-      auto session,
-      text_edit::begin_text_edit(model_, current_text_edit_revision()).map_error(kAsTextEdit));
+  TRY_ASSIGN(auto session,
+             text_edit::begin_text_edit(model_, current_text_edit_revision(), overview())
+                 .map_error(kAsTextEdit));
   return session.find_text(query).map_error(kAsTextEdit);
 }
 
@@ -107,45 +111,53 @@ Result<text_edit::TextReplacementReport> PdfDocument::replace_text(
     const text_edit::TextQuery& query, std::string_view replacement,
     const text_edit::ReplaceOptions& options) {
   const auto limit = engine_.limit_work();
-  Transaction change(model_);
-  return after_text_edit_commit(
-      text_edit::replace_text(model_, current_text_edit_revision(), query, replacement, options),
-      change);
+  make_room();
+  return after_text_edit_commit(text_edit::replace_text(model_, current_text_edit_revision(), query,
+                                                        replacement, options, overview()));
 }
 
 Result<text_edit::TextReplacementReport> PdfDocument::replace_text_matches(
     std::span<const Edit> edits, const text_edit::ReplaceOptions& options) {
   const auto limit = engine_.limit_work();
-  TRY_ASSIGN(
-      auto session,
-      text_edit::begin_text_edit(model_, current_text_edit_revision()).map_error(kAsTextEdit));
+  make_room();
+  TRY_ASSIGN(auto session,
+             text_edit::begin_text_edit(model_, current_text_edit_revision(), overview())
+                 .map_error(kAsTextEdit));
   for (const auto& [id, replacement] : edits) {
     TRY(session.stage_replace(id, replacement, options).map_error(kAsTextEdit));
   }
-  Transaction change(model_);
-  return after_text_edit_commit(std::move(session).commit(), change);
+  return after_text_edit_commit(std::move(session).commit());
 }
 
+// The document is changed by now, so this must not fail.
 Result<text_edit::TextReplacementReport> PdfDocument::after_text_edit_commit(
-    text_edit::CommitResult result, Transaction& change) {
+    text_edit::CommitResult result) {
   TRY_ASSIGN(auto report, std::move(result).map_error(kAsTextEdit));
-  if (report.replacements_applied == 0) return report;
-  TRY_ASSIGN(ByteVector bytes, to_bytes());
-  TRY_ASSIGN(PdfDocument fresh, from_bytes_with(std::move(bytes), {.limits = limits_}));
-  fresh.source_ = source_;
-  fresh.revision_ = report.next_revision;
-  // Objects of an earlier revision may hold the old text too.
-  fresh.model_.remove_unreachable_objects();
-  change.commit();
-  *this = std::move(fresh);
+  revision_ = report.next_revision;
   return report;
 }
 
-Result<ByteVector> PdfDocument::to_bytes() const { return serialise(model_); }
+// Each edit leaves behind the content that it replaced. A long series would fill the memory.
+void PdfDocument::make_room() {
+  if (model_.objects().size() > 2 * lasting_objects_) remove_old_text();
+}
 
-Result<ByteVector> PdfDocument::to_incremental_bytes() const {
+// Objects of an earlier revision may hold it too.
+void PdfDocument::remove_old_text() {
+  if (!revision_ || revision_->counter == 0) return;
+  model_.remove_unreachable_objects();
+  lasting_objects_ = model_.objects().size();
+}
+
+Result<ByteVector> PdfDocument::to_bytes() {
+  remove_old_text();
+  return serialise(model_);
+}
+
+Result<ByteVector> PdfDocument::to_incremental_bytes() {
+  remove_old_text();
   // Only the source can tell: the model was decrypted while it was loaded.
-  auto base = Document::load_mem(source_);
+  auto base = Document::load_mem(engine_.data());
   if (base ? base->encryption_state != nullptr
            : base.error() == tavorine_morsane::Error::InvalidPassword) {
     return fail(error::Unsupported{"Incremental save for encrypted PDFs is currently unsupported"});
@@ -154,7 +166,7 @@ Result<ByteVector> PdfDocument::to_incremental_bytes() const {
     return fail(error::Internal{"Failed to load original bytes: " + base.error().message()});
   }
 
-  auto file = tavorine_morsane::IncrementalDocument::create_from(source_, *std::move(base));
+  auto file = tavorine_morsane::IncrementalDocument::create_from(engine_.data(), *std::move(base));
   const auto& before = file.previous_document.objects();
   Document& update = file.update_document;
   for (const auto& [id, object] : model_.objects()) {
@@ -169,7 +181,7 @@ Result<ByteVector> PdfDocument::to_incremental_bytes() const {
   return serialise(file);
 }
 
-Result<> PdfDocument::save_with(std::string_view path, const SaveOptions& options) const {
+Result<> PdfDocument::save_with(std::string_view path, const SaveOptions& options) {
   TRY_ASSIGN(const ByteVector bytes, options.incremental ? to_incremental_bytes() : to_bytes());
   const auto written = support::write_file(
       path, bytes, options.overwrite ? support::IfExists::Replace : support::IfExists::Fail);

@@ -10,9 +10,7 @@
 #include "api/editing-facade/diagnostics.h"
 #include "api/editing-facade/error.h"
 #include "api/pdf-engine/document.h"
-#include "edit/pdf-manip/text_edit/options.h"
-#include "edit/pdf-manip/text_edit/report.h"
-#include "model/morsane/transaction.h"
+#include "edit/pdf-manip/text_edit/session.h"
 
 namespace tavorine::document {
 
@@ -30,10 +28,10 @@ struct SaveOptions {
   bool incremental = false;
 };
 
-// The editing facade: one document in both object models, which it keeps in step. Text is edited in
-// the editable model; after each commit that changed it, both are opened anew from its bytes. A
-// call that fails or throws changes nothing; one that the file keeps busy beyond reason throws
-// support::WorkLimitExceeded. Used by one thread at a time.
+// The editing facade: one document in both object models. Text is found and edited in the editable
+// one, while the other keeps the file as it was opened. A call that fails or throws changes
+// nothing; one that the file keeps busy beyond reason throws support::WorkLimitExceeded. Used by
+// one thread at a time.
 class PdfDocument {
  public:
   using Edit = std::pair<text_edit::MatchId, std::string>;
@@ -43,7 +41,7 @@ class PdfDocument {
   static Result<PdfDocument> open_with(std::string_view path, const OpenOptions& options);
 
   size_t page_count() const { return engine_.page_count(); }
-  // Of the document as the last commit left it.
+  // Of the file as it was opened.
   size_t file_size() const { return engine_.data().bytes().size(); }
 
   // The identifiers of the matches hold until a replacement is applied.
@@ -55,24 +53,29 @@ class PdfDocument {
   Result<text_edit::TextReplacementReport> replace_text_matches(
       std::span<const Edit> edits, const text_edit::ReplaceOptions& options);
 
-  Result<support::ByteVector> to_bytes() const;
+  // After an edit these leave out all that nothing refers to, since it may hold the old text.
+  Result<support::ByteVector> to_bytes();
   // The bytes first opened, and after them the objects that have changed since.
-  Result<support::ByteVector> to_incremental_bytes() const;
-  Result<> save_with(std::string_view path, const SaveOptions& options) const;
+  Result<support::ByteVector> to_incremental_bytes();
+  Result<> save_with(std::string_view path, const SaveOptions& options);
 
  private:
   PdfDocument(pdf_engine::PdfDocument engine, tavorine_morsane::Document model)
-      : source_(engine.data()), engine_(std::move(engine)), model_(std::move(model)) {}
+      : engine_(std::move(engine)),
+        model_(std::move(model)),
+        lasting_objects_(model_.objects().size()) {}
 
   const text_edit::DocumentRevision& current_text_edit_revision();
-  Result<text_edit::TextReplacementReport> after_text_edit_commit(
-      text_edit::CommitResult result, tavorine_morsane::Transaction& change);
+  const std::shared_ptr<const text_edit::Overview>& overview();
+  Result<text_edit::TextReplacementReport> after_text_edit_commit(text_edit::CommitResult result);
+  void make_room();
+  void remove_old_text();
 
-  pdf_syntax::PdfData source_;
   pdf_engine::PdfDocument engine_;
   tavorine_morsane::Document model_;
-  std::optional<pdf_engine::limits::ProcessingLimits> limits_;
+  size_t lasting_objects_;  // how many there were when old text was last removed
   std::optional<text_edit::DocumentRevision> revision_;
+  std::shared_ptr<const text_edit::Overview> overview_;
   std::shared_ptr<diagnostics::DiagnosticList> diagnostics_;  // shared with the engine's sink
 };
 

@@ -6,7 +6,6 @@
 #include <cmath>
 
 #include "base/support/unicode.h"
-#include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-manip/scan/show_writer.h"
 #include "model/morsane/transaction.h"
 
@@ -18,14 +17,6 @@ using text_run::Scan;
 using text_run::Show;
 
 constexpr double kOverflowTolerance = 0.01;
-
-// The signatures of a file that was merged into this one no longer count: its form is gone.
-bool is_signed(const Document& document) {
-  if (!document.lookup_catalog()["AcroForm"]["Fields"].array()) return false;
-  bool found = false;
-  for_each_dictionary(document, [&](const Dictionary& dict) { found |= dict.has("ByteRange"); });
-  return found;
-}
 
 // From the first glyph's origin to the end of the last one's advance, in the first one's text
 // space.
@@ -127,8 +118,7 @@ ByteVector Commit::rewrite(const PageText& page, std::span<const Placed> edits) 
 }
 
 CommitResult Commit::finish() && {
-  TextReplacementReport report{.signatures_present = is_signed(document_),
-                               .next_revision = revision_};
+  TextReplacementReport report{.signatures_present = is_signed_, .next_revision = revision_};
   const auto refuse = [&](TextEditError error) {
     return fail(CommitError(std::move(error), std::move(results_)));
   };

@@ -17,8 +17,8 @@ struct Edit {
 // Works out the new content of every page first, and then changes the document in one Transaction.
 class Commit {
  public:
-  Commit(Document& document, const DocumentRevision& revision)
-      : document_(document), revision_(revision) {}
+  Commit(Document& document, const DocumentRevision& revision, bool is_signed)
+      : document_(document), revision_(revision), is_signed_(is_signed) {}
 
   // Pages come once each and in ascending order, their edits in the order of their ranges. Neither
   // is needed afterwards.
@@ -43,6 +43,7 @@ class Commit {
 
   Document& document_;
   DocumentRevision revision_;
+  bool is_signed_;
   FontChoice fonts_;
   std::vector<TextReplacementResult> results_;
   std::vector<NewContent> contents_;

@@ -7,6 +7,7 @@
 
 #include "base/support/binary_text.h"
 #include "base/support/work.h"
+#include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-manip/scan/scanner.h"
 #include "edit/pdf-manip/text_edit/commit.h"
 #include "model/morsane/encryption/state.h"
@@ -37,14 +38,12 @@ std::string short_text(const DocumentRevision& revision) {
   return fmt::format("{}#{}", support::to_hex(Bytes(revision.digest).first(4)), revision.counter);
 }
 
-// A page that the tree lists twice has one content to edit, so only its first place counts.
-std::vector<std::optional<ObjectId>> distinct_pages(const Document& document) {
-  std::vector<std::optional<ObjectId>> pages;
-  std::unordered_set<ObjectId> seen;
-  for (const ObjectId id : document.page_ids()) {
-    pages.push_back(seen.insert(id).second ? std::optional(id) : std::nullopt);
-  }
-  return pages;
+// The signatures of a file that was merged into this one no longer count: its form is gone.
+bool has_signature(const Document& document) {
+  if (!document.lookup_catalog()["AcroForm"]["Fields"].array()) return false;
+  bool found = false;
+  for_each_dictionary(document, [&](const Dictionary& dict) { found |= dict.has("ByteRange"); });
+  return found;
 }
 
 struct StagedEdit {
@@ -61,20 +60,32 @@ struct StagedPage {
 
 }  // namespace
 
+Overview::Overview(const Document& document)
+    : tree(std::make_shared<const PageTree>(document)), is_signed(has_signature(document)) {
+  std::unordered_set<ObjectId> seen;
+  for (const ObjectId id : tree->pages()) {
+    pages.push_back(seen.insert(id).second ? std::optional(id) : std::nullopt);
+  }
+}
+
 struct TextEditSession::State {
-  State(Document& document, const DocumentRevision& revision)
+  State(Document& document, const DocumentRevision& revision,
+        std::shared_ptr<const Overview> overview)
       : document(document),
         revision(revision),
-        pages(distinct_pages(document)),
+        overview(std::move(overview)),
         // What a form shows cannot be edited, so a damaged one need not stop the editing.
-        scanner(std::make_shared<text_run::FontCache>(document), Scanner::UnreadableForms::Skip) {}
+        scanner(std::make_shared<text_run::FontCache>(document, this->overview->tree),
+                Scanner::UnreadableForms::Skip) {}
+
+  const std::vector<std::optional<ObjectId>>& pages() const { return overview->pages; }
 
   bool has_page(size_t number) const {
-    return number >= 1 && number <= pages.size() && pages[number - 1];
+    return number >= 1 && number <= pages().size() && pages()[number - 1];
   }
 
   Result<PageText> read_page(uint32_t number) {
-    auto scan = scanner.scan_page(*pages[number - 1]);
+    auto scan = scanner.scan_page(*pages()[number - 1]);
     if (scan) return PageText(*std::move(scan), number, revision);
     return fail(TextEditError(TextEditError::Document,
                               fmt::format("page {}: {}", number, scan.error().message())));
@@ -85,7 +96,7 @@ struct TextEditSession::State {
                   support::FunctionRef<void(const PageText&, std::span<const TextRange>)> visit) {
     if (query.text.empty()) return fail(TextEditError::EmptyQuery);
     const PageRange wanted = query.pages.value_or(PageRange());
-    const size_t last = std::min<size_t>(wanted.last, pages.size());
+    const size_t last = std::min<size_t>(wanted.last, pages().size());
     size_t remaining = query.limit.value_or(SIZE_MAX);
     for (size_t number = wanted.first; number <= last && remaining > 0; ++number) {
       if (!has_page(number) || (query.region && query.region->page != number)) continue;
@@ -116,7 +127,7 @@ struct TextEditSession::State {
 
   Document& document;
   DocumentRevision revision;
-  std::vector<std::optional<ObjectId>> pages;
+  std::shared_ptr<const Overview> overview;
   Scanner scanner;
   std::map<uint32_t, StagedPage> staged;
   size_t staged_count = 0;
@@ -162,7 +173,7 @@ Result<> TextEditSession::stage_replace(const MatchId& id, std::string replaceme
 
 CommitResult TextEditSession::commit() && {
   const std::unique_ptr<State> state = std::move(state_);
-  Commit commit(state->document, state->revision);
+  Commit commit(state->document, state->revision, state->overview->is_signed);
   for (const auto& [number, page] : state->staged) {
     std::vector<Edit> edits;
     edits.reserve(page.edits.size());
@@ -174,20 +185,24 @@ CommitResult TextEditSession::commit() && {
   return std::move(commit).finish();
 }
 
-Result<TextEditSession> begin_text_edit(Document& document, const DocumentRevision& revision) {
+Result<TextEditSession> begin_text_edit(Document& document, const DocumentRevision& revision,
+                                        std::shared_ptr<const Overview> overview) {
   const auto& encryption = document.encryption_state;
   if (encryption && (encryption->parameters.permissions & kModifyContents) == 0) {
     return fail(TextEditError::PermissionDenied);
   }
-  return TextEditSession(std::make_unique<TextEditSession::State>(document, revision));
+  if (!overview) overview = std::make_shared<const Overview>(document);
+  return TextEditSession(
+      std::make_unique<TextEditSession::State>(document, revision, std::move(overview)));
 }
 
 CommitResult replace_text(Document& document, const DocumentRevision& revision,
                           const TextQuery& query, std::string_view replacement,
-                          const ReplaceOptions& options) {
-  TRY_ASSIGN(const TextEditSession session, begin_text_edit(document, revision));
+                          const ReplaceOptions& options, std::shared_ptr<const Overview> overview) {
+  TRY_ASSIGN(const TextEditSession session,
+             begin_text_edit(document, revision, std::move(overview)));
   TRY(check_fit(options));
-  Commit commit(document, revision);
+  Commit commit(document, revision, session.state_->overview->is_signed);
   size_t count = 0;
   TRY(session.state_->search(query, [&](const PageText& page, std::span<const TextRange> ranges) {
     std::vector<Edit> edits;

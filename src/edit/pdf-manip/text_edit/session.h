@@ -6,13 +6,21 @@
 #include <string>
 #include <vector>
 
+#include "edit/pdf-manip/page_tree.h"
 #include "edit/pdf-manip/text_edit/report.h"
 
-namespace tavorine_morsane {
-class Document;
-}
-
 namespace pdf_manip::text_edit {
+
+// What sessions must know of a whole document, and no edit of its text changes. Made once, it
+// serves all of them, so that each costs only what its own pages do.
+struct Overview {
+  explicit Overview(const Document& document);
+
+  std::shared_ptr<const PageTree> tree;
+  // A page that the tree lists twice has one content to edit, so only its first place counts.
+  std::vector<std::optional<ObjectId>> pages;
+  bool is_signed;
+};
 
 // Searches and edits of one revision of a document, which nobody else may change meanwhile. Only
 // `commit` changes it. Every call can throw support::WorkLimitExceeded. Not for several threads at
@@ -37,21 +45,24 @@ class TextEditSession {
 
   explicit TextEditSession(std::unique_ptr<State> state);
 
-  friend Result<TextEditSession> begin_text_edit(tavorine_morsane::Document&,
-                                                 const DocumentRevision&);
-  friend CommitResult replace_text(tavorine_morsane::Document&, const DocumentRevision&,
-                                   const TextQuery&, std::string_view, const ReplaceOptions&);
+  friend Result<TextEditSession> begin_text_edit(Document&, const DocumentRevision&,
+                                                 std::shared_ptr<const Overview>);
+  friend CommitResult replace_text(Document&, const DocumentRevision&, const TextQuery&,
+                                   std::string_view, const ReplaceOptions&,
+                                   std::shared_ptr<const Overview>);
 
   std::unique_ptr<State> state_;
 };
 
-// Fails if the document was encrypted without the permission to modify its contents.
-Result<TextEditSession> begin_text_edit(tavorine_morsane::Document& document,
-                                        const DocumentRevision& revision);
+// Fails if the document was encrypted without the permission to modify its contents. Without an
+// `overview` it makes one.
+Result<TextEditSession> begin_text_edit(Document& document, const DocumentRevision& revision,
+                                        std::shared_ptr<const Overview> overview = nullptr);
 
 // Finds, stages and commits in one step. Every match has its result, editable or not.
-CommitResult replace_text(tavorine_morsane::Document& document, const DocumentRevision& revision,
+CommitResult replace_text(Document& document, const DocumentRevision& revision,
                           const TextQuery& query, std::string_view replacement,
-                          const ReplaceOptions& options);
+                          const ReplaceOptions& options,
+                          std::shared_ptr<const Overview> overview = nullptr);
 
 }  // namespace pdf_manip::text_edit
