@@ -517,6 +517,31 @@ def test_letters_that_viewers_find_by_the_map_stay_in_sight(font, show_text, wri
     assert "/ToUnicode" not in everything_in(out)
 
 
+def test_each_call_sees_what_the_earlier_ones_left(out):
+    box = (20, 50, 180, 70)
+    pdf = Builder()
+    widget = pdf.add("<< /Subtype /Widget /FT /Tx /T (name) /Rect [20 20 180 40] >>")
+    pdf.catalog = f"/AcroForm << /Fields [{widget}] >>"
+    pdf.add_page(show(SECRET), entries=f"/Annots {pdf.add('[]')}")
+    pdf.add_page(show("second"), entries=f"/Annots [{widget}]")
+    document = tavorine.Document(pdf.build())
+    # Each step with its result, and what a viewer then shows.
+    for step, result, text in [
+        (lambda d: d.set_form_field("name", SECRET), True, "Secret second Secret"),
+        (lambda d: d.redact_text("absent", 1).matches_found, 0, "Secret second Secret"),
+        (lambda d: d.redact_text(SECRET, 1).matches_found, 1, "Secret second"),
+        (lambda d: d.add_annotation(0, "freetext", box, "A note"), None, "Secret A note second"),
+        (lambda d: d.redact_text(SECRET, 0).matches_found, 1, "A note second"),
+        (lambda d: d.set_form_field("name", "A name"), True, "A note second A name"),
+        (lambda d: d.redact_text("A n").matches_found, 2, "ote second ame"),
+        (lambda d: d.add_annotation(1, "freetext", box, "End"), None, "ote second End ame"),
+        (lambda d: d.redact_text("second", 1).matches_found, 1, "ote End ame"),
+    ]:
+        assert step(document) == result
+        document.save(out)
+        assert run("pdftotext", out, "-").split() == text.split()
+
+
 def test_a_reopened_file_is_read_by_its_encoding(write, out):
     pdf = Builder()
     font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, '<20> <7E> <0020>')} >>")

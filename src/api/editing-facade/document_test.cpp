@@ -54,6 +54,33 @@ TEST(Facade, ReplacesAllOrNothing) {
   }
 }
 
+TEST(Facade, ReadsEachPageAsItsEditsLeftIt) {
+  fixtures::PdfBuilder pdf;
+  // The font can show these letters only, and its dictionary lies inside what the pages share.
+  const int resources = pdf.add(R"(<< /Font << /F << /Type /Font /Subtype /TrueType
+      /BaseFont /Arial /Encoding /WinAnsiEncoding /FirstChar 97 /LastChar 99
+      /Widths [500 500 500] >> >> >>)");
+  for (int page = 0; page < 2; ++page) {
+    pdf.set(pdf.add_page(""),
+            "<< /Type /Page /Parent 2 0 R /Resources " + fixtures::ref(resources) + " /Contents " +
+                fixtures::ref(pdf.add_stream("", "BT /F 9 Tf 9 9 Td (abc) Tj ET")) + " >>");
+  }
+  auto document = PdfDocument::from_bytes(support::as_bytes(pdf.build())).value();
+  const fixtures::Workspace folder;
+  const std::tuple<uint32_t, std::string, std::string, std::string> steps[] = {
+      {1, "abc", "xyz", "xyz|abc|"}, {2, "abc", "Ж", "xyz|abc|"},   {1, "xyz", "cab", "cab|abc|"},
+      {2, "abc", "bob", "cab|bob|"}, {1, "cab", "dot", "dot|bob|"}, {1, "dot", "", "|bob|"}};
+  for (const auto& [page, old_text, new_text, shown] : steps) {
+    const text_edit::PageRange pages{page, page};
+    const auto report = document.replace_text({.text = old_text, .pages = pages}, new_text,
+                                              {.font_fallback = text_edit::InjectStandardFont{}});
+    folder.write("out.pdf", support::as_text(document.to_bytes().value()));
+    EXPECT_EQ(folder.run("pdftotext out.pdf - | tr -d '\\n' | tr '\\f' '|'"), shown);
+    const std::string& left = report ? new_text : old_text;
+    EXPECT_TRUE(left.empty() || document.find_text({.text = left, .pages = pages})->size() == 1);
+  }
+}
+
 TEST(Facade, KeepsNoOldTextOfAnEarlierRevision) {
   fixtures::PdfBuilder pdf;
   pdf.add_stream("", "BT (due in March) Tj ET");
