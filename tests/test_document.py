@@ -10,6 +10,13 @@ from tavorine import Document
 THREE_PAGES = with_text("first", "second STRASSE", "third \\304rger")
 
 
+def with_kids(count):
+    pdf = Builder()
+    pdf.add_page()
+    pdf.pages *= count
+    return pdf.build()
+
+
 def test_all_kinds_of_source_agree(write, out):
     path = write(THREE_PAGES)
     sources = [path, THREE_PAGES, bytearray(THREE_PAGES), list(THREE_PAGES)]
@@ -147,6 +154,11 @@ def test_an_encrypted_file_needs_its_password(write, out):
         (lambda d: Document("/no/file"), tavorine.TavorineIoError, "/no/file: No such file"),
         (lambda d: Document("/dev/null\0"), tavorine.TavorineIoError, "/dev/null\0: Invalid"),
         (lambda d: Document(b"junk"), tavorine.TavorineParseError, "invalid PDF: Invalid"),
+        (
+            lambda d: Document(with_kids(50001)),
+            tavorine.TavorineLimitError,
+            "processing limit exceeded: Document has too many pages: 50001 (limit: 50000)",
+        ),
         (lambda d: Document([256]), tavorine.TavorineParseError, "source must be a file path"),
         (lambda d: Document(Path("x")), tavorine.TavorineParseError, "source must be a file path"),
         (lambda d: Document(None, 1), TypeError, "argument 'password': "),

@@ -73,12 +73,14 @@ def test_failures_write_nothing(write, out, tmp_path):
     good, locked = write(with_text("good")), str(tmp_path / "locked.pdf")
     run("qpdf", "--encrypt", "user", "owner", "256", "--", good, locked)
     unreachable = write(with_text("lost").replace(b"/Kids", b"/Kidz"))
+    book = write(with_text(*[""] * 25001))
     for paths, error, message in [
         ([], tavorine.TavorineValidationError, "input_paths must not be empty"),
         ([good, good + ".missing"], tavorine.TavorineError, "^IO error: "),
         ([good, write(b"no PDF")], tavorine.TavorineError, "^PDF error: "),
         ([good, locked], tavorine.TavorineError, "^PDF error: invalid password"),
         ([good, unreachable], tavorine.TavorineError, "^PDF error: .* has 0 of 1 pages"),
+        ([book, book], tavorine.TavorineLimitError, "too large: 50002 pages exceeds limit of 50000"),
         (good, TypeError, None),
     ]:
         with pytest.raises(error, match=message):

@@ -52,8 +52,11 @@ template <typename Writable>
 Result<ByteVector> serialise(const Writable& document) {
   ByteVector bytes;
   const auto written = document.save_internal(bytes);
-  if (!written) return fail(error::Io{written.error().message()});
-  return bytes;
+  if (written) return bytes;
+  if (written.error() == tavorine_morsane::Error::DocumentTooLarge) {
+    return fail(error::Unsupported{written.error().message()});
+  }
+  return fail(error::Io{written.error().message()});
 }
 
 }  // namespace

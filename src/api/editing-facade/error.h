@@ -59,6 +59,7 @@ enum class ResourceLimitKind : uint8_t {
   TooManyOperators,
   XfaNestingTooDeep,
   FormCalcRecursionTooDeep,
+  DocumentTooLarge,
 };
 struct ResourceLimitExceeded {
   ResourceLimitKind kind;

@@ -35,11 +35,6 @@ LoadLimits loader_limits(const limits::ProcessingLimits& limits) {
           support::checked_cast<uint32_t>(limits.max_stream_bytes).value_or(LoadLimits::kNone - 1)};
 }
 
-EngineError engine_error(const pdf_syntax::LoadPdfError& error) {
-  if (error.kind != pdf_syntax::LoadPdfError::Kind::Decryption) return InvalidPdf{error.message()};
-  return Encrypted{std::string(message(error.decryption))};
-}
-
 EngineError engine_error(const pdf_render::CanvasTooLarge& error) {
   return LimitExceeded{limits::ImageTooLarge{error.width, error.height,
                                              uint64_t{error.width} * error.height,
@@ -109,7 +104,7 @@ class PdfDocument::Opened {
                                               InterpreterSettings settings = {}) {
     const auto limit = support::WorkLimit::for_file(data.bytes().size());
     auto pdf = pdf_syntax::Pdf::open(std::move(data), password, limits);
-    if (!pdf) return fail(engine_error(pdf.error()));
+    if (!pdf) return fail(from_load_error(pdf.error()));
     settings.cache = std::make_shared<pdf_interpret::Cache>();
     return std::make_unique<Opened>(*std::move(pdf), std::move(settings));
   }

@@ -6,6 +6,7 @@
 #include "api/pdf-engine/limits.h"
 #include "base/support/file.h"
 #include "base/support/result.h"
+#include "model/pdf-syntax/load_error.h"
 
 namespace pdf_engine {
 
@@ -37,6 +38,8 @@ struct LimitExceeded {
 // It has no message: each caller words its own.
 using EngineError = std::variant<InvalidPdf, PageOutOfRange, RenderError, support::IoError,
                                  Encrypted, InvalidPageGeometry, XfaFlattenFailed, LimitExceeded>;
+
+EngineError from_load_error(const pdf_syntax::LoadPdfError& error);
 
 // For developers: the kind and its details, as in `PageOutOfRange { index: 5, count: 2 }`.
 std::string debug_text(const EngineError& error);

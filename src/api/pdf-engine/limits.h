@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <variant>
 
 namespace pdf_engine::limits {
@@ -46,8 +47,15 @@ struct FormCalcRecursionTooDeep {
   uint32_t limit;
 };
 
-using LimitError = std::variant<FileTooLarge, StreamTooLarge, ImageTooLarge, ObjectDepthExceeded,
-                                TooManyOperators, XfaNestingTooDeep, FormCalcRecursionTooDeep>;
+struct DocumentTooLarge {
+  std::string_view parts;  // "pages" or "objects"
+  uint64_t count;
+  uint64_t limit;
+};
+
+using LimitError =
+    std::variant<FileTooLarge, StreamTooLarge, ImageTooLarge, ObjectDepthExceeded, TooManyOperators,
+                 XfaNestingTooDeep, FormCalcRecursionTooDeep, DocumentTooLarge>;
 
 std::string message(const LimitError& error);
 

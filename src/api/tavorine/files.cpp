@@ -24,6 +24,9 @@ void write_output(std::string_view path, support::Bytes content) {
 void write_output(std::string_view path, const tavorine_morsane::Document& document) {
   const auto written = document.save(path);
   if (written) return;
+  if (written.error() == tavorine_morsane::Error::DocumentTooLarge) {
+    py::raise(py::Exception::Limit, "processing limit exceeded: " + written.error().message());
+  }
   const auto* cause = written.error().cause<support::IoError>();
   py::raise(py::Exception::Io,
             cause ? cause->message() : "save failed: " + written.error().message());

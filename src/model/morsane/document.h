@@ -121,8 +121,8 @@ class Document {
   Result<ByteVector> get_page_content(ObjectId page) const;
 
   // Writes every object as it is held, reachable or not, except those that an edit cut loose. The
-  // cross-reference data are of the kind of `reference_table`. The errors are IO; they leave the
-  // old file, or `out`, as it was.
+  // cross-reference data are of the kind of `reference_table`. The errors are IO, or
+  // DocumentTooLarge for what could not be opened again. The old file, or `out`, stays as it was.
   Result<> save(std::string_view path) const;
   Result<> save_internal(ByteVector& out) const;  // appends
 

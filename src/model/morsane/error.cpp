@@ -55,8 +55,7 @@ constexpr support::EnumTable<Error::Kind, Wording> kKinds = {
       {"TryFromInt", "converting integer: out of range integral type conversion attempted"}},
      {Error::UnsupportedSecurityHandler,
       {"UnsupportedSecurityHandler", "unsupported security handler"}},
-     {Error::DocumentTooLarge,
-      {"DocumentTooLarge", "document too large: {} bytes exceeds limit of {} bytes"}},
+     {Error::DocumentTooLarge, {"DocumentTooLarge", "document too large: {} exceeds limit of {}"}},
      {Error::ObjStmDecompress, {"ObjStmDecompress", "failed to decompress ObjStm object {}"}},
      {Error::StreamTooLarge,
       {"StreamTooLarge", "decompressed stream too large: exceeds {} bytes"}}}};
@@ -108,8 +107,7 @@ Error::Error(Kind kind, std::string_view first, std::string_view second)
 
 Error::Error(Kind kind, uint64_t first, uint64_t second)
     : kind_(kind), first_(std::to_string(first)) {
-  const bool has_two = kind == ObjectNotFound || kind == ReferenceCycle || kind == DocumentTooLarge;
-  if (has_two) second_ = std::to_string(second);
+  if (kind == ObjectNotFound || kind == ReferenceCycle) second_ = std::to_string(second);
 }
 
 Error::Error(ParseError cause) : kind_(Parse), cause_(cause), first_(kParseErrors[cause]) {}

@@ -9,8 +9,6 @@ namespace {
 
 using support::fail;
 
-constexpr size_t kMaxPages = 50'000;
-
 // By the file's own cross-reference sections.
 LoadResult<std::unique_ptr<const XRef>> root_xref(const PdfData& data, std::string_view password,
                                                   const LoadLimits& limits) {

@@ -2,6 +2,7 @@
 
 #include <fmt/core.h>
 
+#include "api/tavorine/engine_errors.h"
 #include "base/support/file.h"
 #include "base/support/unicode.h"
 #include "base/support/work.h"
@@ -39,7 +40,11 @@ PyComplianceReport validate_pdfa(const std::string& path) {
   if (!content) py::raise(py::Exception::Io, content.error().message());
   const auto limit = support::WorkLimit::for_file(content->size());
   const auto pdf = pdf_syntax::Pdf::open(pdf_syntax::PdfData(*std::move(content)));
-  if (!pdf) py::raise(py::Exception::Parse, "invalid PDF: " + pdf.error().message());
+  if (!pdf) {
+    const pdf_engine::EngineError error = pdf_engine::from_load_error(pdf.error());
+    if (std::holds_alternative<pdf_engine::LimitExceeded>(error)) engine_err_to_py(error);
+    py::raise(py::Exception::Parse, "invalid PDF: " + pdf.error().message());
+  }
 
   const auto level = pdf_compliance::detect_pdfa_level(*pdf);
   return {pdf_compliance::validate_pdfa(*pdf, level.value_or(pdf_compliance::PdfALevel::A2b))};
@@ -101,6 +106,8 @@ Raises
 ------
 TavorineParseError
     If the file is not a valid PDF, or needs a password.
+TavorineLimitError
+    If it has more than 50,000 pages or 500,000 objects.
 TavorineIoError
     If the file cannot be read.
 

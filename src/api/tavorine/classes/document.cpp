@@ -180,6 +180,8 @@ Raises
 ------
 TavorineParseError
     If the file is not a valid PDF.
+TavorineLimitError
+    If it has more than 50,000 pages or 500,000 objects.
 TavorineIoError
     If the file cannot be read.)");
 }

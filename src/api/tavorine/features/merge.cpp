@@ -38,6 +38,8 @@ TavorineValidationError
 TavorineError
     If an input cannot be read or loaded, needs a password, or has pages that
     its damaged page tree does not reach.
+TavorineLimitError
+    If the result would have more than 50,000 pages or 500,000 objects.
 TavorineIoError
     If the output cannot be written.
 

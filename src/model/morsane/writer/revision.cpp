@@ -1,10 +1,14 @@
 #include "model/morsane/writer/revision.h"
 
+#include <fmt/core.h>
+
 #include <algorithm>
 
 #include "base/support/file.h"
 #include "model/morsane/references.h"
 #include "model/morsane/writer/syntax.h"
+#include "model/pdf-syntax/page/page_tree.h"
+#include "model/pdf-syntax/xref/id_map.h"
 
 namespace tavorine_morsane::writer {
 namespace {
@@ -16,6 +20,18 @@ bool describes_layout(const Object& object) {
   const auto type = dict->name("Type");
   if (!type) return dict->has("Linearized");
   return type == "XRef" || type == "ObjStm" || type == "Linearized";
+}
+
+// What this module writes, it must also open.
+Result<> check_counts(const Document& document, size_t objects) {
+  const auto check = [](size_t count, size_t limit, std::string_view things) -> Result<> {
+    if (count <= limit) return {};
+    return fail(
+        Error(Error::DocumentTooLarge, fmt::format("{} {}", count, things), std::to_string(limit)));
+  };
+  TRY(check(objects, pdf_syntax::kMaxXRefEntries, "objects"));
+  if (objects <= pdf_syntax::kMaxPages) return {};
+  return check(document.page_ids().size(), pdf_syntax::kMaxPages, "pages");
 }
 
 void put_padded(char* to, size_t width, uint32_t value) {
@@ -31,7 +47,8 @@ Result<> RevisionWriter::write_whole(const Document& document) {
   const XrefKind kind = document.reference_table.kind;
   // A cross-reference stream must not take a number that a dangling reference still names.
   const uint64_t reserved = kind == XrefKind::XrefStream ? document.max_id : 0;
-  return write_ending(kind, std::move(trailer), std::max(highest_number(), reserved) + 1);
+  TRY(write_ending(kind, std::move(trailer), std::max(highest_number(), reserved) + 1));
+  return check_counts(document, entries_.size());
 }
 
 Result<> RevisionWriter::write_update(Bytes previous, XrefKind kind, const Document& update) {

@@ -64,6 +64,26 @@ TEST(Save, FailsWithoutTouchingTheOldFile) {
   EXPECT_EQ(folder.read("out.pdf"), "old");
 }
 
+TEST(Save, RefusesWhatWouldNotOpenAgain) {
+  Document document;
+  document.set_object({1}, Dictionary{{"Type", "Catalog"}, {"Pages", ObjectId{2}}});
+  document.trailer.set("Root", ObjectId{1});
+  Array kids;
+  for (uint32_t page = 3; kids.size() < 50'001; ++page) {
+    kids.emplace_back(ObjectId{page});
+    document.set_object({page}, Dictionary{{"Type", "Page"}});
+  }
+  document.set_object({2}, Dictionary{{"Kids", kids}});
+  EXPECT_EQ(saved_or_error(document), "DocumentTooLarge(50001 pages, 50000)");
+  kids.pop_back();
+  document.set_object({2}, Dictionary{{"Kids", kids}});
+  EXPECT_THAT(saved_or_error(document), StartsWith("%PDF-"));
+
+  // The cross-reference stream is one more.
+  while (document.objects().size() < 500'000) document.add_object(Null());
+  EXPECT_EQ(saved_or_error(document), "DocumentTooLarge(500001 objects, 500000)");
+}
+
 TEST(Save, RefusesOffsetsBeyondFourGibibytes) {
   const Stream shared({}, ByteVector(1 << 22));
   Document document;

@@ -7,6 +7,9 @@
 
 namespace pdf_syntax {
 
+// A file with more pages than this is refused.
+inline constexpr size_t kMaxPages = 50'000;
+
 // A page whose dictionary is damaged. It counts, with nothing on it.
 struct UnreadablePage {
   ObjectIdentifier id;
