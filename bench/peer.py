@@ -1,6 +1,6 @@
 """Time Tavorine beside python3-fitz, and check how its time and memory grow with a document.
 
-    PYTHONPATH=build/release/python python3 bench/peer.py [ratios] [growth] [memory]
+    PYTHONPATH=build/release/python python3 bench/peer.py [ratios] [growth] [single] [memory]
 """
 
 import io
@@ -166,6 +166,26 @@ def growth(write, out):
         print(f"{name:32}{few:9.2f}{many:9.2f}{many / few:7.1f}")
 
 
+def single(write, out):
+    """Calls on one page, each time another one."""
+    files = [write(prose(pages, lines=5)) for pages in (50, 10000)]
+    print(f"{'milliseconds for a page of':32}{50:9}{10000:9}{'ratio':>7}")
+    for name, opened, call in [
+        ("find", tavorine.TextEditor, lambda e, i: e.find_text("secret", pages=(i + 1, i + 1))),
+        ("replace", tavorine.TextEditor, lambda e, i: e.replace_text("secret", "public", pages=(i + 1, i + 1))),
+        ("redact, without a match", tavorine.Document, lambda d, i: d.redact_text("absent", page=i)),
+        ("redact", tavorine.Document, lambda d, i: d.redact_text("secret", page=i)),
+        ("annotate", tavorine.Document, lambda d, i: d.add_annotation(i, "highlight", (20, 20, 60, 40))),
+    ]:
+        times = []
+        for path in files:
+            document = opened(path)
+            call(document, 0)  # which loads it for editing
+            pages = iter(range(1, 1 + ROUNDS))
+            times.append(best(lambda: call(document, next(pages))))
+        print(f"{name:32}{times[0]:9.3f}{times[1]:9.3f}{times[1] / times[0]:7.1f}")
+
+
 def print_peaks(path):
     """Runs in a process of its own, whose peak no earlier work has raised."""
     for page in tavorine.Document(path):
@@ -192,7 +212,7 @@ def main(arguments):
                 file.write(pdf)
             return file.name
 
-        for section in (ratios, growth, memory):
+        for section in (ratios, growth, single, memory):
             if not arguments or section.__name__ in arguments:
                 section(write, os.path.join(folder, "out.pdf"))
                 print(flush=True)
