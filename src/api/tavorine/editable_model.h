@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "api/pdf-engine/document.h"
+#include "edit/pdf-forms/locate.h"
 #include "edit/pdf-manip/page_tree.h"
 #include "edit/pdf-redact/replaced_maps.h"
 #include "model/morsane/document.h"
@@ -20,8 +21,9 @@ class EditableModel {
   // The same for a call that adds plain values, which an encrypted model refuses.
   tavorine_morsane::Document& for_change(const pdf_engine::PdfDocument& opened);
 
-  // Those of the model, which must be loaded. No call adds, removes or moves any.
+  // The pages and fields of the model, which must be loaded. No call adds, removes or moves any.
   const std::shared_ptr<const pdf_manip::PageTree>& pages();
+  const tavorine_forms::FieldIndex& fields();
 
   // Null while nothing has asked for it.
   const tavorine_morsane::Document* get() const { return model_ ? &*model_ : nullptr; }
@@ -31,6 +33,7 @@ class EditableModel {
  private:
   std::optional<tavorine_morsane::Document> model_;
   std::shared_ptr<const pdf_manip::PageTree> pages_;
+  std::optional<tavorine_forms::FieldIndex> fields_;
   pdf_redact::ReplacedMaps replaced_maps_;
 };
 

@@ -13,16 +13,19 @@ using tavorine_morsane::Dictionary;
 using tavorine_morsane::Object;
 using tavorine_morsane::String;
 
+// Nearly every name is its own decoding, and a large form compares millions. `decoded` is storage
+// for the others.
+std::string_view partial_name(const Lookup& title, std::string& decoded) {
+  const std::string_view stored = title.string().value_or("");
+  if (std::ranges::all_of(stored, [](char c) { return c >= ' ' && c <= '~'; })) return stored;
+  return decoded = title.text().value_or("");
+}
+
 // What is left of `rest` after the partial name `title`, if it begins with that.
 std::optional<std::string_view> after_partial_name(std::string_view rest, bool is_first,
                                                    const Lookup& title) {
-  // Nearly every name is its own decoding, and a large form compares millions.
-  std::string_view partial = title.string().value_or("");
   std::string decoded;
-  if (!std::ranges::all_of(partial, [](char c) { return c >= ' ' && c <= '~'; })) {
-    decoded = title.text().value_or("");
-    partial = decoded;
-  }
+  const std::string_view partial = partial_name(title, decoded);
   if (partial.empty()) return rest;
   if (!is_first) {
     if (!rest.starts_with('.')) return std::nullopt;
@@ -52,6 +55,26 @@ class Descent {
       if (rest->empty() && (title || depth == 0) && !only_groups(node)) return node;
     }
     return {};
+  }
+
+  // Notes each field under the name by which `find` would reach it first.
+  void index(const Lookup& kids, std::string_view parent_name,
+             std::unordered_map<std::string, ObjectId>& fields, int depth = 0) {
+    for (const Object& element : elements_to_visit(kids, depth)) {
+      const Lookup node = document_.lookup(element);
+      if (!node.id() || !is_dictionary(node) || !enter(node)) continue;
+      const Lookup title = node["T"];
+      std::string decoded;
+      const std::string_view partial = partial_name(title, decoded);
+      std::string name(parent_name);
+      if (!name.empty() && !partial.empty()) name += '.';
+      name += partial;
+      support::spend_memory(name.size());
+      index(node["Kids"], name, fields, depth + 1);
+      if ((title || depth == 0) && !only_groups(node)) {
+        fields.try_emplace(std::move(name), *node.id());
+      }
+    }
   }
 
   void collect_kids(const Lookup& parent, Located& field, int depth = 0) {
@@ -120,9 +143,20 @@ Result<ObjectId> acroform_id(const Document& document) {
           : "document has no /AcroForm dictionary"));
 }
 
-Result<Located> locate_field(const Document& document, std::string_view name) {
+FieldIndex::FieldIndex(const Document& document) {
+  Descent(document).index(document.lookup_catalog()["AcroForm"]["Fields"], "", fields_);
+}
+
+Lookup FieldIndex::find(const Document& document, std::string_view name) const {
+  const auto found = fields_.find(std::string(name));
+  return found != fields_.end() ? document.lookup(found->second) : Lookup();
+}
+
+Result<Located> locate_field(const Document& document, std::string_view name,
+                             const FieldIndex* index) {
   TRY_ASSIGN(const Lookup fields, top_level_fields(document));
-  const Lookup found = Descent(document).find(fields, name);
+  Lookup found = index ? index->find(document, name) : Lookup();
+  if (!found) found = Descent(document).find(fields, name);
   if (!found) return fail(WritebackError::not_found(name));
 
   Located field{

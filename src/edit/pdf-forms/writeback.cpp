@@ -37,9 +37,10 @@ const StoredOption* find_option(const std::vector<StoredOption>& options, std::s
 // One field that may be written. Each `apply` checks its value before it changes anything.
 class FieldWriter {
  public:
-  static Result<FieldWriter> create(Document& document, std::string_view name) {
+  static Result<FieldWriter> create(Document& document, std::string_view name,
+                                    const FieldIndex* index) {
     ensure_indirect_acroform(document);
-    TRY_ASSIGN(Located field, locate_field(document, name));
+    TRY_ASSIGN(Located field, locate_field(document, name, index));
     if (field.has(FieldFlag::ReadOnly)) return fail(WritebackError::read_only(name));
     return FieldWriter(document, std::move(field));
   }
@@ -238,10 +239,10 @@ class FieldWriter {
 };
 
 template <typename Value>
-Result<WritebackOutcome> write_field(Document& document, std::string_view name,
-                                     const Value& value) {
+Result<WritebackOutcome> write_field(Document& document, std::string_view name, const Value& value,
+                                     const FieldIndex* index) {
   tavorine_morsane::Transaction change(document);
-  TRY_ASSIGN(FieldWriter writer, FieldWriter::create(document, name));
+  TRY_ASSIGN(FieldWriter writer, FieldWriter::create(document, name, index));
   TRY_ASSIGN(const WritebackOutcome outcome, writer.apply(value));
   change.commit();
   return outcome;
@@ -250,18 +251,19 @@ Result<WritebackOutcome> write_field(Document& document, std::string_view name,
 }  // namespace
 
 Result<WritebackOutcome> apply_field_value(Document& document, std::string_view name,
-                                           const FieldInput& value) {
-  return write_field(document, name, value);
+                                           const FieldInput& value, const FieldIndex* index) {
+  return write_field(document, name, value, index);
 }
 
 Result<WritebackOutcome> apply_field_text(Document& document, std::string_view name,
-                                          std::string_view text) {
-  return write_field(document, name, text);
+                                          std::string_view text, const FieldIndex* index) {
+  return write_field(document, name, text, index);
 }
 
 Result<WritebackOutcome> apply_choice_multi(Document& document, std::string_view name,
-                                            std::span<const std::string> values) {
-  return write_field(document, name, values);
+                                            std::span<const std::string> values,
+                                            const FieldIndex* index) {
+  return write_field(document, name, values, index);
 }
 
 }  // namespace tavorine_forms
