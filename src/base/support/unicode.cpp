@@ -261,8 +261,7 @@ std::string decompose_compatibly(std::string_view text) {
 
 std::string spell_out_ligatures(std::string_view text) {
   const auto is_ligature = [](char32_t c) {
-    return (c >= 0xFB00 && c <= 0xFB06) || (c >= 0xFB1D && c <= 0xFDFF) ||
-           (c >= 0xFE70 && c <= 0xFEFC);
+    return (c >= 0xFB00 && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFC);
   };
   std::string spelt;
   spelt.reserve(text.size());

@@ -38,7 +38,8 @@ char32_t fold_case(char32_t c);
 std::string compose(std::string_view text);
 // Normalisation form KD.
 std::string decompose_compatibly(std::string_view text);
-// Latin ligatures, and the shapes that Hebrew and Arabic letters take in a word, as their letters.
+// Latin and Armenian ligatures, and the shapes that Hebrew and Arabic letters take in a word, as
+// their letters.
 std::string spell_out_ligatures(std::string_view text);
 
 // Whether a letter of the text is written from right to left, as in Hebrew and Arabic.

@@ -1,6 +1,5 @@
 #include "edit/pdf-extract/font_info.h"
 
-#include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "fonts/font-data/glyph_names.h"
 
@@ -52,24 +51,7 @@ std::optional<std::u32string> FontInfo::decode(const Code& code) const {
   if (!code.is_text_stated && is_one_byte && code.value >= ' ') {
     return std::u32string(1, code.value);
   }
-  return support::to_utf32(decompose_glyphs(code.text));
-}
-
-std::optional<std::string> decompose_glyph_to_string(char32_t character) {
-  if (character < 0xFB00 || character > 0xFB4F) return std::nullopt;
-  const std::string whole = support::to_utf8(character);
-  std::string letters = support::decompose_compatibly(whole);
-  if (letters == whole) return std::nullopt;
-  return letters;
-}
-
-std::string decompose_glyphs(std::string_view text) {
-  std::string spelt;
-  while (!text.empty()) {
-    const char32_t c = support::pop_code_point(text);
-    spelt += decompose_glyph_to_string(c).value_or(support::to_utf8(c));
-  }
-  return spelt;
+  return support::to_utf32(code.text);
 }
 
 }  // namespace tavorine_extract::text

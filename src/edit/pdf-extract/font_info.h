@@ -33,9 +33,4 @@ class FontInfo {
   std::unordered_map<const pdf_manip::text_run::Code*, std::optional<std::u32string>> decoded_;
 };
 
-// The letters of a presentation form from U+FB00 to U+FB4F. Nothing for any other character.
-std::optional<std::string> decompose_glyph_to_string(char32_t character);
-// The text with all of those replaced.
-std::string decompose_glyphs(std::string_view text);
-
 }  // namespace tavorine_extract::text

@@ -12,10 +12,9 @@ using pdf_manip::text_run::Font;
 using pdf_manip::text_run::FontCache;
 using pdf_manip::text_run::FontMap;
 using pdf_manip::text_run::Glyph;
-using pdf_manip::text_run::Show;
+using pdf_manip::text_run::Reader;
 using pdf_manip::text_run::TextState;
 
-constexpr double kWordGapInEm = 0.15;
 // In the units of Scan::work. What a page merely names is not held at once, and can be the forms
 // of a whole book.
 constexpr size_t kMaxShownWork = 12'000'000;
@@ -135,63 +134,49 @@ FontInfo& Extractor::info_of(const Font& font) {
       .first->second;
 }
 
-Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, const Scan& scan) {
+Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, const Scan& scan,
+                                                          TextSource source) {
   std::vector<PositionedChar> characters;
   characters.reserve(scan.glyphs.size());
   // Carried over glyphs that have no text.
-  Separation separation = Separation::NewLine;
-  for (const Show& show : scan.shows) {
-    if (show.glyph_count > 0 && is_unreadable(*show.state.font)) {
-      return fail(ExtractError::unreadable(page.number, "one of its fonts is damaged"));
+  Separation separation = Separation::None;
+  const Font* font = nullptr;
+  FontInfo* info = nullptr;
+  Reader reader(scan, source);
+  for (pdf_manip::text_run::Piece piece; reader.next(piece);) {
+    const uint32_t first = piece.first_glyph;
+    const Glyph& glyph = scan.glyphs[first];
+    separation = std::max(separation, piece.separation);
+    const auto add = [&](char32_t c, const geometry::Rect& box) {
+      characters.push_back(
+          {box, page.number, c, first, std::exchange(separation, Separation::None)});
+    };
+    if (piece.is_actual_text) {
+      geometry::Rect box = scan.cell(glyph);
+      for (uint32_t i = first; i <= piece.last_glyph; ++i) {
+        box = box.unite(scan.cell(scan.glyphs[i]));
+      }
+      for (const char32_t c : support::to_utf32(piece.text)) add(c, box);
+      continue;
     }
-    FontInfo& font = info_of(*show.state.font);
-    for (uint32_t i = show.first_glyph; i < show.first_glyph + show.glyph_count; ++i) {
-      const Glyph& glyph = scan.glyphs[i];
-      const auto& letters = font.characters(*glyph.code);
-      if (!letters) {
-        return fail(ExtractError::unreadable(
-            page.number, "an earlier redaction removed the /ToUnicode map of one of its fonts"));
+
+    if (const Font* next_font = scan.show_of(glyph).state.font; next_font != font) {
+      font = next_font;
+      if (is_unreadable(*font)) {
+        return fail(ExtractError::unreadable(page.number, "one of its fonts is damaged"));
       }
-      if (i > 0) {
-        separation = std::max(separation, scan.separation(scan.glyphs[i - 1], glyph, kWordGapInEm));
-      }
-      for (size_t k = 0; k < letters->size(); ++k) {
-        characters.push_back({letter_cell(scan, glyph, k, letters->size()), page.number,
-                              (*letters)[k], i, std::exchange(separation, Separation::None)});
-      }
+      info = &info_of(*font);
+    }
+    const auto& letters = info->characters(*glyph.code);
+    if (!letters) {
+      return fail(ExtractError::unreadable(
+          page.number, "an earlier redaction removed the /ToUnicode map of one of its fonts"));
+    }
+    for (size_t k = 0; k < letters->size(); ++k) {
+      add((*letters)[k], letter_cell(scan, glyph, k, letters->size()));
     }
   }
   return characters;
-}
-
-Result<std::vector<PositionedChar>> with_actual_texts(const Page& page, const Scan& scan,
-                                                      std::span<const PositionedChar> characters) {
-  const auto owner_of = [&](size_t i) { return scan.actual_text_of(scan.show_of(scan.glyphs[i])); };
-  std::vector<PositionedChar> told;
-  for (uint32_t first = 0, end = 0; first < scan.glyphs.size(); first = end) {
-    const auto owner = owner_of(first);
-    geometry::Rect box = scan.cell(scan.glyphs[first]);
-    for (; end < scan.glyphs.size() && owner_of(end) == owner; ++end) {
-      if (owner) box = box.unite(scan.cell(scan.glyphs[end]));
-    }
-    const auto rest = std::ranges::lower_bound(characters, end, {}, &PositionedChar::glyph);
-    if (!owner) told.insert(told.end(), characters.begin(), rest);
-    characters = {rest, characters.end()};
-    if (!owner) continue;
-
-    Separation separation = Separation::NewLine;
-    if (first > 0) {
-      separation = scan.separation(scan.glyphs[first - 1], scan.glyphs[first], kWordGapInEm);
-    }
-    const auto text = scan.marked_content[*owner].properties["ActualText"].text();
-    for (const char32_t c : support::to_utf32(decompose_glyphs(text.value_or("")))) {
-      told.push_back({box, page.number, c, first, std::exchange(separation, Separation::None)});
-    }
-    if (told.size() > kMaxShownWork) {
-      return fail(ExtractError::unreadable(page.number, "too many glyphs or operations"));
-    }
-  }
-  return told;
 }
 
 Result<std::vector<PositionedChar>> extract_positioned_chars(const Document& document,

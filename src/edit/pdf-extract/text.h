@@ -11,20 +11,24 @@
 #include "edit/pdf-extract/error.h"
 #include "edit/pdf-extract/font_info.h"
 #include "edit/pdf-extract/lost_resources.h"
+#include "edit/pdf-manip/scan/reading.h"
 #include "edit/pdf-manip/scan/scanner.h"
 
 namespace tavorine_extract::text {
 
 using pdf_manip::text_run::Scan;
 using pdf_manip::text_run::Separation;
+using pdf_manip::text_run::TextSource;
 
 struct PositionedChar {
-  // In page space, around the glyph's cell; the letters of a ligature each get a part of it. A
-  // hostile file can make it infinite or NaN.
+  // In page space, around the glyph's cell; the letters of a ligature each get a part of it, and
+  // those of an /ActualText the cells of all its glyphs. A hostile file can make it infinite or
+  // NaN.
   geometry::Rect box;
   uint32_t page_number = 0;
   char32_t ch = 0;
-  // Into the scan that it came from, which tells its stream and operation.
+  // Into the scan that it came from, which tells its stream and operation. The first one of those
+  // under an /ActualText.
   uint32_t glyph = 0;
   // From the character before it.
   Separation separation = Separation::None;
@@ -65,7 +69,8 @@ class Extractor {
                            const geometry::Affine& placement = {});
 
   // In content order. `scan` is one of this extractor's.
-  Result<std::vector<PositionedChar>> characters(const Page& page, const Scan& scan);
+  Result<std::vector<PositionedChar>> characters(const Page& page, const Scan& scan,
+                                                 TextSource source = TextSource::Glyphs);
 
  private:
   Result<Scan> checked(const Page& page, pdf_manip::Result<Scan> scan, size_t work_limit);
@@ -80,12 +85,7 @@ class Extractor {
   std::unordered_map<uint32_t, size_t> work_by_page_;
 };
 
-// The characters of a scan with each /ActualText in the place of the glyphs it stands for. All its
-// characters have the box of all those glyphs, and the index of the first.
-Result<std::vector<PositionedChar>> with_actual_texts(const Page& page, const Scan& scan,
-                                                      std::span<const PositionedChar> characters);
-
-// Those of all layers of one page, counted from 1.
+// The characters of all layers of one page, counted from 1.
 Result<std::vector<PositionedChar>> extract_positioned_chars(const Document& document,
                                                              uint32_t page_number);
 

@@ -9,16 +9,13 @@
 
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
+#include "base/support/words.h"
 
 namespace pdf_redact::search_redact {
 namespace {
 
 using re2::RE2;
 using tavorine_extract::text::Separation;
-
-// Stand for gaps and for seams in a text. No page is expected to show them.
-constexpr std::string_view kGapMark = "\x1F";
-constexpr std::string_view kSeamMark = "\x1E";
 
 // Whether the character is struck over the one before it, to make that look bold.
 bool is_double(const PositionedChar& before, const PositionedChar& character) {
@@ -49,10 +46,10 @@ bool share_a_line(const Rect& a, const Rect& b) {
 
 // Whether a word can go on from the character before this one although the page parts them.
 bool runs_on(std::span<const PositionedChar> characters, size_t i, bool over_line_ends) {
-  constexpr double kWordGapInEm = 0.15;
   const PositionedChar& before = characters[i - 1];
   const PositionedChar& character = characters[i];
-  const bool is_apart = gap_in_em(before, character) > kWordGapInEm;
+  const bool is_apart = support::is_word_gap(
+      gap_in_em(before, character), support::to_utf8(before.ch), support::to_utf8(character.ch));
   if (!is_apart && share_a_line(before.box, character.box)) return true;
   if (character.separation != Separation::NewLine) return false;
   if (over_line_ends || support::is_of_unspaced_script(before.ch) ||
@@ -65,10 +62,53 @@ bool runs_on(std::span<const PositionedChar> characters, size_t i, bool over_lin
          !support::is_mark(before.ch);
 }
 
+// The start of the line that begins with the first of these.
+std::string next_word(std::span<const PositionedChar> characters) {
+  constexpr size_t kLength = 3;  // all that matters for a broken word
+  std::string text;
+  for (size_t i = 0; i < std::min(kLength, characters.size()); ++i) {
+    if (i > 0 && characters[i].separation != Separation::None) break;
+    support::append_utf8(text, characters[i].ch);
+  }
+  return text;
+}
+
+// With the letters of each ligature as they are seen, or nothing if that makes no difference.
+std::vector<PositionedChar> with_letters_as_seen(std::span<const PositionedChar> characters) {
+  std::vector<PositionedChar> changed;
+  std::u32string letters;
+  for (size_t start = 0, end = 0; start < characters.size(); start = end) {
+    letters.clear();
+    for (; end < characters.size() && characters[end].glyph == characters[start].glyph; ++end) {
+      letters += characters[end].ch;
+    }
+    if (letters.size() == 1) continue;
+    const std::u32string seen = pdf_manip::text_run::letters_as_seen(letters);
+    if (seen == letters) continue;
+    if (changed.empty()) changed.assign(characters.begin(), characters.end());
+    for (const char32_t c : seen) changed[start++].ch = c;
+  }
+  return changed;
+}
+
+// What a text has where the page parts its characters by position alone.
+struct Marks {
+  std::string_view gap;
+  // In place of a gap if one word can run on: the characters touch, or a line ends as within a
+  // word.
+  std::string_view seam;
+  // In place of the hyphen of a word that goes on in the next line.
+  std::string_view hyphen;
+};
+
+// For literal texts. No page is expected to show them.
+constexpr Marks kMarks = {"\x1F", "\x1E", "\x1D"};
+
 // Characters as UTF-8, and the way back.
 class Reading {
  public:
-  Reading(std::span<const PositionedChar> characters, const SearchPass& pass, bool with_doubles) {
+  Reading(std::span<const PositionedChar> characters, bool with_doubles, bool runs_over_lines,
+          const Marks& marks) {
     text_.reserve(characters.size());
     starts_.reserve(characters.size());
     for (size_t i = 0; i < characters.size(); ++i) {
@@ -78,8 +118,10 @@ class Reading {
         continue;
       }
       if (i > 0 && character.separation != Separation::None &&
+          !(character.separation == Separation::NewLine &&
+            join_broken_word(next_word(characters.subspan(i)), marks.hyphen)) &&
           !support::is_whitespace(character.ch) && !support::is_whitespace(characters[i - 1].ch)) {
-        text_ += runs_on(characters, i, pass.runs_over_lines) ? pass.seam : pass.gap;
+        text_ += runs_on(characters, i, runs_over_lines) ? marks.seam : marks.gap;
       }
       starts_.push_back(text_.size());
       support::append_utf8(text_, character.ch);
@@ -93,6 +135,16 @@ class Reading {
   }
 
  private:
+  bool join_broken_word(std::string_view next_line, std::string_view hyphen) {
+    const auto start = support::before_hyphen(text_, next_line);
+    if (!start) return false;
+    text_.resize(start->size());
+    for (size_t i = starts_.size(); i-- > 0 && starts_[i] > text_.size();)
+      starts_[i] = text_.size();
+    text_ += hyphen;
+    return true;
+  }
+
   size_t first_from(size_t offset) const {
     return std::ranges::lower_bound(starts_, offset) - starts_.begin();
   }
@@ -111,7 +163,7 @@ std::string literal_pattern(std::string_view text, std::string_view between_lett
     const bool is_space = support::is_whitespace(c);
     if (!is_space) {
       if (follows_space == false) pattern += between_letters;
-      pattern += RE2::QuoteMeta(support::to_utf8(c));
+      pattern += c == '-' ? R"([\x1D-])" : RE2::QuoteMeta(support::to_utf8(c));
     } else if (follows_space != true) {
       pattern += R"([\x1E\x1F\t-\r\x{85}\pZ]+)";
     }
@@ -191,22 +243,35 @@ std::vector<Match> TextMatcher::find_all(std::string_view text, const RE2& expre
 }
 
 bool TextMatcher::is_in(std::string_view text) const {
-  const auto matches = find_all(tavorine_extract::text::decompose_glyphs(text));
+  const auto matches = find_all(support::spell_out_ligatures(text));
   return std::ranges::any_of(matches, [](const Match& match) { return match.start != match.end; });
 }
 
 std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> characters) const {
-  if (characters.empty()) return {};
-  const bool has_doubles = std::ranges::adjacent_find(characters, is_double) != characters.end();
   std::vector<Match> matches;
-  for (const SearchPass& pass : passes_) {
+  const auto search = [&](std::span<const PositionedChar> seen, bool with_doubles,
+                          const Marks& marks) {
+    const Reading reading(seen, with_doubles, runs_over_lines_, marks);
+    for (const Match bytes : find_all(reading.text(), *expression_)) {
+      const Match match = reading.characters_in(bytes);
+      if (match.start != match.end || !is_literal_) matches.push_back(match);
+    }
+    if (!spaced_out_) return;
+    for (const Match bytes : find_all(reading.text(), *spaced_out_)) {
+      const Match match = reading.characters_in(bytes);
+      if (match.start != match.end && is_spaced_out(seen, match)) matches.push_back(match);
+    }
+  };
+  const std::vector<PositionedChar> other = with_letters_as_seen(characters);
+  for (const std::span seen : {characters, std::span<const PositionedChar>(other)}) {
+    const bool has_doubles = std::ranges::adjacent_find(seen, is_double) != seen.end();
     for (const bool with_doubles : {true, false}) {
-      if (!with_doubles && !has_doubles) continue;
-      const Reading reading(characters, pass, with_doubles);
-      for (const Match bytes : find_all(reading.text(), *pass.expression)) {
-        const Match match = reading.characters_in(bytes);
-        if (match.start == match.end && !pass.gap.empty()) continue;
-        if (!pass.is_spaced_out || is_spaced_out(characters, match)) matches.push_back(match);
+      if (seen.empty() || (!with_doubles && !has_doubles)) continue;
+      if (is_literal_) {
+        search(seen, with_doubles, kMarks);
+      } else {
+        search(seen, with_doubles, {"", "", ""});
+        search(seen, with_doubles, {" ", " ", "-"});
       }
     }
   }
@@ -222,28 +287,29 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
     if (expression->ok()) return expression;
     return fail(RedactError::other("invalid pattern: " + expression->error()));
   };
+  TextMatcher matcher;
   if (use_regex) {
-    TRY_ASSIGN(const auto expression, compile(search_text));
-    return TextMatcher({{expression, "", ""}, {expression, " ", " "}});
+    TRY_ASSIGN(matcher.expression_, compile(search_text));
+    return matcher;
   }
   // The page's ligatures are spelt out, so one in the search text would never be found.
-  const std::string text = tavorine_extract::text::decompose_glyphs(search_text);
-  TRY_ASSIGN(const auto words, compile(pattern_in_any_order(text, R"(\x1E?)")));
-  TRY_ASSIGN(const auto spaced_out, compile(pattern_in_any_order(text, R"([\x1E\x1F]?)")));
+  const std::string text = support::spell_out_ligatures(search_text);
   const std::u32string characters = support::to_utf32(text);
+  matcher.is_literal_ = true;
   // No edges of two lines are likely to spell so much.
   constexpr size_t kLongText = 10;
-  const bool is_long = characters.size() >= kLongText;
-  std::vector<SearchPass> passes = {{words, kGapMark, kSeamMark, /*runs_over_lines=*/is_long}};
+  matcher.runs_over_lines_ = characters.size() >= kLongText;
+  TRY_ASSIGN(matcher.expression_, compile(pattern_in_any_order(text, R"([\x1D\x1E]?)")));
+  TRY_ASSIGN(matcher.spaced_out_, compile(pattern_in_any_order(text, R"([\x1D-\x1F]?)")));
   // The digits of narrow columns stand as far apart as the letters of a spaced-out word.
   constexpr size_t kLongNumber = 4;
   const bool is_short_number =
       characters.size() < kLongNumber && std::ranges::none_of(characters, support::is_alphabetic);
   // Words of one letter cannot be spaced out, so the two expressions are the same.
-  if (!is_short_number && spaced_out->pattern() != words->pattern()) {
-    passes.push_back({spaced_out, kGapMark, kSeamMark, is_long, /*is_spaced_out=*/true});
+  if (is_short_number || matcher.spaced_out_->pattern() == matcher.expression_->pattern()) {
+    matcher.spaced_out_ = nullptr;
   }
-  return TextMatcher(std::move(passes));
+  return matcher;
 }
 
 }  // namespace pdf_redact::search_redact

@@ -21,29 +21,11 @@ struct Match {
   friend auto operator<=>(const Match&, const Match&) = default;
 };
 
-// A way to look for a search text among the characters of a page.
-struct SearchPass {
-  std::shared_ptr<const re2::RE2> expression;
-  // Stands between characters wherever the page parts them by position alone.
-  std::string_view gap;
-  // Stands there instead if one word can run on: they touch, or a line ends as within a word.
-  std::string_view seam;
-  // Whether any line may end within a word.
-  bool runs_over_lines = false;
-  // Whether this finds words that are spaced out, as in some headings.
-  bool is_spaced_out = false;
-};
-
 // A compiled search text. Any thread may use it.
 class TextMatcher {
  public:
-  // The first pass also serves for plain text.
-  explicit TextMatcher(std::vector<SearchPass> passes) : passes_(std::move(passes)) {}
-
   // Byte offsets, from left to right and without overlap. Empty matches are included.
-  std::vector<Match> find_all(std::string_view text) const {
-    return find_all(text, *passes_.front().expression);
-  }
+  std::vector<Match> find_all(std::string_view text) const { return find_all(text, *expression_); }
 
   // Whether the text holds a match that is not empty.
   bool is_in(std::string_view text) const;
@@ -54,9 +36,18 @@ class TextMatcher {
   std::vector<Match> find_among(std::span<const PositionedChar> characters) const;
 
  private:
+  friend Result<TextMatcher> build_matcher(std::string_view, bool, bool);
+
+  TextMatcher() = default;
   static std::vector<Match> find_all(std::string_view text, const re2::RE2& expression);
 
-  std::vector<SearchPass> passes_;
+  std::shared_ptr<const re2::RE2> expression_;
+  // Finds the letters of a literal text also where gaps part them, as in some headings. Null if
+  // that would find others.
+  std::shared_ptr<const re2::RE2> spaced_out_;
+  bool is_literal_ = false;
+  // Whether any line may end within a match, even without a hyphen.
+  bool runs_over_lines_ = false;
 };
 
 Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensitive,

@@ -59,6 +59,12 @@ TEST(SearchAndRedact, PartsWordsWhereThePageDoes) {
       {"(Ann Lee-) Tj 0 -11 Td (Fox) Tj", "Lee-Fox", 1},
       {"(ann.lee@exam) Tj 0 -11 Td (ple.com) Tj", "ann.lee@example.com", 1},
       {"(I) Tj 0 -11 Td (am) Tj", "I am", 1},
+      {"(Ana Rodri-) Tj 0 -11 Td (guez, Rodriguez) Tj", "Rodriguez", 2},
+      {"(Ana Rodri-) Tj 0 -11 Td (guez) Tj", "Rodri-guez", 1},
+      {"(Ana Rodri- ) Tj 0 -11 Td (guez) Tj", "Ana Rodriguez", 1},
+      {"(Ana co-) Tj 0 -11 Td (op) Tj", "coop", 0},
+      // Helvetica sets "BUTTO" 33.9 wide.
+      {"(BUTTO) Tj 1 0 0 1 0 99 Tm 0 Tz ( ) Tj 100 Tz 1 0 0 1 33.9 99 Tm (N) Tj", "BUTTON", 1},
       {"(Sm) Tj ET BT /F1 10 Tf 15 99 Td (ith) Tj", "Smith", 1}};
   for (const auto& [content, text, matches] : cases) {
     Document document = load(fixtures::text_page("BT /F1 10 Tf 0 99 Td " + content + " ET"));
@@ -71,6 +77,19 @@ TEST(TextMatcher, FindsRightToLeftLettersInEitherOrder) {
   EXPECT_TRUE(matcher.is_in("יד משה כהן"));
   EXPECT_TRUE(matcher.is_in("ןהכ השמ די"));
   EXPECT_FALSE(matcher.is_in("כהן משה"));
+}
+
+TEST(TextMatcher, ReadsTheLettersOfALigatureInEitherOrder) {
+  // The name stands from left to right, and one glyph has the text of two letters.
+  const std::u32string_view glyphs[] = {U"\u0621", U"\u0644\u0627", U"\u0639"};
+  std::vector<PositionedChar> characters;
+  for (uint32_t i = 0; i < 3; ++i) {
+    for (const char32_t c : glyphs[i]) characters.push_back({.ch = c, .glyph = i});
+  }
+  for (const std::string_view name : {"علاء", "ﻋﻼء"}) {
+    const auto matcher = search_redact::build_matcher(name, true, false).value();
+    EXPECT_EQ(matcher.find_among(characters).size(), 1u) << name;
+  }
 }
 
 TEST(TextMatcher, FollowsAJapaneseNameOverALineEnd) {

@@ -1,6 +1,10 @@
 #include "edit/pdf-manip/scan/scan.h"
 
+#include <algorithm>
 #include <cmath>
+
+#include "base/support/unicode.h"
+#include "base/support/words.h"
 
 namespace pdf_manip::text_run {
 namespace {
@@ -8,9 +12,11 @@ namespace {
 using geometry::Affine;
 using geometry::Point;
 
-// How far, in em, a glyph may stray from the one before it and still share its line.
+// How far, in em, a glyph may stray from the one before it and still share its line. Raised marks,
+// and letters that a logo lowers, follow at once.
 constexpr double kMaxBaselineShift = 0.2;
 constexpr double kMaxRiseChange = 0.6;
+constexpr double kMaxGapBeforeRise = 0.25;
 constexpr double kMaxStepBack = 1;
 constexpr double kRoundingError = 1e-6;
 
@@ -22,9 +28,15 @@ bool point_the_same_way(const Affine& first, const Affine& second) {
 
 // Some producers part two words by the character spacing of a string that holds just the last
 // letter of one and the first of the other. Only longer strings are spaced out for their looks.
+// From letters that are set tightly, every gap counts.
 double letter_spacing_in_em(const Show& show) {
+  if (show.state.char_spacing == 0) return 0;
   const double spacing = show.state.char_spacing / show.state.em();
-  return show.glyph_count > 2 && spacing > 0 && spacing < 1 ? spacing : 0;
+  return std::abs(spacing) < 1 && (spacing < 0 || show.glyph_count > 2) ? spacing : 0;
+}
+
+bool is_right_to_left(const Glyph& glyph) {
+  return support::has_right_to_left_letters(glyph.code->text);
 }
 
 }  // namespace
@@ -56,36 +68,64 @@ geometry::Rect TextState::extent(double length, double descent, double ascent) c
   return {-half, text_rise, half, text_rise + length};
 }
 
-Separation Scan::separation(const Glyph& previous, const Glyph& next, double gap_em) const {
+std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const {
   const Show& show = show_of(previous);
   const TextState& state = show.state;
   const bool is_vertical = state.font->is_vertical();
 
+  // In the text space of the glyph before.
   double pen = next.pen;
+  double scale = 1;
+  double rise = 0;
   if (next.show != previous.show) {
     const Show& other = show_of(next);
     const auto to_text = show.matrix.inverse();
     if (!to_text || other.container != show.container ||
         other.state.font->is_vertical() != is_vertical ||
         !point_the_same_way(show.matrix, other.matrix)) {
-      return Separation::NewLine;
+      return std::nullopt;
     }
-    const Point origin = *to_text * matrix_at(next).translation();
-    const double em = std::abs(state.em());
-    if (std::abs(is_vertical ? origin.x : origin.y) > kMaxBaselineShift * em ||
+    const Affine placed = *to_text * matrix_at(next);
+    pen = is_vertical ? placed.f : placed.e;
+    scale = placed.a;
+    // In em of the larger one.
+    const double em = std::max(std::abs(state.em()), std::abs(placed.d * other.state.em()));
+    rise = std::abs(is_vertical ? placed.e : placed.f) / em;
+    if (rise > kMaxRiseChange ||
         std::abs(other.state.text_rise - state.text_rise) > kMaxRiseChange * em) {
-      return Separation::NewLine;
+      return std::nullopt;
     }
-    pen = is_vertical ? origin.y : origin.x;
   }
 
   const double em_ahead = state.em() * (is_vertical ? -1 : state.scaling());
-  if (em_ahead == 0) return Separation::None;
-  const double end = previous.pen + previous.code->width * state.font_size * state.scaling();
-  const double gap = (pen - end) / em_ahead;
-  if (gap < -kMaxStepBack) return Separation::NewLine;
-  return gap - letter_spacing_in_em(show) > gap_em + kRoundingError ? Separation::Gap
-                                                                    : Separation::None;
+  if (em_ahead == 0) return 0;
+  const auto length = [](const TextState& state, const Glyph& glyph) {
+    return glyph.code->width * state.font_size * state.scaling();
+  };
+  double gap = (pen - previous.pen - length(state, previous)) / em_ahead;
+  // Hebrew and Arabic may be drawn in the order in which they are read.
+  if (gap < -kRoundingError && !is_vertical &&
+      (is_right_to_left(previous) || is_right_to_left(next))) {
+    const double end = pen + scale * length(show_of(next).state, next);
+    gap = std::max(gap, (previous.pen - end) / em_ahead);
+  }
+  if (gap < -kMaxStepBack || (rise > kMaxBaselineShift && gap > kMaxGapBeforeRise)) {
+    return std::nullopt;
+  }
+  return gap - letter_spacing_in_em(show);
+}
+
+Separation Scan::separation(const Glyph& previous, const Glyph& next) const {
+  // Most glyphs start where the last one ends, which saves looking any further.
+  const TextState& state = show_of(previous).state;
+  if (next.show == previous.show &&
+      next.pen == previous.pen + previous.code->width * state.font_size * state.scaling()) {
+    return Separation::None;
+  }
+  const auto between = gap(previous, next);
+  if (!between) return Separation::NewLine;
+  return support::is_word_gap(*between, previous.code->text, next.code->text) ? Separation::Gap
+                                                                              : Separation::None;
 }
 
 }  // namespace pdf_manip::text_run

@@ -123,8 +123,10 @@ struct Scan {
   // Bounds the glyph's own width from the font's descent to its ascent, or one em across a
   // vertical line.
   geometry::Rect cell(const Glyph& glyph) const;
-  // A gap counts if it is wider than `gap_em`. The spacing of spaced-out letters is no gap.
-  Separation separation(const Glyph& previous, const Glyph& next, double gap_em) const;
+  // From the end of one glyph to the start of the next, in em, beyond the spacing that all letters
+  // of its operation have. Nothing if they do not stand in one line, in this order.
+  std::optional<double> gap(const Glyph& previous, const Glyph& next) const;
+  Separation separation(const Glyph& previous, const Glyph& next) const;
 
   std::vector<Container> containers;  // the root first
   std::vector<MarkedContent> marked_content;

@@ -14,16 +14,19 @@ std::vector<TextMatch> find(Document document, const TextQuery& query) {
 
 TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
   const std::tuple<std::string, std::string, size_t> cases[] = {
-      {"[(o) -200 (n) 90 (e)] TJ", "one", 1},
-      {"[(to) -201 (be)] TJ", "to be", 1},
-      {"[(to) -201 (be)] TJ", "tobe", 0},
-      {"[(to) -201 (be)] TJ", " ", 0},
+      {"[(o) -140 (n) 90 (e)] TJ", "one", 1},
+      {"[(to) -160 (be)] TJ", "to be", 1},
+      {"[(to) -160 (be)] TJ", "tobe", 0},
+      {"[(to) -160 (be)] TJ", " ", 0},
       {"[(to ) -900 (be)] TJ", "to be", 1},
       {"(o) Tj ET BT 6 0 Td (n) Tj 1 0 0 1 12 0 Tm (e) Tj", "one", 1},
       {"3 Tc (spaced) Tj", "spaced", 1},
+      {"-0.2 Tc [(to) -160 (be)] TJ", "to be", 1},
       {"(t) Tj 3 Tc (ob) Tj 0 Tc [300 (e)] TJ", "to be", 1},
       {"(to) Tj 12 -10 Td (be) Tj", "tobe", 0},
       {"(to) Tj 12 -10 Td (be) Tj", "to be", 1},
+      {"(north-) Tj 0 -10 Td (way) Tj", "northway", 1},
+      {"(T) Tj ET BT 5 -2.2 Td (E) Tj ET BT 10 0 Td (X) Tj", "TEX", 1},
       {"(to  be) Tj", "to\u00A0be", 1},
       {"(aaaaa) Tj", "aa", 2},
       {"(\\1ne) Tj", "fine", 1},
@@ -66,6 +69,8 @@ TEST(FindText, TellsWhyAMatchCannotBeEdited) {
       {"(i) Tj 0.5 g (n) Tj", Unsupported::MixedStyle},
       {"(i) Tj 2 0 0 2 6 0 Tm (n) Tj", Unsupported::MixedStyle},
       {"(i) Tj /Span << /ActualText (x) >> BDC /A BMC (n) Tj EMC EMC", Unsupported::ActualText},
+      {"(i) Tj /Span << /ActualText (n) >> BDC (x) Tj (y) Tj EMC", Unsupported::ActualText},
+      {"/Span << /ActualText (in) >> BDC (in) Tj EMC", Unsupported::ActualText},
       {"(\\1n) Tj", Unsupported::PartialGlyph},
       {"/V 10 Tf <0069006E> Tj", Unsupported::VerticalText}};
   for (const auto& [content, reason] : cases) {

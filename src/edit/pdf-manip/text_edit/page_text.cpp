@@ -7,6 +7,7 @@
 #include "base/support/number_text.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
+#include "base/support/words.h"
 #include "base/support/work.h"
 
 namespace pdf_manip::text_edit {
@@ -16,19 +17,20 @@ using geometry::Affine;
 using text_run::Glyph;
 using text_run::Separation;
 using text_run::Show;
+using text_run::TextSource;
 using text_run::TextState;
 
-constexpr double kGapEm = 0.2;
 constexpr int kInvisible = 3;
 // No character, so that no search text can hold it.
 constexpr char32_t kLineEnd = 0x110000;
 
-// Text to be compared, in which a run of white space is one space.
+// Text to be compared, in which a run of white space is one space and no word is broken.
 struct Comparable {
   Comparable(std::u32string_view text, bool ignore_case) {
     characters.reserve(text.size());
     places.reserve(text.size());
     for (uint32_t i = 0; i < text.size(); ++i) {
+      if (text[i] == kLineEnd && join_broken_word(text.substr(i + 1))) continue;
       const bool is_space = text[i] == kLineEnd || support::is_whitespace(text[i]);
       if (is_space && characters.ends_with(U' ')) continue;
       characters += is_space ? U' ' : ignore_case ? support::fold_case(text[i]) : text[i];
@@ -38,7 +40,34 @@ struct Comparable {
 
   std::u32string characters;
   std::vector<uint32_t> places;  // in the text, by character
+
+ private:
+  bool join_broken_word(std::u32string_view next_line) {
+    constexpr size_t kEnough = 8;  // of either line, to tell
+    const std::u32string_view line = characters;
+    const std::string end =
+        support::to_utf8(line.substr(line.size() - std::min(line.size(), kEnough)));
+    const auto start = support::before_hyphen(end, support::to_utf8(next_line.substr(0, kEnough)));
+    if (!start) return false;
+    characters.resize(line.size() - support::count_code_points(end.substr(start->size())));
+    places.resize(characters.size());
+    return true;
+  }
 };
+
+// The text where the letters of each glyph stand as they are seen, or nothing if that is the same.
+std::u32string as_seen(std::u32string_view text, std::span<const Place> glyphs) {
+  std::u32string changed;
+  for (const Place& glyph : glyphs) {
+    const auto letters = text.substr(glyph.start, glyph.end - glyph.start);
+    const std::u32string seen =
+        letters.size() > 1 ? text_run::letters_as_seen(letters) : std::u32string(letters);
+    if (seen == letters) continue;
+    if (changed.empty()) changed = text;
+    changed.replace(glyph.start, seen.size(), seen);
+  }
+  return changed;
+}
 
 // Producers justify lines by tiny changes of spacing and scale, which no reader takes for a style.
 bool look_alike(const Show& first, const Show& second) {
@@ -96,76 +125,126 @@ geometry::Rect text_box(const TextState& state, const Affine& matrix, double len
 }
 
 PageText::PageText(text_run::Scan scan, uint32_t number, const DocumentRevision& revision)
-    : scan_(std::move(scan)), number_(number), revision_(revision) {
-  places_.reserve(scan_.glyphs.size());
-  const Glyph* previous = nullptr;
-  for (const Glyph& glyph : scan_.glyphs) {
-    std::string_view characters = glyph.code->text;
-    const char32_t first =
-        characters.empty() ? support::kReplacementCharacter : support::pop_code_point(characters);
-    const auto separation =
-        previous ? scan_.separation(*previous, glyph, kGapEm) : Separation::None;
-    if (separation == Separation::NewLine) text_ += kLineEnd;
-    if (separation == Separation::Gap && !support::is_whitespace(first) &&
-        !support::is_whitespace(text_.back())) {
-      text_ += U' ';
-    }
-    const uint32_t start = text_.size();
-    text_ += first;
-    while (!characters.empty()) text_ += support::pop_code_point(characters);
-    places_.push_back({start, static_cast<uint32_t>(text_.size())});
-    previous = &glyph;
-  }
+    : scan_(std::move(scan)),
+      number_(number),
+      revision_(revision),
+      spelt_(read(TextSource::Glyphs)) {
+  const auto has_text = [](const text_run::MarkedContent& marked) {
+    return marked.with_actual_text.has_value();
+  };
+  if (std::ranges::any_of(scan_.marked_content, has_text)) told_ = read(TextSource::ActualText);
 }
 
-void PageText::find(std::string_view text, bool ignore_case,
-                    support::FunctionRef<bool(TextRange)> visit) const {
-  const Comparable page(text_, ignore_case);
-  const auto orders = support::possible_orders(support::spell_out_ligatures(text));
+PageText::Text PageText::read(TextSource source) const {
+  Text text;
+  std::u32string& characters = text.characters;
+  characters.reserve(scan_.glyphs.size() + scan_.glyphs.size() / 8);
+  text.places.reserve(scan_.glyphs.size());
+  const auto place_glyphs = [&](size_t end, uint32_t start) {
+    const Place place{start, static_cast<uint32_t>(characters.size())};
+    while (text.places.size() < end) text.places.push_back(place);
+  };
+  bool may_look_otherwise = false;
+  text_run::Reader reader(scan_, source);
+  for (text_run::Piece piece; reader.next(piece);) {
+    // What the reader leaves out has no text.
+    place_glyphs(piece.first_glyph, characters.size());
+
+    std::string_view rest = piece.text;
+    const char32_t first =
+        rest.empty() ? support::kReplacementCharacter : support::pop_code_point(rest);
+    if (piece.separation == Separation::NewLine && !characters.empty()) characters += kLineEnd;
+    if (piece.separation == Separation::Gap && !support::is_whitespace(first) &&
+        !support::is_whitespace(characters.back())) {
+      characters += U' ';
+    }
+    const uint32_t start = characters.size();
+    characters += first;
+    may_look_otherwise |= !rest.empty();
+    while (!rest.empty()) characters += support::pop_code_point(rest);
+    place_glyphs(piece.last_glyph + 1, start);
+  }
+  place_glyphs(scan_.glyphs.size(), characters.size());
+  if (may_look_otherwise) text.seen = as_seen(characters, text.places);
+  return text;
+}
+
+std::vector<TextRange> PageText::find_in(TextSource source, std::span<const std::string> orders,
+                                         bool ignore_case) const {
+  const Text& text = text_with({.source = source});
   std::vector<TextRange> found;
+  Comparable page(text.characters, ignore_case);
   for (size_t i = 0; i < orders.size(); ++i) {
+    if (i == 1 && !text.seen.empty()) page = Comparable(text.seen, ignore_case);
     const std::u32string needle = Comparable(support::to_utf32(orders[i]), ignore_case).characters;
     for (size_t at = page.characters.find(needle); at != std::u32string::npos;
          at = page.characters.find(needle, at + needle.size())) {
-      found.push_back({page.places[at], page.places[at + needle.size() - 1] + 1, i > 0});
+      found.push_back({page.places[at], page.places[at + needle.size() - 1] + 1, source, i > 0});
     }
   }
   if (orders.size() > 1) std::ranges::sort(found);
 
   uint32_t end = 0;
-  for (TextRange range : found) {
-    if (range.start < end) continue;
+  std::erase_if(found, [&](TextRange& range) {
+    if (range.start < end) return true;
     end = range.end;
     // A gap at either end has no glyph to replace.
     const GlyphRange glyphs = glyphs_of(range);
-    if (glyphs.first > glyphs.last) continue;
-    range.start = std::max(range.start, places_[glyphs.first].start);
-    range.end = std::min(range.end, places_[glyphs.last].end);
+    if (glyphs.first > glyphs.last) return true;
+    range.start = std::max(range.start, text.places[glyphs.first].start);
+    range.end = std::min(range.end, text.places[glyphs.last].end);
+    return false;
+  });
+  return found;
+}
+
+void PageText::find(std::string_view text, bool ignore_case,
+                    support::FunctionRef<bool(TextRange)> visit) const {
+  const auto orders = support::possible_orders(support::spell_out_ligatures(text));
+  std::vector<TextRange> found = find_in(TextSource::Glyphs, orders, ignore_case);
+  if (!told_.characters.empty()) {
+    const auto first_glyph = [&](TextRange range) { return glyphs_of(range).first; };
+    const auto last_glyph = [&](TextRange range) { return glyphs_of(range).last; };
+    std::vector<TextRange> told = find_in(TextSource::ActualText, orders, ignore_case);
+    // What the glyphs spell too makes no second match.
+    std::erase_if(told, [&](TextRange range) {
+      const auto other = std::ranges::lower_bound(found, first_glyph(range), {}, last_glyph);
+      return other != found.end() && first_glyph(*other) <= last_glyph(range);
+    });
+    const auto middle = found.insert(found.end(), told.begin(), told.end());
+    std::ranges::inplace_merge(found, middle, {}, first_glyph);
+  }
+  for (const TextRange range : found) {
     if (!visit(range)) return;
   }
 }
 
 std::optional<TextRange> PageText::locate(const token::MatchToken& token) const {
-  if (token.first_glyph > token.last_glyph || token.last_glyph >= places_.size()) return {};
-  const TextRange first = places_[token.first_glyph];
-  const TextRange last = places_[token.last_glyph];
+  const std::vector<Place>& places = text_with({.source = token.source}).places;
+  if (token.first_glyph > token.last_glyph || token.last_glyph >= places.size()) return {};
+  const Place first = places[token.first_glyph];
+  const Place last = places[token.last_glyph];
   if (token.head >= first.end - first.start || token.tail >= last.end - last.start) return {};
-  const TextRange range{first.start + token.head, last.end - token.tail, token.is_visual};
+  const TextRange range{first.start + token.head, last.end - token.tail, token.source,
+                        token.is_visual};
   return range.start < range.end ? std::optional(range) : std::nullopt;
 }
 
 GlyphRange PageText::glyphs_of(TextRange range) const {
-  const auto first = std::ranges::upper_bound(places_, range.start, {}, &TextRange::end);
-  const auto beyond = std::ranges::lower_bound(places_, range.end, {}, &TextRange::start);
-  return {static_cast<uint32_t>(first - places_.begin()),
-          static_cast<uint32_t>(beyond - places_.begin() - 1)};
+  const std::vector<Place>& places = text_with(range).places;
+  const auto first = std::ranges::upper_bound(places, range.start, {}, &Place::end);
+  const auto beyond = std::ranges::lower_bound(places, range.end, {}, &Place::start);
+  return {static_cast<uint32_t>(first - places.begin()),
+          static_cast<uint32_t>(beyond - places.begin() - 1)};
 }
 
 std::string PageText::text_of(TextRange range) const {
-  std::u32string characters = text_.substr(range.start, range.end - range.start);
+  const Text& text = text_with(range);
+  std::u32string characters = (range.is_visual && !text.seen.empty() ? text.seen : text.characters)
+                                  .substr(range.start, range.end - range.start);
   std::ranges::replace(characters, kLineEnd, U'\n');
-  const std::string text = support::to_utf8(characters);
-  return range.is_visual ? support::visual_to_logical(text, /*starts_on_right=*/true) : text;
+  const std::string utf8 = support::to_utf8(characters);
+  return range.is_visual ? support::visual_to_logical(utf8, /*starts_on_right=*/true) : utf8;
 }
 
 std::span<const Show> PageText::shows_of(GlyphRange glyphs) const {
@@ -175,6 +254,7 @@ std::span<const Show> PageText::shows_of(GlyphRange glyphs) const {
 
 std::vector<MatchSpan> PageText::spans_of(TextRange range) const {
   const GlyphRange glyphs = glyphs_of(range);
+  const std::vector<Place>& places = text_with(range).places;
   std::vector<MatchSpan> spans;
   for (const Show& show : shows_of(glyphs)) {
     if (show.glyph_count == 0) continue;
@@ -185,9 +265,11 @@ std::vector<MatchSpan> PageText::spans_of(TextRange range) const {
     };
     geometry::Rect box = box_of(scan_.glyphs[first]);
     for (uint32_t i = first + 1; i <= last; ++i) box = box.unite(box_of(scan_.glyphs[i]));
-    const TextRange part{std::max(range.start, places_[first].start),
-                         std::min(range.end, places_[last].end), range.is_visual};
+    TextRange part = range;
+    part.start = std::max(range.start, places[first].start);
+    part.end = std::min(range.end, places[last].end);
     spans.push_back({show.op_index, text_of(part), box});
+    range.start = part.end;
   }
   return spans;
 }
@@ -211,12 +293,14 @@ TextMatch PageText::describe(TextRange range) const {
   const GlyphRange glyphs = glyphs_of(range);
   const Glyph& first = scan_.glyphs[glyphs.first];
   const Show& show = scan_.show_of(first);
+  const Text& text = text_with(range);
   const token::MatchToken token{.revision = revision_,
                                 .page = number_,
                                 .first_glyph = glyphs.first,
                                 .last_glyph = glyphs.last,
-                                .head = range.start - places_[glyphs.first].start,
-                                .tail = places_[glyphs.last].end - range.end,
+                                .head = range.start - text.places[glyphs.first].start,
+                                .tail = text.places[glyphs.last].end - range.end,
+                                .source = range.source,
                                 .is_visual = range.is_visual};
   const bool is_in_form = show.container != 0;
   TextMatch match{.id = token.encode(),
@@ -237,7 +321,7 @@ TextMatch PageText::describe(TextRange range) const {
   };
   if (is_in_form) {
     match.unsupported = Unsupported::FormXObject;
-  } else if (text_.find(kLineEnd, range.start) < range.end) {
+  } else if (text.characters.find(kLineEnd, range.start) < range.end) {
     match.unsupported = Unsupported::LineBreak;
   } else if (std::ranges::any_of(shows_of(glyphs), differs)) {
     match.unsupported = Unsupported::MixedStyle;

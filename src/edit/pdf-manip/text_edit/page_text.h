@@ -5,20 +5,27 @@
 #include <vector>
 
 #include "base/support/functional.h"
-#include "edit/pdf-manip/scan/scan.h"
+#include "edit/pdf-manip/scan/reading.h"
 #include "edit/pdf-manip/text_edit/match.h"
 
 namespace pdf_manip::text_edit {
 
-// Characters of a page's text. It neither starts nor ends with a gap.
+// Characters of one of a page's texts. It neither starts nor ends with a gap.
 struct TextRange {
   friend auto operator<=>(const TextRange&, const TextRange&) = default;
 
   uint32_t start = 0;
   uint32_t end = 0;  // exclusive
+  text_run::TextSource source = text_run::TextSource::Glyphs;
   // Whether its right-to-left letters were found in the order in which they stand from left to
   // right, so that a replacement must have that order too.
   bool is_visual = false;
+};
+
+// What a glyph says, as characters of a text.
+struct Place {
+  uint32_t start = 0;
+  uint32_t end = 0;  // exclusive
 };
 
 struct GlyphRange {
@@ -30,7 +37,8 @@ struct GlyphRange {
 geometry::Rect text_box(const text_run::TextState& state, const geometry::Affine& matrix,
                         double length);
 
-// The scan of a page as text to be searched: its glyphs' characters, with a space for each gap.
+// The scan of a page as text to be searched, with a space for each gap. If it has any /ActualText,
+// there is a second text in which that stands for its glyphs.
 class PageText {
  public:
   PageText(text_run::Scan scan, uint32_t number, const DocumentRevision& revision);
@@ -40,7 +48,7 @@ class PageText {
   ObjectId id() const { return scan_.containers.front().id; }
 
   // Visits the occurrences in order, until `visit` returns false. Any white space, gap or line end
-  // will do for white space in `text`.
+  // will do for white space in `text`, and its words may be broken by a hyphen at a line's end.
   void find(std::string_view text, bool ignore_case,
             support::FunctionRef<bool(TextRange)> visit) const;
   // Nothing unless a search could have found what the token names.
@@ -52,6 +60,21 @@ class PageText {
   bool is_tagged(TextRange range) const;
 
  private:
+  struct Text {
+    std::u32string characters;
+    // The same where right-to-left letters stand as they are seen, if a glyph has several of them.
+    std::u32string seen;
+    // By glyph, in `characters`. The glyphs of one /ActualText share theirs.
+    std::vector<Place> places;
+  };
+
+  Text read(text_run::TextSource source) const;
+  const Text& text_with(TextRange range) const {
+    return range.source == text_run::TextSource::Glyphs ? spelt_ : told_;
+  }
+  std::vector<TextRange> find_in(text_run::TextSource source, std::span<const std::string> orders,
+                                 bool ignore_case) const;
+
   std::string text_of(TextRange range) const;
   std::span<const text_run::Show> shows_of(GlyphRange glyphs) const;
   std::vector<MatchSpan> spans_of(TextRange range) const;
@@ -60,8 +83,8 @@ class PageText {
   text_run::Scan scan_;
   uint32_t number_;
   DocumentRevision revision_;
-  std::u32string text_;
-  std::vector<TextRange> places_;  // in `text_`, by glyph
+  Text spelt_;  // by the glyphs
+  Text told_;   // by /ActualText; empty if there is none
 };
 
 }  // namespace pdf_manip::text_edit

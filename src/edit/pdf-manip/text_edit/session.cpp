@@ -159,13 +159,13 @@ Result<> TextEditSession::stage_replace(const MatchId& id, std::string replaceme
   const auto range = page->text.locate(token);
   if (!range) return fail(TextEditError(TextEditError::InvalidMatchId, "no such text on the page"));
 
+  if (page->text.describe(*range).actual_text) return fail(TextEditError::ActualText);
   // Staged ranges are disjoint, so only the last one to start before this one's end can overlap it.
   if (const auto next = page->edits.lower_bound(range->end); next != page->edits.begin()) {
     const TextRange other = std::prev(next)->second.range;
     if (other == *range) return fail(TextEditError::AlreadyStaged);
     if (other.end > range->start) return fail(TextEditError::Overlap);
   }
-  if (page->text.describe(*range).actual_text) return fail(TextEditError::ActualText);
   page->edits.emplace(range->start, StagedEdit{state_->staged_count++, *range,
                                                std::move(replacement), std::move(options)});
   return {};

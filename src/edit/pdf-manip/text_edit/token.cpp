@@ -53,9 +53,9 @@ DocumentRevision DocumentRevision::after(support::Bytes edits) const {
 
 MatchId MatchToken::encode() const {
   const std::string fields = fmt::format(
-      R"({{"digest":"{}","counter":{},"page":{},"first":{},"last":{},"head":{},"tail":{}{}}})",
+      R"({{"digest":"{}","counter":{},"page":{},"first":{},"last":{},"head":{},"tail":{},"source":{},"visual":{:d}}})",
       support::to_hex(revision.digest), revision.counter, page, first_glyph, last_glyph, head, tail,
-      is_visual ? R"(,"visual":1)" : "");
+      static_cast<int>(source), is_visual);
   return std::string(kPrefix) + support::to_base64(support::as_bytes(fields), Base64Alphabet::Url);
 }
 
@@ -70,16 +70,21 @@ Result<MatchToken> MatchToken::decode(std::string_view id) {
 
   // Only `encode` writes them, so the fields have one order, and one text each.
   const auto fields = support::split(support::as_text(*bytes), ":,}");
-  constexpr size_t kLeastFields = 15;
-  MatchToken token{.is_visual = fields.size() > kLeastFields};
-  if (fields.size() < kLeastFields || fields[1].size() < 2 ||
+  constexpr size_t kFields = 19;
+  MatchToken token;
+  uint8_t source = 0;
+  uint8_t visual = 0;
+  if (fields.size() != kFields || fields[1].size() < 2 ||
       !read_digest(fields[1].substr(1, fields[1].size() - 2), token.revision.digest) ||
       !read_number(fields[3], token.revision.counter) || !read_number(fields[5], token.page) ||
       !read_number(fields[7], token.first_glyph) || !read_number(fields[9], token.last_glyph) ||
       !read_number(fields[11], token.head) || !read_number(fields[13], token.tail) ||
-      token.encode() != id) {
+      !read_number(fields[15], source) || !read_number(fields[17], visual)) {
     return invalid("malformed fields");
   }
+  if (source != 0) token.source = text_run::TextSource::ActualText;
+  token.is_visual = visual != 0;
+  if (token.encode() != id) return invalid("malformed fields");
   return token;
 }
 

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "base/support/bytes.h"
+#include "edit/pdf-manip/scan/reading.h"
 #include "edit/pdf-manip/text_edit/error.h"
 
 namespace pdf_manip::text_edit {
@@ -38,7 +39,9 @@ struct MatchToken {
   // How many characters of those two glyphs lie before and after the match.
   uint32_t head = 0;
   uint32_t tail = 0;
-  bool is_visual = false;  // as in TextRange
+  // As in TextRange.
+  text_run::TextSource source = text_run::TextSource::Glyphs;
+  bool is_visual = false;
 };
 
 }  // namespace token

@@ -98,7 +98,8 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher,
     return marked.with_actual_text.has_value();
   };
   if (std::ranges::any_of(scan.marked_content, has_text)) {
-    TRY_ASSIGN(const auto told, tavorine_extract::text::with_actual_texts(page, scan, characters));
+    TRY_ASSIGN(const auto told,
+               extractor.characters(page, scan, tavorine_extract::text::TextSource::ActualText));
     add_by_actual_text(matcher, scan, characters, spelt, told, found);
   }
   return found;

@@ -152,8 +152,9 @@ bool TextlessGlyphs::is_joined(uint32_t glyph) const {
   constexpr double kMaxGapInEm = 1;
   const Glyph& previous = scan_.glyphs[glyph - 1];
   const Glyph& next = scan_.glyphs[glyph];
-  return scan_.show_of(previous).state.font == scan_.show_of(next).state.font &&
-         scan_.separation(previous, next, kMaxGapInEm) == Separation::None;
+  const auto gap = scan_.gap(previous, next);
+  return scan_.show_of(previous).state.font == scan_.show_of(next).state.font && gap &&
+         *gap <= kMaxGapInEm;
 }
 
 uint32_t TextlessGlyphs::first_joined_to(uint32_t glyph, uint32_t low) const {

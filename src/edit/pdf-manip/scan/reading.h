@@ -1,0 +1,48 @@
+// What the glyphs of a scan say, one after the other.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "edit/pdf-manip/scan/scan.h"
+
+namespace pdf_manip::text_run {
+
+// Whether a search reads the texts of the glyphs themselves, or, where there is one, the
+// /ActualText that a producer gives for several.
+enum class TextSource : uint8_t { Glyphs, ActualText };
+
+// Glyphs that have one text: a single one, or all those under an /ActualText.
+struct Piece {
+  uint32_t first_glyph = 0;
+  uint32_t last_glyph = 0;                      // included
+  Separation separation = Separation::NewLine;  // from the piece before
+  bool is_actual_text = false;
+  std::string_view text;  // spelt out, and valid until the next piece is asked for
+};
+
+// Gives the pieces of a scan in content order. Left out are blanks that are drawn elsewhere while a
+// word goes on, and glyphs whose /ActualText is empty. Borrows the scan.
+class Reader {
+ public:
+  Reader(const Scan& scan, TextSource source) : scan_(scan), source_(source) {}
+
+  // Returns false at the end.
+  bool next(Piece& piece);
+
+ private:
+  bool take_actual_text(Piece& piece);
+  bool interrupts_a_word(const Piece& blank) const;
+
+  const Scan& scan_;
+  TextSource source_;
+  uint32_t next_glyph_ = 0;
+  const Glyph* last_read_ = nullptr;
+  std::string actual_text_;
+};
+
+// The letters of one glyph, or of one /ActualText, as they stand from left to right, the order in
+// which many producers write Hebrew and Arabic. Between each other such glyphs are in that order.
+std::u32string letters_as_seen(std::u32string_view letters);
+
+}  // namespace pdf_manip::text_run
