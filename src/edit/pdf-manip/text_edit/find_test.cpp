@@ -72,13 +72,17 @@ TEST(FindText, TellsWhyAMatchCannotBeEdited) {
       {"(i) Tj /Span << /ActualText (n) >> BDC (x) Tj (y) Tj EMC", Unsupported::ActualText},
       {"/Span << /ActualText (in) >> BDC (in) Tj EMC", Unsupported::ActualText},
       {"(\\1n) Tj", Unsupported::PartialGlyph},
+      {"(i) Tj 0 -10 Td (n) Tj", Unsupported::LineBreak},
+      {"[(i) -1100 (n)] TJ", Unsupported::WideGap},
       {"/V 10 Tf <0069006E> Tj", Unsupported::VerticalText}};
   for (const auto& [content, reason] : cases) {
     fixtures::PdfBuilder pdf;
     const std::string form = fixtures::ref(pdf.add_stream("/Subtype /Form", "BT (in) Tj ET"));
     pdf.add_page("BT /C 10 Tf " + content + " ET",
                  add_fonts(pdf) + " /XObject << /X " + form + " >>");
-    EXPECT_THAT(find(load(pdf.build()), {"in"}),
+    const std::string text =
+        reason == Unsupported::LineBreak || reason == Unsupported::WideGap ? "i n" : "in";
+    EXPECT_THAT(find(load(pdf.build()), {text}),
                 testing::ElementsAre(testing::Field(&TextMatch::unsupported, reason)))
         << content;
   }

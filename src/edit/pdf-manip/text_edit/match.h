@@ -49,6 +49,7 @@ enum class Unsupported : uint8_t {
   ActualText,
   PartialGlyph,
   LineBreak,
+  WideGap,
   VerticalText
 };
 

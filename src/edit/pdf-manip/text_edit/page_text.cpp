@@ -115,6 +115,7 @@ Diagnostic describe(Unsupported reason) {
        {ActualText, {"actual_text", "match is covered by /ActualText"}},
        {PartialGlyph, {"partial_glyph", "match covers part of a ligature"}},
        {LineBreak, {"line_break", "match goes on in another line"}},
+       {WideGap, {"wide_gap", "match runs over a gap wider than one between words"}},
        {VerticalText, {"vertical_text", "match is written vertically"}}}};
   const auto& [code, message] = kTexts[reason];
   return {code, message};
@@ -283,6 +284,19 @@ std::optional<std::string> PageText::actual_text_of(GlyphRange glyphs) const {
   return std::nullopt;
 }
 
+// As between a label and its number in another column, which a replacement would move.
+bool PageText::has_wide_gap(GlyphRange glyphs) const {
+  constexpr double kWidestBlank = 1;  // in em
+  const Glyph* last_letter = nullptr;
+  for (uint32_t i = glyphs.first; i <= glyphs.last; ++i) {
+    const Glyph& glyph = scan_.glyphs[i];
+    if (support::trim(glyph.code->text).empty()) continue;
+    if (last_letter && scan_.gap(*last_letter, glyph) > kWidestBlank) return true;
+    last_letter = &glyph;
+  }
+  return false;
+}
+
 bool PageText::is_tagged(TextRange range) const {
   return std::ranges::any_of(shows_of(glyphs_of(range)), [&](const Show& show) {
     return show.marked_content && scan_.marked_content[*show.marked_content].with_mcid;
@@ -323,6 +337,8 @@ TextMatch PageText::describe(TextRange range) const {
     match.unsupported = Unsupported::FormXObject;
   } else if (text.characters.find(kLineEnd, range.start) < range.end) {
     match.unsupported = Unsupported::LineBreak;
+  } else if (has_wide_gap(glyphs)) {
+    match.unsupported = Unsupported::WideGap;
   } else if (std::ranges::any_of(shows_of(glyphs), differs)) {
     match.unsupported = Unsupported::MixedStyle;
   } else if (match.actual_text) {

@@ -79,6 +79,7 @@ class PageText {
   std::span<const text_run::Show> shows_of(GlyphRange glyphs) const;
   std::vector<MatchSpan> spans_of(TextRange range) const;
   std::optional<std::string> actual_text_of(GlyphRange glyphs) const;
+  bool has_wide_gap(GlyphRange glyphs) const;
 
   text_run::Scan scan_;
   uint32_t number_;
