@@ -18,7 +18,7 @@ namespace pdf_manip::text_run {
 // One character code of a font. Lengths are in text space at a font size of 1.
 struct Code {
   uint32_t value = 0;
-  uint8_t length = 1;  // in bytes
+  uint8_t length = 1;  // in bytes; 0 for a blank that is no glyph but a move of the pen
   // UTF-8, with Latin ligatures spelt out. Empty if the font gives none.
   std::string text;
   // False if the text is inferred from the font program or from the code's number.

@@ -36,6 +36,7 @@ void ShowWriter::set_state(const TextState& state) {
 }
 
 void ShowWriter::show(const Code& code) {
+  if (code.length == 0) return move_to(target_ + state_.advance(code));
   settle_pen();
   code.append_to(string_);
   has_long_codes_ |= code.length > 1;

@@ -72,6 +72,22 @@ auto own_codes(const text_run::Scan& scan, GlyphRange glyphs) {
   };
 }
 
+// What stands between words where the font has no glyph for a blank, as in all files by TeX. It is
+// as wide as the first gap of the match.
+Code blank_by_position(const text_run::Scan& scan, GlyphRange glyphs) {
+  constexpr double kUsualWidth = 1.0 / 3;  // in em
+  const TextState& state = scan.show_of(scan.glyphs[glyphs.first]).state;
+  double width = kUsualWidth;
+  for (uint32_t i = glyphs.first; i < glyphs.last; ++i) {
+    if (scan.separation(scan.glyphs[i], scan.glyphs[i + 1]) != text_run::Separation::Gap) continue;
+    width = *scan.gap(scan.glyphs[i], scan.glyphs[i + 1]);
+    break;
+  }
+  // The writer adds the spacing of a further character.
+  const double spacing = state.font_size == 0 ? 0 : state.char_spacing / state.font_size;
+  return {.length = 0, .text = " ", .width = width * state.font->em() - spacing};
+}
+
 Dictionary copy_of(const Lookup& dict) { return dict.dict() ? *dict.dict() : Dictionary(); }
 
 }  // namespace
@@ -116,8 +132,10 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
   const text_run::Scan& scan = page.scan();
   const TextState& own = scan.show_of(scan.glyphs[glyphs.first]).state;
   const Characters characters(text, options.fit);
-
-  const auto own_code = own_codes(scan, glyphs);
+  const auto own_glyph = own_codes(scan, glyphs);
+  const Code* blank = own_glyph(' ');
+  if (!blank) blank = &blanks_.emplace_back(blank_by_position(scan, glyphs));
+  const auto own_code = [&](char32_t c) { return c == ' ' ? blank : own_glyph(c); };
   const auto own_refusal = characters.refusal(label(own.font_name), own_code);
   if (!own_refusal) return EncodedText{characters.encode(own_code), named(page, own)};
 

@@ -47,6 +47,7 @@ class FontChoice {
   ObjectId standard_id_;
   text_run::FontCache standard_fonts_{standard_};
   std::list<EmbeddedFont> embedded_;
+  std::list<text_run::Code> blanks_;                             // for fonts without one
   std::map<ObjectId, std::map<std::string, Source>> resources_;  // by page
 };
 

@@ -257,6 +257,22 @@ TEST(ReplaceText, DoesNotUseCodesWithoutAWidth) {
   EXPECT_EQ(replace(document, "ab", "ac", kBestEffort).replacements_applied, 1);
 }
 
+TEST(ReplaceText, WritesABlankByPositionWhereTheFontHasNone) {
+  const std::tuple<std::string_view, std::string_view, std::string_view, std::string_view> cases[] =
+      {
+          {"[(ab) -400 (c)] TJ (a) Tj", "ab c", "b ac", "[(b) -400.0(ac)] TJ"},
+          {"2 Tc (abc) Tj", "b", "c b", "[(ac) -333.333(b) 1033.333(c)] TJ"},
+      };
+  for (const auto& [content, text, replacement, expected] : cases) {
+    fixtures::PdfBuilder pdf;
+    pdf.add_page("BT /F 10 Tf " + std::string(content) + " ET", R"(/Font << /F << /Subtype /Type1
+        /BaseFont /CMR10 /FirstChar 97 /LastChar 99 /Widths [500 500 500] >> >>)");
+    Document document = load(pdf.build());
+    replace(document, std::string(text), replacement);
+    EXPECT_THAT(first_page_content(document), HasSubstr(expected));
+  }
+}
+
 TEST(ReplaceText, ObeysThePermissionToModify) {
   const fixtures::Workspace workspace;
   workspace.write("in.pdf", fixtures::text_page(""));
