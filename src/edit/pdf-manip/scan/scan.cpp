@@ -26,15 +26,6 @@ bool point_the_same_way(const Affine& first, const Affine& second) {
   return std::abs(cross(a, b)) < 0.1 * dot(a, b);
 }
 
-// Some producers part two words by the character spacing of a string that holds just the last
-// letter of one and the first of the other. Only longer strings are spaced out for their looks.
-// From letters that are set tightly, every gap counts.
-double letter_spacing_in_em(const Show& show) {
-  if (show.state.char_spacing == 0) return 0;
-  const double spacing = show.state.char_spacing / show.state.em();
-  return std::abs(spacing) < 1 && (spacing < 0 || show.glyph_count > 2) ? spacing : 0;
-}
-
 bool is_right_to_left(const Glyph& glyph) {
   return support::has_right_to_left_letters(glyph.code->text);
 }
@@ -66,6 +57,31 @@ geometry::Rect TextState::extent(double length, double descent, double ascent) c
   }
   const double half = em() * horiz_scaling / 200;
   return {-half, text_rise, half, text_rise + length};
+}
+
+// Some producers part two words by the character spacing of a string that holds just the last
+// letter of one and the first of the other, and some take it back between most letters. It is there
+// for the looks only if the letters beside these two are as far apart.
+double Scan::spacing_after(const Glyph& previous) const {
+  const Show& show = show_of(previous);
+  const TextState& state = show.state;
+  if (state.char_spacing == 0) return 0;
+  const double spacing = state.char_spacing / state.em();
+  if (!(std::abs(spacing) < 1)) return 0;
+  if (spacing < 0) return spacing;
+
+  const auto glyphs = glyphs_of(show);
+  const size_t index = &previous - glyphs.data();
+  const auto is_spaced = [&](size_t i) {
+    const double end = glyphs[i].pen + glyphs[i].code->width * state.font_size * state.scaling();
+    return (glyphs[i + 1].pen - end) / (state.em() * state.scaling()) > spacing / 2;
+  };
+  const bool follows = index > 0;
+  const bool is_followed = index + 2 < glyphs.size();
+  return (follows || is_followed) && (!follows || is_spaced(index - 1)) &&
+                 (!is_followed || is_spaced(index + 1))
+             ? spacing
+             : 0;
 }
 
 std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const {
@@ -112,7 +128,7 @@ std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const 
   if (gap < -kMaxStepBack || (rise > kMaxBaselineShift && gap > kMaxGapBeforeRise)) {
     return std::nullopt;
   }
-  return gap - letter_spacing_in_em(show);
+  return gap - spacing_after(previous);
 }
 
 Separation Scan::separation(const Glyph& previous, const Glyph& next) const {

@@ -123,8 +123,9 @@ struct Scan {
   // Bounds the glyph's own width from the font's descent to its ascent, or one em across a
   // vertical line.
   geometry::Rect cell(const Glyph& glyph) const;
-  // From the end of one glyph to the start of the next, in em, beyond the spacing that all letters
-  // of its operation have. Nothing if they do not stand in one line, in this order.
+  // Both are of this scan. From the end of one glyph to the start of the next, in em, beyond the
+  // spacing that all letters of its operation have. Nothing if they do not stand in one line, in
+  // this order.
   std::optional<double> gap(const Glyph& previous, const Glyph& next) const;
   Separation separation(const Glyph& previous, const Glyph& next) const;
 
@@ -136,6 +137,10 @@ struct Scan {
   std::vector<Mask> masks;
   // Operations, array elements and bytes of text together: what the scan cost.
   size_t work = 0;
+
+ private:
+  // The character spacing after a glyph, in em, if that belongs to the looks of its word.
+  double spacing_after(const Glyph& previous) const;
 };
 
 }  // namespace pdf_manip::text_run

@@ -22,6 +22,7 @@ TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
       {"(o) Tj ET BT 6 0 Td (n) Tj 1 0 0 1 12 0 Tm (e) Tj", "one", 1},
       {"3 Tc (spaced) Tj", "spaced", 1},
       {"-0.2 Tc [(to) -160 (be)] TJ", "to be", 1},
+      {"5 Tc [(t) 500 (o) 200 (b) 500 (e)] TJ", "to be", 1},
       {"(t) Tj 3 Tc (ob) Tj 0 Tc [300 (e)] TJ", "to be", 1},
       {"(to) Tj 12 -10 Td (be) Tj", "tobe", 0},
       {"(to) Tj 12 -10 Td (be) Tj", "to be", 1},
