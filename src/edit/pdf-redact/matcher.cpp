@@ -33,6 +33,12 @@ double gap_in_em(const PositionedChar& before, const PositionedChar& character) 
          std::max(a.width(), a.height());
 }
 
+// Whether they stand as far from each other as words do.
+bool is_apart(const PositionedChar& before, const PositionedChar& character) {
+  return support::is_word_gap(gap_in_em(before, character), support::to_utf8(before.ch),
+                              support::to_utf8(character.ch));
+}
+
 // Whether they lie beside each other, as a letter and a raised one do, and not on two close lines.
 bool share_a_line(const Rect& a, const Rect& b) {
   constexpr double kMinShare = 1.0 / 3;
@@ -48,9 +54,7 @@ bool share_a_line(const Rect& a, const Rect& b) {
 bool runs_on(std::span<const PositionedChar> characters, size_t i, bool over_line_ends) {
   const PositionedChar& before = characters[i - 1];
   const PositionedChar& character = characters[i];
-  const bool is_apart = support::is_word_gap(
-      gap_in_em(before, character), support::to_utf8(before.ch), support::to_utf8(character.ch));
-  if (!is_apart && share_a_line(before.box, character.box)) return true;
+  if (!is_apart(before, character) && share_a_line(before.box, character.box)) return true;
   if (character.separation != Separation::NewLine) return false;
   if (over_line_ends || support::is_of_unspaced_script(before.ch) ||
       support::is_of_unspaced_script(character.ch)) {
@@ -90,6 +94,49 @@ std::vector<PositionedChar> with_letters_as_seen(std::span<const PositionedChar>
   }
   return changed;
 }
+
+// Characters in the order of their places: each line from left to right, and the lowest line first.
+// So stands a right-to-left text as it is seen, even where it goes on in the next line, however a
+// producer orders its words.
+class SeenLines {
+ public:
+  explicit SeenLines(std::span<const PositionedChar> from) {
+    for (size_t i = 0; i < from.size(); ++i) {
+      if (from[i].box.is_finite()) origins_.push_back(i);
+    }
+    const auto x_of = [&](size_t i) { return from[i].box.center().x; };
+    const auto y_of = [&](size_t i) { return from[i].box.center().y; };
+    std::ranges::stable_sort(origins_, {}, y_of);
+    for (auto line = origins_.begin(), next = line; line != origins_.end(); line = next) {
+      const double top = y_of(*line) + from[*line].box.height() / 2;
+      next = std::find_if(line + 1, origins_.end(), [&](size_t i) { return y_of(i) > top; });
+      std::stable_sort(line, next, [&](size_t a, size_t b) { return x_of(a) < x_of(b); });
+      for (auto i = line; i != next; ++i) {
+        PositionedChar& character = characters_.emplace_back(from[*i]);
+        character.separation = i == line                                  ? Separation::NewLine
+                               : is_apart(from[*std::prev(i)], character) ? Separation::Gap
+                                                                          : Separation::None;
+      }
+    }
+  }
+
+  std::span<const PositionedChar> characters() const { return characters_; }
+
+  // Adds the parts that a match among these has where they came from.
+  void add_parts(Match match, std::vector<Match>& parts) const {
+    std::vector<size_t> places(origins_.begin() + static_cast<ptrdiff_t>(match.start),
+                               origins_.begin() + static_cast<ptrdiff_t>(match.end));
+    std::ranges::sort(places);
+    for (size_t i = 0; i < places.size(); ++i) {
+      if (i == 0 || places[i] != parts.back().end) parts.push_back({places[i], places[i]});
+      ++parts.back().end;
+    }
+  }
+
+ private:
+  std::vector<PositionedChar> characters_;
+  std::vector<size_t> origins_;
+};
 
 // What a text has where the page parts its characters by position alone.
 struct Marks {
@@ -139,8 +186,9 @@ class Reading {
     const auto start = support::before_hyphen(text_, next_line);
     if (!start) return false;
     text_.resize(start->size());
-    for (size_t i = starts_.size(); i-- > 0 && starts_[i] > text_.size();)
-      starts_[i] = text_.size();
+    for (size_t i = starts_.size(); i > 0 && starts_[i - 1] > text_.size(); --i) {
+      starts_[i - 1] = text_.size();
+    }
     text_ += hyphen;
     return true;
   }
@@ -275,6 +323,13 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
       }
     }
   }
+  if (is_seen_from_right_) {
+    const SeenLines lines(other.empty() ? characters : std::span<const PositionedChar>(other));
+    const Reading reading(lines.characters(), /*with_doubles=*/true, runs_over_lines_, kMarks);
+    for (const Match bytes : find_all(reading.text(), *expression_)) {
+      lines.add_parts(reading.characters_in(bytes), matches);
+    }
+  }
   merge_overlapping(matches);
   return matches;
 }
@@ -296,6 +351,7 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   const std::string text = support::spell_out_ligatures(search_text);
   const std::u32string characters = support::to_utf32(text);
   matcher.is_literal_ = true;
+  matcher.is_seen_from_right_ = support::has_right_to_left_letters(text);
   // No edges of two lines are likely to spell so much.
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;

@@ -46,6 +46,9 @@ class TextMatcher {
   // that would find others.
   std::shared_ptr<const re2::RE2> spaced_out_;
   bool is_literal_ = false;
+  // Whether this is a right-to-left text, to be sought by the places of its letters too. If it goes
+  // on in the next line, each part is a match.
+  bool is_seen_from_right_ = false;
   // Whether any line may end within a match, even without a hyphen.
   bool runs_over_lines_ = false;
 };

@@ -92,6 +92,23 @@ TEST(TextMatcher, ReadsTheLettersOfALigatureInEitherOrder) {
   }
 }
 
+TEST(TextMatcher, FollowsAHebrewNameOverALineEnd) {
+  // Lines stand from left to right, so the name starts at the start of the first one.
+  const std::u32string_view lines[] = {U"השמ אוה", U"רג ןהכ"};
+  std::vector<PositionedChar> characters;
+  for (uint32_t line = 0; line < 2; ++line) {
+    for (uint32_t i = 0; i < lines[line].size(); ++i) {
+      const double x = 6.0 * i;
+      const double y = 20 - 15.0 * line;
+      characters.push_back(
+          {.box = {x, y, x + 6, y + 10}, .ch = lines[line][i], .glyph = 7 * line + i});
+    }
+    characters[7 * line].separation = tavorine_extract::text::Separation::NewLine;
+  }
+  const auto matcher = search_redact::build_matcher("משה כהן", true, false).value();
+  EXPECT_EQ(matcher.find_among(characters), (std::vector<Match>{{0, 3}, {10, 13}}));
+}
+
 TEST(TextMatcher, FollowsAJapaneseNameOverALineEnd) {
   using tavorine_extract::text::Separation;
   const PositionedChar characters[] = {
