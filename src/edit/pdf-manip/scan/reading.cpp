@@ -25,8 +25,8 @@ bool Reader::take_actual_text(Piece& piece) {
 }
 
 bool Reader::interrupts_a_word(const Piece& blank) const {
-  return last_read_ && blank.separation == Separation::NewLine &&
-         next_glyph_ < scan_.glyphs.size() && support::trim(blank.text).empty() &&
+  return last_read_ && !blank.is_actual_text && next_glyph_ < scan_.glyphs.size() &&
+         support::trim(blank.text).empty() &&
          scan_.separation(*last_read_, scan_.glyphs[next_glyph_]) == Separation::None;
 }
 
@@ -37,7 +37,8 @@ bool Reader::next(Piece& piece) {
     piece.text = glyph.code->text;
     piece.is_actual_text = source_ == TextSource::ActualText && take_actual_text(piece);
     if (last_read_) piece.separation = scan_.separation(*last_read_, glyph);
-    if (piece.is_actual_text ? piece.text.empty() : interrupts_a_word(piece)) continue;
+    if (piece.is_actual_text && piece.text.empty()) continue;
+    if (piece.separation == Separation::NewLine && interrupts_a_word(piece)) continue;
     last_read_ = &scan_.glyphs[piece.last_glyph];
     return true;
   }

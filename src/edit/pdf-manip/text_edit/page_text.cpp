@@ -150,6 +150,13 @@ PageText::Text PageText::read(TextSource source) const {
   for (text_run::Piece piece; reader.next(piece);) {
     // What the reader leaves out has no text.
     place_glyphs(piece.first_glyph, characters.size());
+    // Most text is this simple.
+    if (piece.separation == Separation::None && piece.text.size() == 1) {
+      characters += static_cast<uint8_t>(piece.text[0]);
+      text.places.push_back(
+          {static_cast<uint32_t>(characters.size()) - 1, static_cast<uint32_t>(characters.size())});
+      continue;
+    }
 
     std::string_view rest = piece.text;
     const char32_t first =
