@@ -35,6 +35,7 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
        "Course: Maths\n"},
       {"[(02) -333 (555) -333 (0123)] TJ /F2 12 Tf 13.344 0 Td (-) Tj 24.012 0 Td (-) Tj",
        "02-555-0123\n"},
+      {"[(all\\240) -200 (levels)] TJ", "all\u00A0levels\n"},
       {"(one) Tj ) 0 -20 Td (two) Tj", "one\ntwo\n"},
       {"2 Tr (both ways) Tj", "both ways\n"},
       {"3 Tr (unseen) Tj", "unseen\n"},

@@ -28,6 +28,11 @@ bool is_word_gap(double gap_in_em, std::string_view before, std::string_view aft
          !is_cjk(pop_last_code_point(before)) || !is_cjk(pop_code_point(after));
 }
 
+bool has_space_between(std::string_view before, std::string_view after) {
+  return (!before.empty() && is_whitespace(pop_last_code_point(before))) ||
+         (!after.empty() && is_whitespace(pop_code_point(after)));
+}
+
 std::optional<std::string_view> before_hyphen(std::string_view line, std::string_view next_line) {
   constexpr std::string_view kSoftHyphen = "\u00AD";
   // Keeps "co-" and "e-" from being joined.

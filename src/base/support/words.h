@@ -11,6 +11,8 @@ namespace support {
 // from the end of one glyph to the start of the next, in em along the line. A gap made by a number
 // within TJ counts from where letters that are set tightly (Tc below 0) would meet.
 bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after);
+// Whether one of the texts has white space where they meet.
+bool has_space_between(std::string_view before, std::string_view after);
 
 // What stands before the hyphen if `line` ends with a word that goes on in `next_line`.
 std::optional<std::string_view> before_hyphen(std::string_view line, std::string_view next_line);

@@ -110,7 +110,7 @@ std::string line_text(Fragments line, std::optional<bool> starts_on_right) {
                             fragment.x < previous->centre();
       if (gap < 0 && !is_below) {
         text = without_repeated_word(*previous, fragment).value_or(text);
-      } else if (!previous->text.ends_with(' ') && !text.starts_with(' ') &&
+      } else if (!support::has_space_between(previous->text, text) &&
                  (is_below ||
                   support::is_word_gap(gap / previous->font_size, previous->text, text))) {
         out += ' ';

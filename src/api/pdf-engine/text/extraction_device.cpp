@@ -240,8 +240,8 @@ class TextExtractionDevice final : public Device {
     double visible_gap = (gap + last_.padding) / placed.em;
     // A number in a TJ array moves the pen from where tight spacing has put it.
     if (pending_adjustment_ < 0) visible_gap -= std::fmin(glyph.letter_spacing(), 0);
-    if (visible_gap > 0 && !is_within_actual_text && !span.text.ends_with(' ') &&
-        !text.starts_with(' ') && support::is_word_gap(visible_gap, span.text, text)) {
+    if (!is_within_actual_text && support::is_word_gap(visible_gap, span.text, text) &&
+        !support::has_space_between(span.text, text)) {
       // Other text may stand between.
       if (find_gap(placed) != gaps_.end()) return false;
       note_gap(placed);
