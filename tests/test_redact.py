@@ -139,7 +139,9 @@ def private_data(pdf):
     pdf.add_page(KEPT + "/Fm Do", f"/XObject << /Fm {form} >>", entries)
     footer = pdf.add_stream("0 0 9 9 re f", f"{FORM} {entries}")
     pdf.add_page("/Fm Do", f"/XObject << /Fm {footer} >>", entries)
-    pdf.catalog = copy
+    part = pdf.add(f"<< /S /Part /P {pdf.next_reference(1)} /Info << /Title ({SECRET}) >> {entries} >>")
+    root = pdf.add(f"<< /Type /StructTreeRoot /K {part} >>")
+    pdf.catalog = f"{copy} /StructTreeRoot {root}"
 
 
 def masked_image_in_form(pdf):

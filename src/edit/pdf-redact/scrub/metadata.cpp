@@ -22,6 +22,12 @@ constexpr std::string_view kXmpPacket =
 <?xpacket end="w"?>)";
 static_assert(kXmpPacket.size() == 344);
 
+constexpr std::string_view kPrivateKeys[] = {"Info", "Metadata", "PieceInfo"};
+
+// Not by /Type, which is optional. Resources can have such names too, but none that stands for a
+// name.
+bool is_structure_element(const Lookup& object) { return object["S"].name() && object["P"].dict(); }
+
 void drop(Document& document, const Lookup& from, std::initializer_list<std::string_view> keys) {
   if (!from.dict()) return;
   for (const std::string_view key : keys) document.to_change(*from.dict()).remove(key);
@@ -71,7 +77,7 @@ std::optional<ContentItem> content_item(const Lookup& kid, const Lookup& page) {
 }  // namespace
 
 void drop_private_data(Dictionary& dict) {
-  for (const std::string_view key : {"Metadata", "PieceInfo"}) dict.remove(key);
+  for (const std::string_view key : kPrivateKeys) dict.remove(key);
 }
 
 void scrub_document_metadata(Document& document) {
@@ -80,15 +86,20 @@ void scrub_document_metadata(Document& document) {
   for (const ObjectId page : document.page_ids()) {
     drop(document, document.lookup(page), {"Thumb", "Metadata", "PieceInfo"});
   }
-  // So can what a form or an image keeps: a footer's often tells the header too.
-  std::vector<ObjectId> streams;
+  // So can what a form or an image keeps: a footer's often tells the header too. A joined file has
+  // the metadata of its parts in the structure.
+  std::vector<ObjectId> keepers;
   for (const auto& [id, object] : document.objects()) {
-    const auto* stream = object.get_if<Stream>();
-    if (stream && (stream->dict.has("Metadata") || stream->dict.has("PieceInfo"))) {
-      streams.push_back(id);
+    const Dictionary* dict = object.dict_or_stream_dict();
+    if (!dict || std::ranges::none_of(kPrivateKeys, [&](auto key) { return dict->has(key); })) {
+      continue;
     }
+    const Lookup keeper = document.lookup(id);
+    if (keeper.stream() || is_structure_element(keeper)) keepers.push_back(id);
   }
-  for (const ObjectId id : streams) drop_private_data(document.get_stream_mut(id).value()->dict);
+  for (const ObjectId id : keepers) {
+    drop_private_data(*document.get_object_mut(id).value()->dict_or_stream_dict());
+  }
 
   const auto catalog = document.catalog_mut();
   if (!catalog) return;

@@ -11,8 +11,8 @@ namespace pdf_redact {
 // whole editable copy of a page, a form or a picture there.
 void drop_private_data(Dictionary& dict);
 
-// Drops /Info and what pages have of thumbnails, metadata and private data, and replaces the XMP
-// packet by one that only names the producer.
+// Drops /Info and what pages and parts have of thumbnails, metadata and private data, and replaces
+// the XMP packet by one that only names the producer.
 void scrub_document_metadata(Document& document);
 
 // Sets their descriptions to null. Removing them would move other entries, and so end lookups.
