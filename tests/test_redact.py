@@ -136,7 +136,11 @@ def private_data(pdf):
     entries = f"{copy} /Metadata {pdf.add_stream(SECRET)}"
     fonts = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
     form = pdf.add_stream(show(SECRET), f"{FORM} {fonts} {entries}")
-    pdf.add_page(KEPT + "/Fm Do", f"/XObject << /Fm {form} >>", entries)
+    packet = pdf.add_stream(SECRET, "/Type /Metadata /Subtype /XML")
+    placed = f"/Properties << /MC0 << /Metadata {packet} >> >>"
+    pdf.add_page(
+        KEPT + "/PlacedGraphic /MC0 BDC /Fm Do EMC", f"/XObject << /Fm {form} >> {placed}", entries
+    )
     footer = pdf.add_stream("0 0 9 9 re f", f"{FORM} {entries}")
     pdf.add_page("/Fm Do", f"/XObject << /Fm {footer} >>", entries)
     part = pdf.add(f"<< /S /Part /P {pdf.next_reference(1)} /Info << /Title ({SECRET}) >> {entries} >>")

@@ -87,18 +87,25 @@ void scrub_document_metadata(Document& document) {
     drop(document, document.lookup(page), {"Thumb", "Metadata", "PieceInfo"});
   }
   // So can what a form or an image keeps: a footer's often tells the header too. A joined file has
-  // the metadata of its parts in the structure.
+  // the metadata of its parts in the structure, and a placed picture has its own, often with a
+  // thumbnail, in the properties of marked content.
   std::vector<ObjectId> keepers;
+  std::vector<ObjectId> packets;
   for (const auto& [id, object] : document.objects()) {
     const Dictionary* dict = object.dict_or_stream_dict();
-    if (!dict || std::ranges::none_of(kPrivateKeys, [&](auto key) { return dict->has(key); })) {
-      continue;
-    }
+    if (!dict) continue;
     const Lookup keeper = document.lookup(id);
-    if (keeper.stream() || is_structure_element(keeper)) keepers.push_back(id);
+    if (keeper.stream() && keeper["Type"].name() == "Metadata") packets.push_back(id);
+    if (std::ranges::any_of(kPrivateKeys, [&](auto key) { return dict->has(key); }) &&
+        (keeper.stream() || is_structure_element(keeper))) {
+      keepers.push_back(id);
+    }
   }
   for (const ObjectId id : keepers) {
     drop_private_data(*document.get_object_mut(id).value()->dict_or_stream_dict());
+  }
+  for (const ObjectId id : packets) {
+    document.get_stream_mut(id).value()->set_plain_content(support::to_vector(kXmpPacket));
   }
 
   const auto catalog = document.catalog_mut();
