@@ -284,6 +284,13 @@ def text_at_one_byte(pdf):
     add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
 
 
+def map_without_codes(pdf):
+    empty_map = pdf.add_stream("begincmap 1 begincodespacerange <00> <FF> endcodespacerange endcmap")
+    font = HELVETICA.replace(">>", f"/ToUnicode {empty_map} >>")
+    stream = pdf.add_stream(show(SECRET))
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+
+
 def resources_above_the_page(pdf):
     form = pdf.add_stream(show_codes(SECRET, 100), FORM)
     pdf.tree = f"/Resources << {composite_font(pdf)} /XObject << /Fm {form} >> >>"
@@ -303,6 +310,7 @@ def spelt(actual_text, shown):
 DISGUISES = {
     "no subtype": shifted_font(""),
     "ligature's name": shifted_font("/Subtype /Type1 /Encoding << /Differences [211 /st] >>"),
+    "map without codes": map_without_codes,
     "text at one glyph": text_at_one_glyph("<01410141> -300 <01420141>"),
     "text at one byte": text_at_one_byte,
     "resources above the page": resources_above_the_page,

@@ -51,7 +51,7 @@ Result<std::optional<ObjectId>> StubMaker::map_for(const Lookup& font, std::stri
     return document_.add_object(
         pdf_manip::content_editor::compressed_stream(std::move(entries), support::to_vector(cmap)));
   };
-  if (shown && shown->empty()) return std::nullopt;
+  if (codes.codes.empty() || (shown && shown->empty())) return std::nullopt;
   if (shown) return add(tounicode::build_cmap(*shown), {});
 
   const ObjectId stub = add(tounicode::build_stub_cmap(codes), {{kStubMarker, true}});

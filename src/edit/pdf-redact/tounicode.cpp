@@ -154,6 +154,8 @@ constexpr Block kBlocks[] = {
     {"beginbfrange", "endbfrange", "unterminated bfrange block", parse_bfrange_entry},
 };
 
+constexpr std::string_view kOtherMappings[] = {"usecmap", "begincidchar", "begincidrange"};
+
 Parsed<> parse_block(const Block& block, Scanner& scanner, TounicodeCodes& read) {
   for (;;) {
     TRY_ASSIGN(const std::string_view token, scanner.expect_token(block.unterminated));
@@ -166,12 +168,14 @@ Parsed<> parse_block(const Block& block, Scanner& scanner, TounicodeCodes& read)
 Parsed<TounicodeCodes> parse_cmap(std::string_view cmap, FontKind kind) {
   TounicodeCodes read;
   Scanner scanner(cmap);
+  bool maps_otherwise = false;
   while (const auto token = scanner.next_token()) {
     const auto* block = std::ranges::find(kBlocks, *token, &Block::begin);
     if (block != std::end(kBlocks)) TRY(parse_block(*block, scanner, read));
+    maps_otherwise |= std::ranges::count(kOtherMappings, *token) != 0;
   }
   if (read.codespaces.empty()) return fail("no codespacerange declared");
-  if (read.codes.empty()) return fail("no bfchar/bfrange entries extracted");
+  if (read.codes.empty() && maps_otherwise) return fail("no bfchar/bfrange entries extracted");
 
   std::bitset<kMaxCodeLength + 1> lengths;
   lengths[1] = kind == FontKind::Simple;

@@ -30,8 +30,8 @@ using CodeTexts = std::map<SourceCode, std::string>;
 
 enum class FontKind : uint8_t { Simple, Composite };
 
-// In a simple font a code has one byte, whatever code space its map declares. `font` only names the
-// font in an error.
+// In a simple font a code has one byte, whatever code space its map declares. Typesetters give
+// fonts of symbols a map without any codes. `font` only names the font in an error.
 Result<TounicodeCodes> extract_tounicode_codes(std::string_view cmap, FontKind kind,
                                                std::string_view font);
 
