@@ -420,6 +420,14 @@ def test_text_over_a_blanked_image_stays_readable(kind, write, out):
     assert [theirs.pixel(100, y)[0] for y in (155, 135)] == [0, 255]
 
 
+def test_a_ground_drawn_with_one_pixel_stays(write, out):
+    pdf = Builder()
+    ground = "0 0 1 rg q 200 0 0 -40 0 120 cm BI /IM true /W 1 /H 1 /BPC 1 ID \0\nEI Q"
+    pdf.add_page(f"{ground} 1 g {show(SECRET)}")
+    redact(write(pdf.build()), out, SECRET)
+    assert [picture(out).pixel(x, 95) for x in (25, 190)] == [(0, 0, 0), (0, 0, 255)]
+
+
 @pytest.mark.parametrize("written", ["Jane\240 Doe", "Jane ) ' ( Doe", "Jane ) Tj /F1 9 Tf (\t  Doe"])
 def test_white_space_matches_any_other(written, write, out):
     pdf = Builder()

@@ -181,14 +181,7 @@ Planner::Editors Planner::edit_layer(const Page& page, const Scan& scan, const C
   };
   plan_.text_ops_removed +=
       remove_text(document_, page, scan, chosen, editor_of, plan_.descriptions);
-  for (const auto& image : scan.images) {
-    if (!areas.touches(image.matrix.map_bounds({0, 0, 1, 1}))) continue;
-    if (image.id) {
-      plan_.images.insert(*image.id);
-    } else {
-      editor_of(image.container).replace(image.op_index, {});
-    }
-  }
+  remove_images(scan, areas, editor_of, plan_.images);
   return editors;
 }
 

@@ -123,6 +123,20 @@ void remove_descriptions(const Document& document, const Page& page, const Scan&
   }
 }
 
+// Many producers draw their rules and backgrounds as inline images of one pixel. These hide
+// nothing, and without them a page loses its tables, and white text the ground that it stands on.
+bool is_plain_colour(const Operation& inline_image) {
+  constexpr size_t kMaxBytesPerPixel = 4;
+  const auto* image = inline_image.operands.back().get_if<Stream>();
+  if (!image || image->content().size() > kMaxBytesPerPixel) return false;
+  const auto is_one = [&](std::string_view key, std::string_view short_key) {
+    const Object* value = image->dict.find(key);
+    if (!value) value = image->dict.find(short_key);
+    return value && value->number() == 1;
+  };
+  return is_one("Width", "W") && is_one("Height", "H");
+}
+
 }  // namespace
 
 ContentItem ContentItem::sequence(const Lookup& container, int64_t mcid) {
@@ -139,6 +153,19 @@ size_t remove_text(const Document& document, const Page& page, const Scan& scan,
   remove_glyphs(scan, chosen, losing, editor_of);
   remove_descriptions(document, page, scan, losing, editor_of, elsewhere);
   return std::ranges::count(losing, true);
+}
+
+void remove_images(const Scan& scan, const AreaIndex& areas, EditorOf editor_of,
+                   std::set<ObjectId>& to_blank) {
+  for (const auto& image : scan.images) {
+    if (!areas.touches(image.matrix.map_bounds({0, 0, 1, 1}))) continue;
+    if (image.id) {
+      to_blank.insert(*image.id);
+    } else if (!is_plain_colour(
+                   scan.containers[image.container].content.operations()[image.op_index])) {
+      editor_of(image.container).replace(image.op_index, {});
+    }
+  }
 }
 
 }  // namespace pdf_redact

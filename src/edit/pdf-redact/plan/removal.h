@@ -6,6 +6,7 @@
 
 #include "base/support/functional.h"
 #include "edit/pdf-redact/model.h"
+#include "edit/pdf-redact/plan/area_index.h"
 
 namespace pdf_redact {
 
@@ -44,5 +45,10 @@ using Choice = std::vector<bool>;
 // others. Returns how many operations lose a glyph.
 size_t remove_text(const Document& document, const Page& page, const Scan& scan,
                    const Choice& chosen, EditorOf editor_of, Descriptions& elsewhere);
+
+// Removes the inline images that touch an area, and adds the others to those that are to be
+// blanked.
+void remove_images(const Scan& scan, const AreaIndex& areas, EditorOf editor_of,
+                   std::set<ObjectId>& to_blank);
 
 }  // namespace pdf_redact

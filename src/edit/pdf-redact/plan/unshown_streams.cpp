@@ -68,14 +68,10 @@ Result<> UnshownStreams::clean_masks(const Page& page, const Scan& scan, const A
     pending.pop_back();
     support::spend_work(kWorkPerMask);
     TRY_ASSIGN(const Scan drawn, extractor_.scan_stream(page, group, owner, matrix));
-    for (const auto& image : drawn.images) {
-      if (!areas.touches(image.matrix.map_bounds({0, 0, 1, 1}))) continue;
-      if (image.id) {
-        plan_.images.insert(*image.id);
-      } else {
-        editor_of(drawn, image.container).replace(image.op_index, {});
-      }
-    }
+    const auto editor = [&](uint32_t container) -> ContentEditor& {
+      return editor_of(drawn, container);
+    };
+    remove_images(drawn, areas, editor, plan_.images);
     if (depth < kMaxDepth) add_masks_of(drawn, depth + 1);
   }
   return {};
