@@ -72,6 +72,31 @@ TEST(SearchAndRedact, PartsWordsWhereThePageDoes) {
   }
 }
 
+TEST(SearchAndRedact, FollowsAWordPastMarksThatAreDrawnBack) {
+  // B, E and H are marks, without a width like F.
+  const std::string map = fixtures::stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
+7 beginbfchar <41> <0915> <42> <0941> <43> <0935> <44> <0065> <45> <0301>
+<47> <0644> <48> <064E> endbfchar)");
+  const std::tuple<std::string_view, std::string_view, size_t> cases[] = {
+      {"[(A) 300 (B) -300 (CC)] TJ", "\u0915\u0941\u0935\u0935", 1},
+      {"[(D) 300 (EE) -300 (C)] TJ", "e\u0301\u0301\u0935", 1},
+      {"[(G) 1000 (G) 800 (H) 200 (G)] TJ", "\u0644\u0644\u064E\u0644", 1},
+      {"(A) Tj -1 4 Td (B) Tj 8 -4 Td (C) Tj", "\u0915\u0941\u0935", 1},
+      {"/Span << /ActualText (AB) >> BDC [(A) 300 (F)] TJ EMC [-300 (CC)] TJ", "AB\u0935\u0935", 1},
+      {"[(A) 300 (B) -600 (CC)] TJ", "\u0915\u0941\u0935\u0935", 0}};
+  for (const auto& [content, text, matches] : cases) {
+    fixtures::PdfBuilder pdf;
+    const int font = pdf.add(
+        "<< /Type /Font /Subtype /Type1 /BaseFont /Sample /FirstChar 65 /LastChar 72 "
+        "/Widths [700 0 600 500 0 0 500 0] /ToUnicode " +
+        ref(pdf.add(map)) + " >>");
+    pdf.add_page("BT /F 10 Tf 0 99 Td " + std::string(content) + " ET",
+                 "/Font << /F " + ref(font) + " >>");
+    Document document = load(pdf.build());
+    EXPECT_EQ(search(document, text).value().matches_found, matches) << content;
+  }
+}
+
 TEST(TextMatcher, FindsRightToLeftLettersInEitherOrder) {
   const auto matcher = search_redact::build_matcher("משה כהן", true, false).value();
   EXPECT_TRUE(matcher.is_in("יד משה כהן"));

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/support/unicode.h"
+#include "base/support/utf.h"
 #include "base/support/words.h"
 
 namespace pdf_manip::text_run {
@@ -29,6 +30,15 @@ bool point_the_same_way(const Affine& first, const Affine& second) {
 bool is_right_to_left(const Glyph& glyph) {
   return support::has_right_to_left_letters(glyph.code->text);
 }
+
+bool is_mark(const Glyph& glyph) {
+  std::string_view text = glyph.code->text;
+  return text.size() > 1 && support::is_mark(support::pop_code_point(text));
+}
+
+// Whether the glyph adds to the letter before it, such as an accent or a vowel sign. One that a
+// font makes for a group of letters may have no text of its own.
+bool adds_to_letter(const Glyph& glyph) { return glyph.code->width == 0 || is_mark(glyph); }
 
 }  // namespace
 
@@ -139,9 +149,25 @@ Separation Scan::separation(const Glyph& previous, const Glyph& next) const {
     return Separation::None;
   }
   const auto between = gap(previous, next);
-  if (!between) return Separation::NewLine;
-  return support::is_word_gap(*between, previous.code->text, next.code->text) ? Separation::Gap
-                                                                              : Separation::None;
+  const auto separation = !between ? Separation::NewLine
+                          : support::is_word_gap(*between, previous.code->text, next.code->text)
+                              ? Separation::Gap
+                              : Separation::None;
+  if (separation == Separation::None) return separation;
+  // Some stand well to the left of their letter.
+  if (separation == Separation::Gap && is_mark(next) && is_right_to_left(previous)) {
+    return Separation::None;
+  }
+  if (!adds_to_letter(previous)) return separation;
+
+  // A mark may be drawn back into its letter, or above it. What follows then continues the letter.
+  constexpr int kMaxMarks = 4;
+  const Glyph* letter = &previous;
+  for (int i = 0; i < kMaxMarks && letter != glyphs.data() && adds_to_letter(*letter); ++i) {
+    --letter;
+  }
+  return adds_to_letter(*letter) ? separation
+                                 : std::min(separation, this->separation(*letter, next));
 }
 
 }  // namespace pdf_manip::text_run
