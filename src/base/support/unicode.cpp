@@ -185,6 +185,7 @@ bool is_whitespace(char32_t c) {
   return has_property(c, UCHAR_WHITE_SPACE);
 }
 bool is_alphabetic(char32_t c) { return has_property(c, UCHAR_ALPHABETIC); }
+bool is_lowercase(char32_t c) { return has_property(c, UCHAR_LOWERCASE); }
 bool is_numeric(char32_t c) { return in_categories(c, U_GC_N_MASK); }
 bool is_letter_or_digit(char32_t c) { return in_categories(c, U_GC_L_MASK | U_GC_ND_MASK); }
 bool is_mark(char32_t c) { return in_categories(c, U_GC_M_MASK); }

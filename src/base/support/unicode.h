@@ -11,6 +11,7 @@ namespace support {
 
 bool is_whitespace(char32_t c);  // White_Space
 bool is_alphabetic(char32_t c);  // Alphabetic
+bool is_lowercase(char32_t c);   // Lowercase
 bool is_numeric(char32_t c);     // general category N
 bool is_control(char32_t c);     // general category Cc
 bool is_mark(char32_t c);        // general category M

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <string>
 
-#include "base/support/ascii.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 
@@ -16,6 +15,8 @@ bool is_cjk(char32_t c) {
          (c >= 0xF900 && c < 0xFB00) || (c >= 0xFF00 && c < 0xFFF0) ||
          (c >= 0x20000 && c < 0x40000);
 }
+
+bool is_in_word(char32_t c) { return is_alphabetic(c) || is_mark(c); }
 
 }  // namespace
 
@@ -33,26 +34,38 @@ bool has_space_between(std::string_view before, std::string_view after) {
          (!after.empty() && is_whitespace(pop_code_point(after)));
 }
 
+bool is_hyphen(char32_t c) { return c == '-' || c == 0xAD || c == 0x2010; }
+
 std::optional<std::string_view> before_hyphen(std::string_view line, std::string_view next_line) {
-  constexpr std::string_view kSoftHyphen = "\u00AD";
+  line = trim_end(line);
+  if (line.empty() || next_line.empty() || !is_hyphen(pop_last_code_point(line))) return {};
+  std::string_view rest = line;
+  const bool is_between_letters = !rest.empty() && is_in_word(pop_last_code_point(rest)) &&
+                                  is_alphabetic(pop_code_point(next_line));
+  return is_between_letters ? std::optional(line) : std::nullopt;
+}
+
+std::optional<std::string_view> start_of_broken_word(std::string_view line,
+                                                     std::string_view next_line) {
   // Keeps "co-" and "e-" from being joined.
   constexpr size_t kMinLetters = 3;
-  line = trim_end(line);
-  if (!line.ends_with('-') && !line.ends_with(kSoftHyphen)) return std::nullopt;
-  line.remove_suffix(line.ends_with('-') ? 1 : kSoftHyphen.size());
+  constexpr size_t kEnoughBytes = 12;
+  const auto start = before_hyphen(line, next_line);
+  // Unlike the others, U+2010 tells whoever reads the text that it is a hyphen.
+  if (!start || line.substr(start->size()).starts_with("\u2010")) return std::nullopt;
 
-  const std::string end =
-      spell_out_ligatures(line.substr(line.size() - std::min<size_t>(line.size(), 12)));
+  const size_t length = std::min(start->size(), kEnoughBytes);
+  const std::string end = spell_out_ligatures(start->substr(start->size() - length));
   size_t letters = 0;
   for (std::string_view rest = end; !rest.empty() && is_alphabetic(pop_last_code_point(rest));) {
     ++letters;
   }
-  const std::string start = spell_out_ligatures(first_code_points(next_line, kMinLetters));
-  if (letters < kMinLetters || start.size() < kMinLetters ||
-      !std::ranges::all_of(std::string_view(start).substr(0, kMinLetters), is_ascii_lower)) {
-    return std::nullopt;
-  }
-  return line;
+  const std::u32string next =
+      to_utf32(spell_out_ligatures(first_code_points(next_line, kMinLetters)))
+          .substr(0, kMinLetters);
+  const bool is_broken = letters >= kMinLetters && next.size() == kMinLetters &&
+                         std::ranges::all_of(next, is_lowercase);
+  return is_broken ? start : std::nullopt;
 }
 
 }  // namespace support

@@ -14,7 +14,14 @@ bool is_word_gap(double gap_in_em, std::string_view before, std::string_view aft
 // Whether one of the texts has white space where they meet.
 bool has_space_between(std::string_view before, std::string_view after);
 
-// What stands before the hyphen if `line` ends with a word that goes on in `next_line`.
+bool is_hyphen(char32_t c);
+
+// What stands before the hyphen if `line` ends with one between letters, where a word may go on in
+// `next_line`, be it with the hyphen or without.
 std::optional<std::string_view> before_hyphen(std::string_view line, std::string_view next_line);
+
+// The same for callers that must choose: only if the word most likely goes on without the hyphen.
+std::optional<std::string_view> start_of_broken_word(std::string_view line,
+                                                     std::string_view next_line);
 
 }  // namespace support

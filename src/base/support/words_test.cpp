@@ -16,17 +16,25 @@ TEST(Words, ArePartedByWideGaps) {
 TEST(Words, GoOnAfterAHyphen) {
   const struct {
     std::string_view line, next_line;
-    std::optional<std::string_view> joined;
+    std::optional<std::string_view> start;
+    bool is_broken;
   } cases[] = {
-      {"to Rodri- ", "guez", "to Rodri"},
-      {"to Rodri\u00AD", "guez", "to Rodri"},
-      {"eﬃ-", "ciency", "eﬃ"},
-      {"co-", "operate", std::nullopt},
-      {"post-", "1945", std::nullopt},
-      {"Smith-", "Jones", std::nullopt},
-      {"Rodri", "guez", std::nullopt},
+      {"to Rodri- ", "guez", "to Rodri", true},
+      {"to Rodri\u00AD", "guez", "to Rodri", true},
+      {"eﬃ-", "ciency", "eﬃ", true},
+      {"effi\u2010", "ciency", "effi", false},
+      {"Мели-", "ков", "Мели", true},
+      {"Mar-", "tínez", "Mar", true},
+      {"co-", "operate", "co", false},
+      {"Smith-", "Jones", "Smith", false},
+      {"post-", "1945", std::nullopt, false},
+      {"Rodri", "guez", std::nullopt, false},
   };
-  for (const auto& c : cases) EXPECT_EQ(before_hyphen(c.line, c.next_line), c.joined) << c.line;
+  for (const auto& c : cases) {
+    EXPECT_EQ(before_hyphen(c.line, c.next_line), c.start) << c.line;
+    EXPECT_EQ(start_of_broken_word(c.line, c.next_line), c.is_broken ? c.start : std::nullopt)
+        << c.line;
+  }
 }
 
 }  // namespace

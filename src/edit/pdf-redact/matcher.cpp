@@ -66,17 +66,6 @@ bool runs_on(std::span<const PositionedChar> characters, size_t i, bool over_lin
          !support::is_mark(before.ch);
 }
 
-// The start of the line that begins with the first of these.
-std::string next_word(std::span<const PositionedChar> characters) {
-  constexpr size_t kLength = 3;  // all that matters for a broken word
-  std::string text;
-  for (size_t i = 0; i < std::min(kLength, characters.size()); ++i) {
-    if (i > 0 && characters[i].separation != Separation::None) break;
-    support::append_utf8(text, characters[i].ch);
-  }
-  return text;
-}
-
 // With the letters of each ligature as they are seen, or nothing if that makes no difference.
 std::vector<PositionedChar> with_letters_as_seen(std::span<const PositionedChar> characters) {
   std::vector<PositionedChar> changed;
@@ -144,12 +133,12 @@ struct Marks {
   // In place of a gap if one word can run on: the characters touch, or a line ends as within a
   // word.
   std::string_view seam;
-  // In place of the hyphen of a word that goes on in the next line.
+  // In place of a line end and the hyphen before it, from which a word may go on.
   std::string_view hyphen;
 };
 
 // For literal texts. No page is expected to show them.
-constexpr Marks kMarks = {"\x1F", "\x1E", "\x1D"};
+constexpr Marks kMarks = {"\x1F", "\x1E", "\x1D\x1E"};
 
 // Characters as UTF-8, and the way back.
 class Reading {
@@ -166,7 +155,7 @@ class Reading {
       }
       if (i > 0 && character.separation != Separation::None &&
           !(character.separation == Separation::NewLine &&
-            join_broken_word(next_word(characters.subspan(i)), marks.hyphen)) &&
+            join_broken_word(character.ch, marks.hyphen)) &&
           !support::is_whitespace(character.ch) && !support::is_whitespace(characters[i - 1].ch)) {
         text_ += runs_on(characters, i, runs_over_lines) ? marks.seam : marks.gap;
       }
@@ -182,8 +171,8 @@ class Reading {
   }
 
  private:
-  bool join_broken_word(std::string_view next_line, std::string_view hyphen) {
-    const auto start = support::before_hyphen(text_, next_line);
+  bool join_broken_word(char32_t next, std::string_view hyphen) {
+    const auto start = support::before_hyphen(text_, support::to_utf8(next));
     if (!start) return false;
     text_.resize(start->size());
     for (size_t i = starts_.size(); i > 0 && starts_[i - 1] > text_.size(); --i) {
@@ -211,7 +200,8 @@ std::string literal_pattern(std::string_view text, std::string_view between_lett
     const bool is_space = support::is_whitespace(c);
     if (!is_space) {
       if (follows_space == false) pattern += between_letters;
-      pattern += c == '-' ? R"([\x1D-])" : RE2::QuoteMeta(support::to_utf8(c));
+      pattern +=
+          support::is_hyphen(c) ? R"([\x1D\x{AD}\x{2010}-])" : RE2::QuoteMeta(support::to_utf8(c));
     } else if (follows_space != true) {
       pattern += R"([\x1E\x1F\t-\r\x{85}\pZ]+)";
     }
@@ -320,6 +310,7 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
       } else {
         search(seen, with_doubles, {"", "", ""});
         search(seen, with_doubles, {" ", " ", "-"});
+        search(seen, with_doubles, {" ", " ", ""});
       }
     }
   }
@@ -355,8 +346,8 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   // No edges of two lines are likely to spell so much.
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;
-  TRY_ASSIGN(matcher.expression_, compile(pattern_in_any_order(text, R"([\x1D\x1E]?)")));
-  TRY_ASSIGN(matcher.spaced_out_, compile(pattern_in_any_order(text, R"([\x1D-\x1F]?)")));
+  TRY_ASSIGN(matcher.expression_, compile(pattern_in_any_order(text, R"(\x1D?\x1E?)")));
+  TRY_ASSIGN(matcher.spaced_out_, compile(pattern_in_any_order(text, R"(\x1D?[\x1E\x1F]?)")));
   // The digits of narrow columns stand as far apart as the letters of a spaced-out word.
   constexpr size_t kLongNumber = 4;
   const bool is_short_number =

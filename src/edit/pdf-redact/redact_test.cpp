@@ -62,7 +62,10 @@ TEST(SearchAndRedact, PartsWordsWhereThePageDoes) {
       {"(Ana Rodri-) Tj 0 -11 Td (guez, Rodriguez) Tj", "Rodriguez", 2},
       {"(Ana Rodri-) Tj 0 -11 Td (guez) Tj", "Rodri-guez", 1},
       {"(Ana Rodri- ) Tj 0 -11 Td (guez) Tj", "Ana Rodriguez", 1},
-      {"(Ana co-) Tj 0 -11 Td (op) Tj", "coop", 0},
+      {"(Ana Mar-) Tj 0 -11 Td (t\\355nez, P\\351- ) Tj 0 -11 Td (rez) Tj", "Mart\u00EDnez", 1},
+      {"(Ana Mar-) Tj 0 -11 Td (t\\355nez, P\\351- ) Tj 0 -11 Td (rez) Tj", "P\u00E9rez", 1},
+      {"(VAN DYCK-) Tj 0 -11 Td (MANN) Tj", "DYCKMANN", 1},
+      {"(vor-) Tj 0 -11 Td (und nachmittags) Tj", "vor- und", 1},
       // Helvetica sets "BUTTO" 33.9 wide.
       {"(BUTTO) Tj 1 0 0 1 0 99 Tm 0 Tz ( ) Tj 100 Tz 1 0 0 1 33.9 99 Tm (N) Tj", "BUTTON", 1},
       {"(Sm) Tj ET BT /F1 10 Tf 15 99 Td (ith) Tj", "Smith", 1}};

@@ -190,7 +190,7 @@ std::string page_text(std::span<const TextSpan> spans) {
       continue;
     }
     const auto start =
-        support::before_hyphen(std::string_view(joined).substr(0, text_end), trimmed);
+        support::start_of_broken_word(std::string_view(joined).substr(0, text_end), trimmed);
     if (start && !is_elsewhere(line, *last)) {
       joined.resize(start->size());
       joined += trimmed;

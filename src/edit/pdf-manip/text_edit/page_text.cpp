@@ -47,7 +47,8 @@ struct Comparable {
     const std::u32string_view line = characters;
     const std::string end =
         support::to_utf8(line.substr(line.size() - std::min(line.size(), kEnough)));
-    const auto start = support::before_hyphen(end, support::to_utf8(next_line.substr(0, kEnough)));
+    const auto start =
+        support::start_of_broken_word(end, support::to_utf8(next_line.substr(0, kEnough)));
     if (!start) return false;
     characters.resize(line.size() - support::count_code_points(end.substr(start->size())));
     places.resize(characters.size());
