@@ -52,9 +52,12 @@ bool share_a_line(const Rect& a, const Rect& b) {
 
 // Whether a word can go on from the character before this one although the page parts them.
 bool runs_on(std::span<const PositionedChar> characters, size_t i, bool over_line_ends) {
+  // A sixth of an em, as it is set within "St. John", and some more as the cells may be lower.
+  constexpr double kThinSpace = 0.185;
   const PositionedChar& before = characters[i - 1];
   const PositionedChar& character = characters[i];
-  if (!is_apart(before, character) && share_a_line(before.box, character.box)) return true;
+  const bool are_close = !is_apart(before, character) || gap_in_em(before, character) < kThinSpace;
+  if (are_close && share_a_line(before.box, character.box)) return true;
   if (character.separation != Separation::NewLine) return false;
   if (over_line_ends || support::is_of_unspaced_script(before.ch) ||
       support::is_of_unspaced_script(character.ch)) {
