@@ -436,6 +436,22 @@ def test_white_space_matches_any_other(written, write, out):
     assert "".join(c for c, _, _ in glyphs(out)) == "for s"
 
 
+def test_equal_spellings_are_found_by_every_method(write, out):
+    pdf = Builder()
+    accents = pdf.add_stream(
+        "1 begincodespacerange <00> <FF> endcodespacerange"
+        " 4 beginbfchar <61> <0065> <62> <0301> <63> <00E9> <64> <2F2D> endbfchar"
+    )
+    font = HELVETICA.replace(">>", f"/ToUnicode {accents} >>")
+    stream = pdf.add_stream("BT /F1 12 Tf 20 100 Td [(a) 500 (b) 56 (c)] TJ 0 -20 Td (d) Tj ET")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+    source = write(pdf.build())
+    for text in ("\u00e9\u00e9", "e\u0301e\u0301", "\u5c71", "\u2f2d"):
+        assert tavorine.Document(source).search(text) == [0]
+        assert len(tavorine.TextEditor(source).find_text(text)) == 1
+        assert redact(source, out, text).matches_found == 1
+
+
 def test_neighbours_keep_their_data_and_names(write, out):
     pdf = Builder()
     field = pdf.add("<< /Subtype /Widget /FT /Tx /T (name) /V (value) /Rect [20 90 90 120] >>")

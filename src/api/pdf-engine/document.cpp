@@ -280,7 +280,7 @@ Result<std::vector<text::TextBlock>> PdfDocument::extract_text_blocks(size_t ind
 std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
   const auto limit = limit_work();
   const auto comparable = [](std::string_view text) {
-    return support::to_lowercase(support::spell_out_ligatures(support::single_spaced(text)));
+    return support::to_lowercase(support::to_plain_letters(support::single_spaced(text)));
   };
   const std::vector<std::string> needles = support::possible_orders(comparable(query));
   const InterpreterSettings settings = opened_->text_settings();

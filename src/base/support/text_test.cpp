@@ -29,7 +29,8 @@ TEST(Unicode, TransformsText) {
   EXPECT_EQ(to_uppercase("straße"), "STRASSE");
   EXPECT_EQ(decompose_compatibly("ﬃé"), "ffie\u0301");
   EXPECT_EQ(compose("ﬃe\u0301"), "ﬃé");
-  EXPECT_EQ(spell_out_ligatures("ﬁ, ﻓﺎﯾﻞ．"), "fi, فایل．");
+  EXPECT_EQ(to_plain_letters("ﬁ, ﻓﺎﯾﻞ．"), "fi, فایل．");
+  EXPECT_EQ(to_plain_letters("“Jose\u0301” \u2F2D本"), "“José” 山本");
   EXPECT_EQ(trim("\u00A0 é\u2003\n"), "é");
   EXPECT_EQ(debug_quoted("é\"\n\u200B"), R"("é\"\n\u{200b}")");
 }

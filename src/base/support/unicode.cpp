@@ -75,6 +75,24 @@ void spend_on_sorting_marks(std::string_view text) {
   spend_work(2 * passed);
 }
 
+// Whether composing changes neither the character nor one before it. Most are told apart here:
+// Latin, Greek, Cyrillic and Armenian letters, punctuation, kana and ideographs.
+bool stays_composed(char32_t c) {
+  return c < 0x300 || (c > 0x387 && c < 0x590) || (c > 0x2001 && c < 0x20D0) ||
+         (c > 0x2FFF && c < 0x302A) || (c > 0x302F && c < 0x3099) || (c > 0x309A && c < 0xA000);
+}
+
+bool is_composed(std::string_view text) {
+  while (true) {
+    // No byte below 0xCC starts a character from U+0300 on.
+    const auto next =
+        std::ranges::find_if(text, [](char c) { return static_cast<uint8_t>(c) >= 0xCC; });
+    if (next == text.end()) return true;
+    text.remove_prefix(next - text.begin());
+    if (!stays_composed(pop_code_point(text))) return false;
+  }
+}
+
 // For a reordering, which holds each character against the opening brackets before it.
 void spend_on_pairing_brackets(std::string_view text) {
   uint64_t passed = 0;
@@ -243,14 +261,19 @@ std::string to_uppercase(std::string_view text) {
 char32_t fold_case(char32_t c) { return u_foldCase(static_cast<UChar32>(c), U_FOLD_CASE_DEFAULT); }
 
 std::string compose(std::string_view text) {
-  // What can be composed has a character from U+0300 on, which no byte below 0xCC starts.
-  if (std::ranges::none_of(text, [](char c) { return static_cast<uint8_t>(c) >= 0xCC; })) {
-    return std::string(text);
-  }
+  if (is_composed(text)) return std::string(text);
   spend_on_sorting_marks(text);
   return always_transformed(text, [](auto source, auto length, auto out, auto room, auto status) {
     return unorm2_normalize(unorm2_getNFCInstance(status), source, length, out, room, status);
   });
+}
+
+std::optional<char32_t> compose(char32_t letter, char32_t mark) {
+  if (stays_composed(mark)) return std::nullopt;
+  UErrorCode status = U_ZERO_ERROR;
+  const UChar32 both = unorm2_composePair(unorm2_getNFCInstance(&status),
+                                          static_cast<UChar32>(letter), static_cast<UChar32>(mark));
+  return both < 0 ? std::nullopt : std::optional<char32_t>(both);
 }
 
 std::string decompose_compatibly(std::string_view text) {
@@ -260,21 +283,27 @@ std::string decompose_compatibly(std::string_view text) {
   });
 }
 
-std::string spell_out_ligatures(std::string_view text) {
-  const auto is_ligature = [](char32_t c) {
-    return (c >= 0xFB00 && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFC);
+std::string to_plain_letters(std::string_view text) {
+  const auto has_plain_form = [](char32_t c) {
+    return (c >= 0x2E80 && c <= 0x2FD5) || (c >= 0xFB00 && c <= 0xFDFF) ||
+           (c >= 0xFE70 && c <= 0xFEFC);
   };
-  std::string spelt;
-  spelt.reserve(text.size());
-  // In UTF-8, all of U+F000 to U+FFFF start like this.
-  for (size_t start; (start = text.find('\xEF')) != std::string_view::npos;) {
-    spelt += text.substr(0, start);
+  // In UTF-8, all of these start so.
+  const auto may_start_one = [](char c) { return c == '\xE2' || c == '\xEF'; };
+  std::string plain;
+  plain.reserve(text.size());
+  while (true) {
+    const auto start = std::ranges::find_if(text, may_start_one) - text.begin();
+    plain += text.substr(0, start);
     text.remove_prefix(start);
+    if (text.empty()) return compose(plain);
     const char32_t c = pop_code_point(text);
-    const std::string character = to_utf8(c);
-    spelt += is_ligature(c) ? decompose_compatibly(character) : character;
+    if (has_plain_form(c)) {
+      plain += decompose_compatibly(to_utf8(c));
+    } else {
+      append_utf8(plain, c);
+    }
   }
-  return spelt += text;
 }
 
 bool has_right_to_left_letters(std::string_view text) {

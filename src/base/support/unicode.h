@@ -37,11 +37,13 @@ char32_t fold_case(char32_t c);
 
 // Normalisation form C, in which "é" is one character.
 std::string compose(std::string_view text);
+// The one character that a letter is together with a mark that follows it, if there is one.
+std::optional<char32_t> compose(char32_t letter, char32_t mark);
 // Normalisation form KD.
 std::string decompose_compatibly(std::string_view text);
-// Latin and Armenian ligatures, and the shapes that Hebrew and Arabic letters take in a word, as
-// their letters.
-std::string spell_out_ligatures(std::string_view text);
+// Texts that look the same to whoever searches them: composed, with ligatures and the shapes that
+// Hebrew and Arabic letters take in a word as their letters, and radicals as ideographs.
+std::string to_plain_letters(std::string_view text);
 
 // Whether a letter of the text is written from right to left, as in Hebrew and Arabic.
 bool has_right_to_left_letters(std::string_view text);

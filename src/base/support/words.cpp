@@ -55,14 +55,13 @@ std::optional<std::string_view> start_of_broken_word(std::string_view line,
   if (!start || line.substr(start->size()).starts_with("\u2010")) return std::nullopt;
 
   const size_t length = std::min(start->size(), kEnoughBytes);
-  const std::string end = spell_out_ligatures(start->substr(start->size() - length));
+  const std::string end = to_plain_letters(start->substr(start->size() - length));
   size_t letters = 0;
   for (std::string_view rest = end; !rest.empty() && is_alphabetic(pop_last_code_point(rest));) {
     ++letters;
   }
   const std::u32string next =
-      to_utf32(spell_out_ligatures(first_code_points(next_line, kMinLetters)))
-          .substr(0, kMinLetters);
+      to_utf32(to_plain_letters(first_code_points(next_line, kMinLetters))).substr(0, kMinLetters);
   const bool is_broken = letters >= kMinLetters && next.size() == kMinLetters &&
                          std::ranges::all_of(next, is_lowercase);
   return is_broken ? start : std::nullopt;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/support/unicode.h"
 #include "base/support/utf.h"
 
 namespace tavorine_extract::text {
@@ -148,6 +149,14 @@ Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, cons
     const Glyph& glyph = scan.glyphs[first];
     separation = std::max(separation, piece.separation);
     const auto add = [&](char32_t c, const geometry::Rect& box) {
+      if (separation == Separation::None && !characters.empty()) {
+        PositionedChar& letter = characters.back();
+        if (const auto both = support::compose(letter.ch, c)) {
+          letter.ch = *both;
+          letter.box = letter.box.unite(box);
+          return;
+        }
+      }
       characters.push_back(
           {box, page.number, c, first, std::exchange(separation, Separation::None)});
     };

@@ -284,7 +284,7 @@ std::vector<Match> TextMatcher::find_all(std::string_view text, const RE2& expre
 }
 
 bool TextMatcher::is_in(std::string_view text) const {
-  const auto matches = find_all(support::spell_out_ligatures(text));
+  const auto matches = find_all(support::to_plain_letters(text));
   return std::ranges::any_of(matches, [](const Match& match) { return match.start != match.end; });
 }
 
@@ -338,11 +338,10 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   };
   TextMatcher matcher;
   if (use_regex) {
-    TRY_ASSIGN(matcher.expression_, compile(search_text));
+    TRY_ASSIGN(matcher.expression_, compile(support::compose(search_text)));
     return matcher;
   }
-  // The page's ligatures are spelt out, so one in the search text would never be found.
-  const std::string text = support::spell_out_ligatures(search_text);
+  const std::string text = support::to_plain_letters(search_text);
   const std::u32string characters = support::to_utf32(text);
   matcher.is_literal_ = true;
   matcher.is_seen_from_right_ = support::has_right_to_left_letters(text);

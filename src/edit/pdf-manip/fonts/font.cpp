@@ -56,7 +56,7 @@ const Code& Font::read_code(Bytes text) const {
     known->second = {
         .value = value,
         .length = character.length,
-        .text = support::spell_out_ligatures(reader_->char_code_to_unicode(character).value_or("")),
+        .text = support::to_plain_letters(reader_->char_code_to_unicode(character).value_or("")),
         .is_text_stated = reader_->states_text(character),
         .width = character.advance / 1000.0};
   }
@@ -96,12 +96,16 @@ void Font::index_codes() const {
     if (character.length != bytes.size() || !character.is_mapped) return false;
     if (!reader_->states_text(character)) return true;
     const Code& code = read_code(bytes);
-    if (support::count_code_points(code.text) == 1) {
-      const char32_t c = support::to_utf32(code.text)[0];
+    const auto add_as = [&](std::string_view text) {
+      if (support::count_code_points(text) != 1) return;
+      const char32_t c = support::to_utf32(text)[0];
       auto& codes = index[c].codes;
       // Variants such as small capitals share a letter's text, but not its usual place.
       codes.insert(code.length == 1 && code.value == c ? codes.begin() : codes.end(), &code);
-    }
+    };
+    add_as(code.text);
+    // So that extracted text can be written too.
+    if (const auto stated = stated_text(code); stated != code.text) add_as(*stated);
     return true;
   };
   for (unsigned first = 0; first < 256; ++first) {

@@ -15,7 +15,7 @@ bool Reader::take_actual_text(Piece& piece) {
   if (!owner) return false;
   while (next_glyph_ < scan_.glyphs.size() && owner_of(next_glyph_) == owner) ++next_glyph_;
   piece.last_glyph = next_glyph_ - 1;
-  actual_text_ = support::spell_out_ligatures(
+  actual_text_ = support::to_plain_letters(
       scan_.marked_content[*owner].properties["ActualText"].text().value_or(""));
   // Many sequences can name one long text.
   constexpr uint64_t kBytesPerByte = 100;

@@ -167,8 +167,12 @@ PageText::Text PageText::read(TextSource source) const {
         !support::is_whitespace(characters.back())) {
       characters += U' ';
     }
+    const auto both = piece.separation == Separation::None && !characters.empty()
+                          ? support::compose(characters.back(), first)
+                          : std::nullopt;
+    if (both) characters.pop_back();
     const uint32_t start = characters.size();
-    characters += first;
+    characters += both.value_or(first);
     may_look_otherwise |= !rest.empty();
     while (!rest.empty()) characters += support::pop_code_point(rest);
     place_glyphs(piece.last_glyph + 1, start);
@@ -209,7 +213,7 @@ std::vector<TextRange> PageText::find_in(TextSource source, std::span<const std:
 
 void PageText::find(std::string_view text, bool ignore_case,
                     support::FunctionRef<bool(TextRange)> visit) const {
-  const auto orders = support::possible_orders(support::spell_out_ligatures(text));
+  const auto orders = support::possible_orders(support::to_plain_letters(text));
   std::vector<TextRange> found = find_in(TextSource::Glyphs, orders, ignore_case);
   if (!told_.characters.empty()) {
     const auto first_glyph = [&](TextRange range) { return glyphs_of(range).first; };
