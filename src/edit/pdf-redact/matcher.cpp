@@ -130,6 +130,43 @@ class SeenLines {
   std::vector<size_t> origins_;
 };
 
+// Characters without the small kana between them that tell how they are read, and where they came
+// from.
+class WithoutReadings {
+ public:
+  explicit WithoutReadings(std::span<const PositionedChar> from) {
+    for (size_t i = 0; i < from.size(); ++i) {
+      size_t next = i;
+      while (next < from.size() && !origins_.empty() &&
+             is_small_kana(characters_.back(), from[next])) {
+        ++next;
+      }
+      const bool goes_on = next > i && next < from.size() &&
+                           !is_apart(characters_.back(), from[next]) &&
+                           share_a_line(characters_.back().box, from[next].box);
+      if (goes_on) i = next;
+      characters_.push_back(from[i]);
+      origins_.push_back(i);
+    }
+  }
+
+  std::span<const PositionedChar> characters() const { return characters_; }
+  // With the kana in between.
+  Match origin_of(Match match) const {
+    return {origins_[match.start], origins_[match.end - 1] + 1};
+  }
+
+ private:
+  static bool is_small_kana(const PositionedChar& before, const PositionedChar& character) {
+    constexpr double kMaxScale = 0.7;
+    return character.ch > 0x3040 && character.ch < 0x3100 &&
+           character.box.height() < kMaxScale * before.box.height();
+  }
+
+  std::vector<PositionedChar> characters_;
+  std::vector<size_t> origins_;
+};
+
 // What a text has where the page parts its characters by position alone.
 struct Marks {
   std::string_view gap;
@@ -324,6 +361,14 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
       lines.add_parts(reading.characters_in(bytes), matches);
     }
   }
+  if (may_have_readings_) {
+    const WithoutReadings text(characters);
+    const Reading reading(text.characters(), /*with_doubles=*/true, runs_over_lines_, kMarks);
+    for (const Match bytes : find_all(reading.text(), *expression_)) {
+      const Match match = reading.characters_in(bytes);
+      if (match.start != match.end) matches.push_back(text.origin_of(match));
+    }
+  }
   merge_overlapping(matches);
   return matches;
 }
@@ -345,6 +390,7 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   const std::u32string characters = support::to_utf32(text);
   matcher.is_literal_ = true;
   matcher.is_seen_from_right_ = support::has_right_to_left_letters(text);
+  matcher.may_have_readings_ = std::ranges::any_of(characters, support::is_of_unspaced_script);
   // No edges of two lines are likely to spell so much.
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;

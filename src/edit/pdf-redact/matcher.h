@@ -49,6 +49,8 @@ class TextMatcher {
   // Whether this is a right-to-left text, to be sought by the places of its letters too. If it goes
   // on in the next line, each part is a match.
   bool is_seen_from_right_ = false;
+  // Whether the page may show, between the characters, how they are read.
+  bool may_have_readings_ = false;
   // Whether any line may end within a match, even without a hyphen.
   bool runs_over_lines_ = false;
 };

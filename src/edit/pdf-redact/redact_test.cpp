@@ -149,6 +149,19 @@ TEST(TextMatcher, FollowsAJapaneseNameOverALineEnd) {
   EXPECT_EQ(matcher.find_among(characters).size(), 1u);
 }
 
+TEST(TextMatcher, FollowsAJapaneseNamePastItsReading) {
+  using tavorine_extract::text::Separation;
+  PositionedChar characters[] = {
+      {.box = {0, 0, 10, 10}, .ch = U'山', .glyph = 0},
+      {.box = {0, 10, 5, 15}, .ch = U'や', .glyph = 1, .separation = Separation::NewLine},
+      {.box = {5, 10, 10, 15}, .ch = U'ま', .glyph = 2},
+      {.box = {10, 0, 20, 10}, .ch = U'田', .glyph = 3, .separation = Separation::NewLine}};
+  const auto matcher = search_redact::build_matcher("山田", true, false).value();
+  EXPECT_EQ(matcher.find_among(characters), (std::vector<Match>{{0, 4}}));
+  characters[3].box = {50, 0, 60, 10};
+  EXPECT_TRUE(matcher.find_among(characters).empty());
+}
+
 TEST(SearchAndRedact, FollowsItsOptions) {
   const std::string file = fixtures::text_page(
       "BT /F1 10 Tf 20 TL 0 99 Td (ID 123) ' (id 45) ' [(6) -500 (7)] TJ (fin) ' ET");
