@@ -93,12 +93,13 @@ class TextLayout {
     const float area = inner_width_ * inner_height_;
     const float bound = std::sqrt(area * 1000 / (kLeading * static_cast<float>(sum)));
     float size = std::clamp(std::floor(bound), kSmallestLineSize, kLargestLineSize);
-    for (; size > kSmallestLineSize; --size) {
+    const auto fits = [&] {
       const bool breaks_words = static_cast<float>(widest) > units_per_line(size);
-      if (breaks_words && size > kSmallTypeSize) continue;
+      if (breaks_words && size > kSmallTypeSize) return false;
       const auto lines = static_cast<float>(wrapped_lines(size).size());
-      if (lines * kLeading * size <= inner_height_) break;
-    }
+      return lines * kLeading * size <= inner_height_;
+    };
+    while (size > kSmallestLineSize && !fits()) --size;
     return size;
   }
 
