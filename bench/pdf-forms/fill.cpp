@@ -2,6 +2,7 @@
 #include <fmt/core.h>
 
 #include "base/fixtures/pdf_builder.h"
+#include "edit/pdf-forms/locate.h"
 #include "edit/pdf-forms/parse.h"
 #include "edit/pdf-forms/writeback.h"
 #include "model/morsane/testing/values.h"
@@ -10,7 +11,6 @@
 namespace tavorine_forms {
 namespace {
 
-// All at the top level, where the search for a name can pass over no subtree.
 std::string make_form(int64_t fields) {
   fixtures::PdfBuilder pdf;
   std::string references;
@@ -29,9 +29,10 @@ void list_and_fill(benchmark::State& state) {
   for (auto _ : state) {
     const FieldTree tree = parse_acroform(pdf_syntax::open_pdf(file)).value();
     tavorine_morsane::Document document = tavorine_morsane::load(file);
+    const FieldIndex index(document);
     for (const size_t field : tree.terminal_fields()) {
-      if (!apply_field_value(document, tree.fully_qualified_name(field),
-                             input::Text{"Ada Quill"})) {
+      if (!apply_field_value(document, tree.fully_qualified_name(field), input::Text{"Ada Quill"},
+                             index)) {
         state.SkipWithError("not filled");
       }
     }

@@ -1,3 +1,4 @@
+#include "edit/pdf-forms/locate.h"
 #include "edit/pdf-forms/parse.h"
 #include "edit/pdf-forms/writeback.h"
 
@@ -9,11 +10,12 @@ void fuzz_one(const uint8_t* data, size_t size) {
   auto document = tavorine_morsane::Document::load_mem(file);
   if (!tree || !document) return;
 
+  const FieldIndex index(*document);
   const FieldInput values[] = {input::Text{"One two\nthree"}, input::Checkbox{true},
                                input::Radio{"1"}, input::Choice{"A"}};
   for (const size_t field : tree->terminal_fields()) {
     const std::string name = tree->fully_qualified_name(field);
-    for (const FieldInput& value : values) (void)apply_field_value(*document, name, value);
-    (void)apply_choice_multi(*document, name, {&name, 1});
+    for (const FieldInput& value : values) (void)apply_field_value(*document, name, value, index);
+    (void)apply_choice_multi(*document, name, {&name, 1}, index);
   }
 }

@@ -13,64 +13,26 @@ using tavorine_morsane::Dictionary;
 using tavorine_morsane::Object;
 using tavorine_morsane::String;
 
-// Nearly every name is its own decoding, and a large form compares millions. `decoded` is storage
-// for the others.
-std::string_view partial_name(const Lookup& title, std::string& decoded) {
-  const std::string_view stored = title.string().value_or("");
-  if (std::ranges::all_of(stored, [](char c) { return c >= ' ' && c <= '~'; })) return stored;
-  return decoded = title.text().value_or("");
-}
-
-// What is left of `rest` after the partial name `title`, if it begins with that.
-std::optional<std::string_view> after_partial_name(std::string_view rest, bool is_first,
-                                                   const Lookup& title) {
-  std::string decoded;
-  const std::string_view partial = partial_name(title, decoded);
-  if (partial.empty()) return rest;
-  if (!is_first) {
-    if (!rest.starts_with('.')) return std::nullopt;
-    rest.remove_prefix(1);
-  }
-  if (!rest.starts_with(partial)) return std::nullopt;
-  return rest.substr(partial.size());
-}
-
 // One walk down the field tree, which enters no object twice.
 class Descent {
  public:
   explicit Descent(const Document& document) : document_(document) {}
 
-  // Goes only where the names so far, `matched` bytes of them, are the start of `name`.
-  Lookup find(const Lookup& kids, std::string_view name, size_t matched = 0, int depth = 0) {
-    for (const Object& element : elements_to_visit(kids, depth)) {
-      const Lookup node = document_.lookup(element);
-      if (!node.id() || !is_dictionary(node)) continue;
-      const Lookup title = node["T"];
-      const auto rest = after_partial_name(name.substr(matched), matched == 0, title);
-      if (!rest || !enter(node)) continue;
-      if (const Lookup below = find(node["Kids"], name, name.size() - rest->size(), depth + 1)) {
-        return below;
-      }
-      // A nameless kid is a part of its parent.
-      if (rest->empty() && (title || depth == 0) && !only_groups(node)) return node;
-    }
-    return {};
-  }
-
-  // Notes each field under the name by which `find` would reach it first.
+  // Notes each field under its name, where descendants come before their parent. What only groups
+  // fields is none.
   void index(const Lookup& kids, std::string_view parent_name,
              std::unordered_map<std::string, ObjectId>& fields, int depth = 0) {
     for (const Object& element : elements_to_visit(kids, depth)) {
       const Lookup node = document_.lookup(element);
       if (!node.id() || !is_dictionary(node) || !enter(node)) continue;
       const Lookup title = node["T"];
-      std::string decoded;
-      const std::string_view partial = partial_name(title, decoded);
+      const std::string partial_name = title.text().value_or("");
       std::string name(parent_name);
-      if (!name.empty() && !partial.empty()) name += '.';
-      name += partial;
+      if (!name.empty() && !partial_name.empty()) name += '.';
+      name += partial_name;
       support::spend_memory(name.size());
       index(node["Kids"], name, fields, depth + 1);
+      // A nameless kid is a part of its parent.
       if ((title || depth == 0) && !only_groups(node)) {
         fields.try_emplace(std::move(name), *node.id());
       }
@@ -111,7 +73,7 @@ class Descent {
   bool has_named_kids_ = false;
 };
 
-Result<Lookup> top_level_fields(const Document& document) {
+Result<> check_form(const Document& document) {
   TRY_ASSIGN(const ObjectId id, acroform_id(document));
   const Lookup acroform = document.lookup(id);
   if (!is_dictionary(acroform)) {
@@ -119,7 +81,7 @@ Result<Lookup> top_level_fields(const Document& document) {
   }
   const Lookup fields = acroform["Fields"];
   if (fields && !fields.array()) return fail(WritebackError::malformed("/Fields is not an array"));
-  return fields;
+  return {};
 }
 
 }  // namespace
@@ -147,20 +109,20 @@ FieldIndex::FieldIndex(const Document& document) {
   Descent(document).index(document.lookup_catalog()["AcroForm"]["Fields"], "", fields_);
 }
 
-Lookup FieldIndex::find(const Document& document, std::string_view name) const {
+std::optional<ObjectId> FieldIndex::find(std::string_view name) const {
   const auto found = fields_.find(std::string(name));
-  return found != fields_.end() ? document.lookup(found->second) : Lookup();
+  return found != fields_.end() ? std::optional(found->second) : std::nullopt;
 }
 
 Result<Located> locate_field(const Document& document, std::string_view name,
-                             const FieldIndex* index) {
-  TRY_ASSIGN(const Lookup fields, top_level_fields(document));
-  Lookup found = index ? index->find(document, name) : Lookup();
-  if (!found) found = Descent(document).find(fields, name);
-  if (!found) return fail(WritebackError::not_found(name));
+                             const FieldIndex& index) {
+  TRY(check_form(document));
+  const auto id = index.find(name);
+  if (!id) return fail(WritebackError::not_found(name));
 
+  const Lookup found = document.lookup(*id);
   Located field{
-      .name = name, .object_id = *found.id(), .flags = found.inherited("Ff").integer().value_or(0)};
+      .name = name, .object_id = *id, .flags = found.inherited("Ff").integer().value_or(0)};
   Descent(document).collect_kids(found, field);
   if (field.widget_ids.empty()) field.widget_ids = {field.object_id};
   return field;

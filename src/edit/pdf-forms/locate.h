@@ -52,23 +52,23 @@ struct Located {
 void ensure_indirect_acroform(Document& document);
 Result<ObjectId> acroform_id(const Document& document);
 
-// The fields of a form by their fully qualified names, for calls that fill one after another. It
-// stays true until a field is added, removed, moved or renamed, whatever else is changed.
+// The fields of a form by their fully qualified names. It stays true until a field is added,
+// removed, moved or renamed, whatever else is changed.
 class FieldIndex {
  public:
   explicit FieldIndex(const Document& document);
 
-  // Nothing if no field has this name, or has it only at a second place in a damaged tree.
-  Lookup find(const Document& document, std::string_view name) const;
+  // The first field of this name, where descendants come before their parent. What only groups
+  // fields is none, and one that a damaged tree lists twice has the name of its first place.
+  std::optional<ObjectId> find(std::string_view name) const;
 
  private:
   std::unordered_map<std::string, ObjectId> fields_;
 };
 
-// The first field with this fully qualified name, where descendants come before their parent. What
-// only groups fields is none.
+// Fails if `index`, which is of this document, has no such field.
 Result<Located> locate_field(const Document& document, std::string_view name,
-                             const FieldIndex* index = nullptr);
+                             const FieldIndex& index);
 
 struct StoredOption : ChoiceOption {
   size_t index;                     // in /Opt

@@ -8,7 +8,7 @@
 namespace tavorine_forms {
 namespace {
 
-TEST(FieldIndex, FindsWhatASearchFinds) {
+TEST(FieldIndex, FindsFieldsByTheirFullNames) {
   fixtures::PdfBuilder pdf;
   pdf.catalog_entries = "/AcroForm << /Fields [3 0 R 6 0 R 5 0 R] >>";
   pdf.add("<< /T (a) /Kids [4 0 R 5 0 R] >>");
@@ -16,15 +16,11 @@ TEST(FieldIndex, FindsWhatASearchFinds) {
   pdf.add("<< /T (b) /Kids [<< /Rect [0 0 9 9] >>] >>");  // at two places
   pdf.add("<< /T (a.b) >>");
   Document document = tavorine_morsane::load(pdf.build());
-  ensure_indirect_acroform(document);
   const FieldIndex index(document);
-  const std::pair<std::string_view, uint32_t> cases[] = {{"a.ł", 4}, {"a.b", 5}, {"b", 5},
+  const std::pair<std::string_view, uint32_t> cases[] = {{"a.ł", 4}, {"a.b", 5}, {"b", 0},
                                                          {"a", 0},   {"a.", 0},  {"", 0}};
   for (const auto& [name, number] : cases) {
-    for (const FieldIndex* used : {static_cast<const FieldIndex*>(nullptr), &index}) {
-      const auto field = locate_field(document, name, used);
-      EXPECT_EQ(field ? field->object_id.number : 0, number) << name;
-    }
+    EXPECT_EQ(index.find(name).value_or(ObjectId{}).number, number) << name;
   }
 }
 

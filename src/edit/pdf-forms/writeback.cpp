@@ -38,7 +38,7 @@ const StoredOption* find_option(const std::vector<StoredOption>& options, std::s
 class FieldWriter {
  public:
   static Result<FieldWriter> create(Document& document, std::string_view name,
-                                    const FieldIndex* index) {
+                                    const FieldIndex& index) {
     ensure_indirect_acroform(document);
     TRY_ASSIGN(Located field, locate_field(document, name, index));
     if (field.has(FieldFlag::ReadOnly)) return fail(WritebackError::read_only(name));
@@ -240,7 +240,7 @@ class FieldWriter {
 
 template <typename Value>
 Result<WritebackOutcome> write_field(Document& document, std::string_view name, const Value& value,
-                                     const FieldIndex* index) {
+                                     const FieldIndex& index) {
   tavorine_morsane::Transaction change(document);
   TRY_ASSIGN(FieldWriter writer, FieldWriter::create(document, name, index));
   TRY_ASSIGN(const WritebackOutcome outcome, writer.apply(value));
@@ -251,18 +251,18 @@ Result<WritebackOutcome> write_field(Document& document, std::string_view name, 
 }  // namespace
 
 Result<WritebackOutcome> apply_field_value(Document& document, std::string_view name,
-                                           const FieldInput& value, const FieldIndex* index) {
+                                           const FieldInput& value, const FieldIndex& index) {
   return write_field(document, name, value, index);
 }
 
 Result<WritebackOutcome> apply_field_text(Document& document, std::string_view name,
-                                          std::string_view text, const FieldIndex* index) {
+                                          std::string_view text, const FieldIndex& index) {
   return write_field(document, name, text, index);
 }
 
 Result<WritebackOutcome> apply_choice_multi(Document& document, std::string_view name,
                                             std::span<const std::string> values,
-                                            const FieldIndex* index) {
+                                            const FieldIndex& index) {
   return write_field(document, name, values, index);
 }
 

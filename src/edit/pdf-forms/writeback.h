@@ -47,21 +47,21 @@ struct WritebackOutcome {
   friend bool operator==(const WritebackOutcome&, const WritebackOutcome&) = default;
 };
 
-// `name` is fully qualified. Without an `index` each call searches the form for it.
+// `name` is fully qualified, and `index` is of this document.
 Result<WritebackOutcome> apply_field_value(tavorine_morsane::Document& document,
                                            std::string_view name, const FieldInput& value,
-                                           const FieldIndex* index = nullptr);
+                                           const FieldIndex& index);
 
 // The same from a text, whatever the kind of field. "", "0", "Off" and "false" clear a checkbox,
 // and anything else ticks it.
 Result<WritebackOutcome> apply_field_text(tavorine_morsane::Document& document,
                                           std::string_view name, std::string_view text,
-                                          const FieldIndex* index = nullptr);
+                                          const FieldIndex& index);
 
 // The selection of a multi-select list box, by export values or display texts.
 Result<WritebackOutcome> apply_choice_multi(tavorine_morsane::Document& document,
                                             std::string_view name,
                                             std::span<const std::string> values,
-                                            const FieldIndex* index = nullptr);
+                                            const FieldIndex& index);
 
 }  // namespace tavorine_forms

@@ -5,6 +5,7 @@
 #include "base/fixtures/interruption.h"
 #include "base/fixtures/pdf_builder.h"
 #include "edit/pdf-forms/appearance/face.h"
+#include "edit/pdf-forms/locate.h"
 #include "model/morsane/testing/values.h"
 
 namespace tavorine_forms {
@@ -31,7 +32,10 @@ struct Form {
   }
 
   Result<WritebackOutcome> set(const FieldInput& value, std::string_view name = "f") {
-    return apply_field_value(document, name, value);
+    return apply_field_value(document, name, value, FieldIndex(document));
+  }
+  Result<WritebackOutcome> select(std::span<const std::string> values) {
+    return apply_choice_multi(document, "f", values, FieldIndex(document));
   }
   Lookup operator[](uint32_t number) const { return document.lookup(ObjectId{number}); }
   bool needs_appearances() const {
@@ -149,7 +153,7 @@ TEST(Writeback, ChangesAllOrNothing) {
     }
     Form form(kWidgets + "/FT /Ch /Ff 2097152", widgets);
     const std::string both[] = {"a", "b"};
-    const auto select = [&] { ASSERT_TRUE(apply_choice_multi(form.document, "f", both)); };
+    const auto select = [&] { ASSERT_TRUE(form.select(both)); };
     interrupt(kind, select, [&] { return saved(form.document); });
     EXPECT_EQ(form[3]["V"].size(), 2);
   }
@@ -232,8 +236,7 @@ TEST(Writeback, StoresAChoiceAsItsOptionIsWritten) {
   // The display text of the first is the export value of the second.
   Form form("/FT /Ch /Ff 2097152 /Rect [0 0 99 20] /Opt [[(0) (1)] 7 [(1) (2)] <FEFF0061>]");
   const std::string values[] = {"a", "1", "a"};
-  ASSERT_EQ(apply_choice_multi(form.document, "f", values),
-            WritebackOutcome{.appearances_generated = 1});
+  ASSERT_EQ(form.select(values), WritebackOutcome{.appearances_generated = 1});
   EXPECT_EQ(*form[3]["V"].object(), parse("[<FEFF0061> (1) <FEFF0061>]"));
   EXPECT_EQ(*form[3]["I"].object(), parse("[2 3]"));
 

@@ -66,7 +66,7 @@ bool was_set(const Result<WritebackOutcome>& result, std::string_view method,
 bool set_form_field(PyDocument& self, std::string_view name, std::string_view value) {
   if (!has_form(self)) return false;
   tavorine_morsane::Document& model = self.editable->for_change(*self.engine);
-  return was_set(apply_field_text(model, name, value, &self.editable->fields()), "set_form_field",
+  return was_set(apply_field_text(model, name, value, self.editable->fields()), "set_form_field",
                  name);
 }
 
@@ -74,7 +74,7 @@ bool set_multi_select(PyDocument& self, std::string_view name,
                       const std::vector<std::string>& values) {
   if (!has_form(self)) return false;
   tavorine_morsane::Document& model = self.editable->for_change(*self.engine);
-  return was_set(apply_choice_multi(model, name, values, &self.editable->fields()),
+  return was_set(apply_choice_multi(model, name, values, self.editable->fields()),
                  "set_multi_select", name);
 }
 
