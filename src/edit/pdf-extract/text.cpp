@@ -14,7 +14,6 @@ using pdf_manip::text_run::FontCache;
 using pdf_manip::text_run::FontMap;
 using pdf_manip::text_run::Glyph;
 using pdf_manip::text_run::Reader;
-using pdf_manip::text_run::TextState;
 
 // In the units of Scan::work. What a page merely names is not held at once, and can be the forms
 // of a whole book.
@@ -39,8 +38,7 @@ bool is_unreadable(const Font& font) {
 geometry::Rect letter_cell(const Scan& scan, const Glyph& glyph, size_t index, size_t count) {
   if (count == 1) return scan.cell(glyph);
   pdf_manip::text_run::Code share = {.width = glyph.code->width / count};
-  const TextState& state = scan.show_of(glyph).state;
-  const double offset = share.width * state.font_size * state.scaling() * index;
+  const double offset = scan.show_of(glyph).state.width(share) * index;
   return scan.cell({&share, glyph.show, glyph.pen + offset});
 }
 

@@ -44,7 +44,7 @@ bool adds_to_letter(const Glyph& glyph) { return glyph.code->width == 0 || is_ma
 
 double TextState::advance(const Code& code) const {
   const double spacing = char_spacing + (code.takes_word_spacing() ? word_spacing : 0);
-  return (code.width * font_size + spacing) * scaling();
+  return width(code) + spacing * scaling();
 }
 
 Affine Scan::matrix_at(const Glyph& glyph) const {
@@ -55,9 +55,8 @@ Affine Scan::matrix_at(const Glyph& glyph) const {
 
 geometry::Rect Scan::cell(const Glyph& glyph) const {
   const TextState& state = show_of(glyph).state;
-  const double width = glyph.code->width * state.font_size * state.scaling();
   return matrix_at(glyph).map_bounds(
-      state.extent(width, state.font->descent(), state.font->ascent()));
+      state.extent(state.width(*glyph.code), state.font->descent(), state.font->ascent()));
 }
 
 geometry::Rect TextState::extent(double length, double descent, double ascent) const {
@@ -83,7 +82,7 @@ double Scan::spacing_after(const Glyph& previous) const {
   const auto glyphs = glyphs_of(show);
   const size_t index = &previous - glyphs.data();
   const auto is_spaced = [&](size_t i) {
-    const double end = glyphs[i].pen + glyphs[i].code->width * state.font_size * state.scaling();
+    const double end = glyphs[i].pen + state.width(*glyphs[i].code);
     return (glyphs[i + 1].pen - end) / (state.em() * state.scaling()) > spacing / 2;
   };
   const bool follows = index > 0;
@@ -125,14 +124,11 @@ std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const 
 
   const double em_ahead = state.em() * (is_vertical ? -1 : state.scaling());
   if (em_ahead == 0) return 0;
-  const auto length = [](const TextState& state, const Glyph& glyph) {
-    return glyph.code->width * state.font_size * state.scaling();
-  };
-  double gap = (pen - previous.pen - length(state, previous)) / em_ahead;
+  double gap = (pen - previous.pen - state.width(*previous.code)) / em_ahead;
   // Hebrew and Arabic may be drawn in the order in which they are read.
   if (gap < -kRoundingError && !is_vertical &&
       (is_right_to_left(previous) || is_right_to_left(next))) {
-    const double end = pen + scale * length(show_of(next).state, next);
+    const double end = pen + scale * show_of(next).state.width(*next.code);
     gap = std::max(gap, (previous.pen - end) / em_ahead);
   }
   if (gap < -kMaxStepBack || (rise > kMaxBaselineShift && gap > kMaxGapBeforeRise)) {
@@ -144,8 +140,7 @@ std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const 
 Separation Scan::separation(const Glyph& previous, const Glyph& next) const {
   // Most glyphs start where the last one ends, which saves looking any further.
   const TextState& state = show_of(previous).state;
-  if (next.show == previous.show &&
-      next.pen == previous.pen + previous.code->width * state.font_size * state.scaling()) {
+  if (next.show == previous.show && next.pen == previous.pen + state.width(*previous.code)) {
     return Separation::None;
   }
   const auto between = gap(previous, next);

@@ -15,7 +15,9 @@ namespace pdf_manip::text_run {
 
 // The part of the graphics state that bears on text (ISO 32000-1, 9.3).
 struct TextState {
-  // What showing the code adds to the pen, in text space along the writing direction.
+  // The width of the code's glyph, and what showing it adds to the pen, which is that and the
+  // spacing. Both in text space along the writing direction.
+  double width(const Code& code) const { return code.width * font_size * scaling(); }
   double advance(const Code& code) const;
   // What the number -1 in a TJ array adds to it.
   double adjustment_unit() const { return font_size * scaling() / 1000; }
