@@ -3,7 +3,6 @@
 #include "base/fixtures/workspace.h"
 #include "edit/pdf-manip/pages.h"
 #include "edit/pdf-manip/testing/documents.h"
-#include "edit/pdf-manip/text_edit/session.h"
 
 namespace pdf_manip {
 namespace {
@@ -26,7 +25,9 @@ void replace_a_word_on_each_page(benchmark::State& state) {
   const Document original = tavorine_morsane::load(book(state.range(0)));
   for (auto _ : state) {
     Document document = original;
-    benchmark::DoNotOptimize(text_edit::replace_text(document, {}, {"draft"}, "copy", {}).value());
+    const auto overview = std::make_shared<const text_edit::Overview>(document);
+    benchmark::DoNotOptimize(
+        text_edit::replace_text(document, {}, {"draft"}, "copy", {}, overview).value());
   }
   state.SetComplexityN(state.range(0));
 }

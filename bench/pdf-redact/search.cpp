@@ -25,7 +25,8 @@ void redact(benchmark::State& state, const std::string& file, std::string_view t
   for (auto _ : state) {
     tavorine_morsane::Document document = tavorine_morsane::load(file);
     ReplacedMaps maps;
-    if (!search_and_redact(document, text, {}, maps)) state.SkipWithError("not redacted");
+    const auto pages = std::make_shared<const pdf_manip::PageTree>(document);
+    if (!search_and_redact(document, text, {}, maps, pages)) state.SkipWithError("not redacted");
   }
 }
 

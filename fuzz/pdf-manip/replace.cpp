@@ -1,5 +1,4 @@
 #include "edit/pdf-manip/testing/documents.h"
-#include "edit/pdf-manip/text_edit/session.h"
 
 // The input is the content of a page. Whatever was edited must still be readable.
 void fuzz_one(const uint8_t* data, size_t size) {
@@ -8,7 +7,8 @@ void fuzz_one(const uint8_t* data, size_t size) {
   const ReplaceOptions options{.font_fallback = InjectStandardFont(),
                                .fit = size % 2 == 0 ? FitPolicy::Reflow : FitPolicy::ShrinkToFit,
                                .commit_policy = CommitPolicy::BestEffort};
-  if (replace_text(document, {}, {.text = "e", .limit = 1000}, "é and é", options)) {
-    begin_text_edit(document, {})->find_text({"and"}).value();
+  if (replace_text(document, {}, {.text = "e", .limit = 1000}, "é and é", options,
+                   std::make_shared<const Overview>(document))) {
+    begin_text_edit(document)->find_text({"and"}).value();
   }
 }

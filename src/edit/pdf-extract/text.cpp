@@ -189,7 +189,7 @@ Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, cons
 Result<std::vector<PositionedChar>> extract_positioned_chars(const Document& document,
                                                              uint32_t page_number) {
   TRY_ASSIGN(const Page page, Page::numbered(document.page_ids(), page_number));
-  Extractor extractor(document);
+  Extractor extractor(document, std::make_shared<const pdf_manip::PageTree>(document));
   TRY_ASSIGN(const auto layers, extractor.scan_page(page));
   std::vector<PositionedChar> all;
   for (const Layer& layer : layers) {

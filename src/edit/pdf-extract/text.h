@@ -55,9 +55,8 @@ class Extractor {
  public:
   // A font for which `to_unicode` gives Null has lost its map, and a code of it that the encoding
   // does not explain is an error.
-  explicit Extractor(const Document& document,
-                     std::shared_ptr<const pdf_manip::PageTree> pages = nullptr,
-                     pdf_manip::text_run::FontCache::ToUnicodeOverride to_unicode = {});
+  Extractor(const Document& document, std::shared_ptr<const pdf_manip::PageTree> pages,
+            pdf_manip::text_run::FontCache::ToUnicodeOverride to_unicode = {});
   Extractor(const Extractor&) = delete;
   Extractor& operator=(const Extractor&) = delete;
 

@@ -25,7 +25,8 @@ using testing::Not;
 Result<search_redact::SearchRedactReport> search(Document& document, std::string_view text,
                                                  const RedactSearchOptions& options = {}) {
   ReplacedMaps maps;
-  return search_and_redact(document, text, options, maps);
+  return search_and_redact(document, text, options, maps,
+                           std::make_shared<const pdf_manip::PageTree>(document));
 }
 
 Result<RedactOutcome> cover(Document& document, std::vector<RedactArea> areas) {
@@ -345,9 +346,10 @@ TEST(SearchAndRedact, ChangesAllOrNothing) {
   for (const auto kind :
        {fixtures::Interruption::WorkLimit, fixtures::Interruption::FailedAllocation}) {
     Document document = load(pdf.build());
+    const auto pages = std::make_shared<const pdf_manip::PageTree>(document);
     ReplacedMaps maps;
     const auto redact = [&] {
-      const auto report = search_redact::search_and_redact(document, "B", {}, maps);
+      const auto report = search_redact::search_and_redact(document, "B", {}, maps, pages);
       ASSERT_TRUE(report && report->matches_found > 0);
     };
     interrupt(kind, redact, [&] { return saved(document) + std::to_string(maps.size()); });

@@ -43,7 +43,6 @@ Result<SearchRedactReport> search_and_redact(Document& document, std::string_vie
                                              const RedactSearchOptions& options,
                                              ReplacedMaps& replaced_maps,
                                              std::shared_ptr<const pdf_manip::PageTree> tree) {
-  if (!tree) tree = std::make_shared<const pdf_manip::PageTree>(document);
   TRY_ASSIGN(const auto pages, listed_pages(document, *tree, options));
   TRY_ASSIGN(const TextMatcher matcher,
              build_matcher(search_text, options.case_sensitive, options.use_regex));

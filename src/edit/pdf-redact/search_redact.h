@@ -41,11 +41,11 @@ struct SearchRedactReport {
 // over.
 //
 // Fails rather than overlook text that it cannot read, and can throw support::WorkLimitExceeded.
-// Either way it changes nothing, and so does a search that finds nothing. Without `pages` it walks
-// the page tree itself.
-Result<SearchRedactReport> search_and_redact(
-    tavorine_morsane::Document& document, std::string_view search_text,
-    const RedactSearchOptions& options, ReplacedMaps& replaced_maps,
-    std::shared_ptr<const pdf_manip::PageTree> pages = nullptr);
+// Either way it changes nothing, and so does a search that finds nothing.
+Result<SearchRedactReport> search_and_redact(tavorine_morsane::Document& document,
+                                             std::string_view search_text,
+                                             const RedactSearchOptions& options,
+                                             ReplacedMaps& replaced_maps,
+                                             std::shared_ptr<const pdf_manip::PageTree> pages);
 
 }  // namespace pdf_redact::search_redact

@@ -112,8 +112,7 @@ const Font& FontCache::get(const Lookup& dict) {
   return *font;
 }
 
-std::vector<Lookup> FontCache::resources_of(ObjectId page) {
-  if (!pages_) pages_ = std::make_shared<const PageTree>(document_);
+std::vector<Lookup> FontCache::resources_of(ObjectId page) const {
   std::vector<Lookup> levels = {document_.lookup(page).inherited("Resources")};
   std::optional node = document_.lookup(page).id();
   for (int depth = 0; node && depth < kMaxTreeDepth; ++depth) {
@@ -130,7 +129,8 @@ FontMap::FontMap(std::shared_ptr<FontCache> cache, ObjectId page)
 
 Result<FontMap> FontMap::from_page(const Document& document, uint32_t page_number) {
   TRY_ASSIGN(const ObjectId page, pages::page_id(document, page_number));
-  return FontMap(std::make_shared<FontCache>(document), page);
+  auto pages = std::make_shared<const PageTree>(document);
+  return FontMap(std::make_shared<FontCache>(document, std::move(pages)), page);
 }
 
 FontMap FontMap::from_xobject_stream(const Document& document, ObjectId stream, FontMap outer) {

@@ -20,9 +20,8 @@ class FontCache {
   // for none.
   using ToUnicodeOverride = std::function<std::optional<Object>(const Lookup& font)>;
 
-  // Without `pages` it walks the page tree itself.
-  explicit FontCache(const Document& document, std::shared_ptr<const PageTree> pages = nullptr,
-                     ToUnicodeOverride to_unicode = {});
+  FontCache(const Document& document, std::shared_ptr<const PageTree> pages,
+            ToUnicodeOverride to_unicode = {});
   ~FontCache();
 
   const Document& document() const { return document_; }
@@ -30,7 +29,7 @@ class FontCache {
   const Font& get(const Lookup& dict);
   // Those of the page and of each node above it, the page's last. Some viewers, ours among them,
   // seek there a name that the page lacks.
-  std::vector<Lookup> resources_of(ObjectId page);
+  std::vector<Lookup> resources_of(ObjectId page) const;
 
  private:
   class Mirror;

@@ -13,8 +13,9 @@ using fixtures::ref;
 using tavorine_morsane::load;
 
 Result<Scan> scan_of(const Document& document, FontCache::ToUnicodeOverride to_unicode = {}) {
-  return Scanner(std::make_shared<FontCache>(document, nullptr, std::move(to_unicode)))
-      .scan_page(document.page_ids().at(0));
+  const auto pages = std::make_shared<const PageTree>(document);
+  return Scanner(std::make_shared<FontCache>(document, pages, std::move(to_unicode)))
+      .scan_page(pages->pages()[0]);
 }
 
 std::string origins(const Scan& scan) {

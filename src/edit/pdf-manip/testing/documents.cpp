@@ -38,4 +38,8 @@ subset.main(["/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", "--text-file=tex
   return workspace.read("font.ttf");
 }
 
+text_edit::Result<text_edit::TextEditSession> text_edit::begin_text_edit(Document& document) {
+  return begin_text_edit(document, {}, std::make_shared<const Overview>(document));
+}
+
 }  // namespace pdf_manip

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "base/fixtures/pdf_builder.h"
-#include "edit/pdf-manip/model.h"
+#include "edit/pdf-manip/text_edit/session.h"
 #include "model/morsane/testing/values.h"
 
 namespace pdf_manip {
@@ -28,4 +28,10 @@ std::string first_page_content(const Document& document);
 // 68 to 93.
 std::string true_type_subset(std::string_view characters);
 
+namespace text_edit {
+
+// For edits of the document's first revision.
+Result<TextEditSession> begin_text_edit(Document& document);
+
+}  // namespace text_edit
 }  // namespace pdf_manip

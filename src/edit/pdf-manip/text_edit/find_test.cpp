@@ -9,7 +9,7 @@ namespace {
 using tavorine_morsane::load;
 
 std::vector<TextMatch> find(Document document, const TextQuery& query) {
-  return begin_text_edit(document, {})->find_text(query).value();
+  return begin_text_edit(document)->find_text(query).value();
 }
 
 TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
@@ -60,8 +60,7 @@ TEST(FindText, NarrowsByCasePagesRegionAndLimit) {
   EXPECT_EQ(count({.region = Region{2, {0, 7, 5, 49}}}), 2);
   EXPECT_EQ(count({.region = Region{2, {0, 8, 5, 48}}}), 0);
   EXPECT_EQ(count({.region = Region{2, {0, -2, 99, 57}, RegionRelation::Contained}}), 1);
-  EXPECT_EQ(begin_text_edit(document, {})->find_text({""}).error().kind(),
-            TextEditError::EmptyQuery);
+  EXPECT_EQ(begin_text_edit(document)->find_text({""}).error().kind(), TextEditError::EmptyQuery);
 }
 
 TEST(FindText, TellsWhyAMatchCannotBeEdited) {

@@ -45,7 +45,7 @@ class FontChoice {
 
   Document standard_;  // holds just that font's dictionary
   ObjectId standard_id_;
-  text_run::FontCache standard_fonts_{standard_};
+  text_run::FontCache standard_fonts_{standard_, std::make_shared<const PageTree>(standard_)};
   std::list<EmbeddedFont> embedded_;
   std::list<text_run::Code> blanks_;                             // for fonts without one
   std::map<ObjectId, std::map<std::string, Source>> resources_;  // by page

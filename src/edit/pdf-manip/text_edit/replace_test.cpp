@@ -14,9 +14,15 @@ using testing::HasSubstr;
 
 const ReplaceOptions kBestEffort{.commit_policy = CommitPolicy::BestEffort};
 
+CommitResult try_replace(Document& document, const TextQuery& query, std::string_view replacement,
+                         const ReplaceOptions& options = {}) {
+  return replace_text(document, {}, query, replacement, options,
+                      std::make_shared<const Overview>(document));
+}
+
 TextReplacementReport replace(Document& document, std::string text, std::string_view replacement,
                               const ReplaceOptions& options = {}) {
-  auto report = replace_text(document, {}, {std::move(text)}, replacement, options);
+  auto report = try_replace(document, {std::move(text)}, replacement, options);
   if (!report) throw std::runtime_error(report.error().message());
   return *std::move(report);
 }
@@ -143,7 +149,7 @@ TEST(ReplaceText, ReportsTheFit) {
 
   Document document = page_showing("BT /C 10 Tf 15 TL (stale) Tj ET");
   replace(document, "stale", "two lines", {.fit = FitPolicy::Reflow});
-  EXPECT_EQ(begin_text_edit(document, {})->find_text({"lines"})->at(0).bbox.y1, -7);
+  EXPECT_EQ(begin_text_edit(document)->find_text({"lines"})->at(0).bbox.y1, -7);
 }
 
 TEST(ReplaceText, WritesOnlyGlyphsThatExist) {
@@ -179,7 +185,7 @@ TEST(ReplaceText, ChangesAllOrNothing) {
     Document document = page_showing("BT /C 10 Tf (old) Tj ET");
     interrupt(
         kind, [&] { replace(document, "old", "Жук", options); }, [&] { return saved(document); });
-    EXPECT_EQ(begin_text_edit(document, {})->find_text({"Жук"})->size(), 1);
+    EXPECT_EQ(begin_text_edit(document)->find_text({"Жук"})->size(), 1);
   }
 }
 
@@ -192,18 +198,18 @@ TEST(ReplaceText, LeavesPagesThatShareTheStream) {
     pdf.set(pdf.add_page(""), "<< /Type /Page /Parent 2 0 R" + resources + contents + " >>");
   }
   Document document = load(pdf.build());
-  const auto report = replace_text(document, {}, {.text = "secret", .limit = 1}, "x", {}).value();
+  const auto report = try_replace(document, {.text = "secret", .limit = 1}, "x").value();
   EXPECT_THAT(report.pages_modified, testing::ElementsAre(1));
   EXPECT_EQ(report.containers_fused.size(), 1);
   EXPECT_EQ(report.next_revision.counter, 1);
   EXPECT_THAT(saved(document), testing::Not(HasSubstr("(ret) Tj ET")));
-  EXPECT_EQ(begin_text_edit(document, {})->find_text({"secret"})->at(0).page, 2);
+  EXPECT_EQ(begin_text_edit(document)->find_text({"secret"})->at(0).page, 2);
 }
 
 TEST(ReplaceText, FollowsTheCommitAndSignaturePolicies) {
   Document document = page_showing("BT /C 10 Tf (in \\1n) Tj ET");
   const std::string before = saved(document);
-  const auto refused = replace_text(document, {}, {"in"}, "on", {});
+  const auto refused = try_replace(document, {"in"}, "on");
   EXPECT_EQ(refused.error().message(),
             "commit failed: match covers part of a ligature (partial_glyph)");
   EXPECT_EQ(saved(document), before);
@@ -214,7 +220,7 @@ TEST(ReplaceText, FollowsTheCommitAndSignaturePolicies) {
   EXPECT_FALSE(replace(document, "absent", "on").signatures_present);
 
   document.catalog_mut().value()->set("AcroForm", Dictionary{{"Fields", Array{field}}});
-  EXPECT_EQ(replace_text(document, {}, {"in"}, "on", kBestEffort).error().error.kind(),
+  EXPECT_EQ(try_replace(document, {"in"}, "on", kBestEffort).error().error.kind(),
             TextEditError::Signed);
   const auto idle = replace(document, "absent", "on");
   EXPECT_TRUE(idle.signatures_present && !idle.signatures_invalidated);
@@ -225,7 +231,7 @@ TEST(ReplaceText, FollowsTheCommitAndSignaturePolicies) {
   const auto report = replace(document, "in", "on", options);
   EXPECT_TRUE(report.replacements_applied == 1 && report.replacements_failed == 1);
   EXPECT_TRUE(report.signatures_invalidated);
-  EXPECT_EQ(begin_text_edit(document, {})->find_text({"on fin"})->size(), 1);
+  EXPECT_EQ(begin_text_edit(document)->find_text({"on fin"})->size(), 1);
 }
 
 TEST(ReplaceText, KeepsTheOrderOfRightToLeftLetters) {
@@ -279,14 +285,14 @@ TEST(ReplaceText, ObeysThePermissionToModify) {
   for (const std::string allowed : {"y", "n"}) {
     Document document =
         load(workspace.run("qpdf --encrypt '' o 256 --modify-other=" + allowed + " -- in.pdf -"));
-    EXPECT_EQ(begin_text_edit(document, {}).has_value(), allowed == "y");
+    EXPECT_EQ(begin_text_edit(document).has_value(), allowed == "y");
   }
 }
 
 TEST(Session, StagesOnlyWhatASearchCouldFind) {
   Document document = page_showing(
       "BT /C 10 Tf (abcdef) Tj 0 20 Td /Span << /ActualText (x) >> BDC (gh) Tj EMC ET");
-  auto session = begin_text_edit(document, {}).value();
+  auto session = begin_text_edit(document).value();
   const auto id_of = [&](const char* text) { return session.find_text({text})->at(0).id; };
   const auto refusal = [&](const MatchId& id, ReplaceOptions options = {}) {
     const auto staged = session.stage_replace(id, "-", std::move(options));

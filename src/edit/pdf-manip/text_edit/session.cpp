@@ -191,7 +191,6 @@ Result<TextEditSession> begin_text_edit(Document& document, const DocumentRevisi
   if (encryption && (encryption->parameters.permissions & kModifyContents) == 0) {
     return fail(TextEditError::PermissionDenied);
   }
-  if (!overview) overview = std::make_shared<const Overview>(document);
   return TextEditSession(
       std::make_unique<TextEditSession::State>(document, revision, std::move(overview)));
 }

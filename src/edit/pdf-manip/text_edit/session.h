@@ -54,15 +54,13 @@ class TextEditSession {
   std::unique_ptr<State> state_;
 };
 
-// Fails if the document was encrypted without the permission to modify its contents. Without an
-// `overview` it makes one.
+// Fails if the document was encrypted without the permission to modify its contents.
 Result<TextEditSession> begin_text_edit(Document& document, const DocumentRevision& revision,
-                                        std::shared_ptr<const Overview> overview = nullptr);
+                                        std::shared_ptr<const Overview> overview);
 
 // Finds, stages and commits in one step. Every match has its result, editable or not.
 CommitResult replace_text(Document& document, const DocumentRevision& revision,
                           const TextQuery& query, std::string_view replacement,
-                          const ReplaceOptions& options,
-                          std::shared_ptr<const Overview> overview = nullptr);
+                          const ReplaceOptions& options, std::shared_ptr<const Overview> overview);
 
 }  // namespace pdf_manip::text_edit

@@ -59,8 +59,9 @@ Names names_used(const tavorine_morsane::Result<ByteVector>& content) {
 class DrawnStreams {
  public:
   explicit DrawnStreams(const Document& document) : document_(document) {
-    const auto fonts = std::make_shared<FontCache>(document);
-    for (const ObjectId page : document.page_ids()) visit_page(page, FontMap(fonts, page));
+    const auto pages = std::make_shared<const pdf_manip::PageTree>(document);
+    const auto fonts = std::make_shared<FontCache>(document, pages);
+    for (const ObjectId page : pages->pages()) visit_page(page, FontMap(fonts, page));
   }
 
   bool contains(ObjectId stream) const { return drawn_.contains(stream); }
