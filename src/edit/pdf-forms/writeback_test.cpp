@@ -71,6 +71,8 @@ TEST(Writeback, LaysOutText) {
        "\n59.5 7.2 Td\n(1) Tj\n25 0 Td\n(2) Tj\nET"},
       {"/DA (/Cour 10 Tf) /Ff 16777216 /MaxLen 4294967295", "1", "\n47 7.2 Td\n(1) Tj\n"},
       {"/DA (/Cour 10 Tf) /MaxLen 0", "123", "\n(123) Tj\n"},
+      {"/DA (/Cour 10 Tf)", "12 Main St\r\n\nApt 4\n", "\n(12 Main St Apt 4) Tj\nET"},
+      {"/DA (/Cour 10 Tf) /Ff 8192", "a\nb", "\n(***) Tj\nET"},
       {"/MK << /R -90 >>", "A", "\n1 0 18 100 re W n\n"},
   };
   for (const auto& c : cases) {

@@ -103,9 +103,14 @@ std::vector<ObjectId> generate_text_widget_appearances(Document& document, const
                                                        std::string_view text) {
   std::vector<std::string> lines;
   for (const std::string_view line : support::split_lines(text)) {
-    lines.push_back(field.has(FieldFlag::Password)
-                        ? std::string(support::count_code_points(line), '*')
-                        : std::string(line));
+    if (lines.empty() || field.has(FieldFlag::Multiline)) {
+      lines.emplace_back(line);
+    } else if (!line.empty()) {
+      (lines.back() += ' ') += line;
+    }
+  }
+  if (field.has(FieldFlag::Password)) {
+    for (std::string& line : lines) line.assign(support::count_code_points(line), '*');
   }
   return generate_appearances(document, field, lines, style_of(document, field));
 }
