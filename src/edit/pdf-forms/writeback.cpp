@@ -90,15 +90,16 @@ class FieldWriter {
 
   Result<WritebackOutcome> write(input::Checkbox input) {
     const std::vector<Name> on = on_states();
-    Name state(input.ticked ? on.front() : kOff);
-    if (std::ranges::adjacent_find(on, std::ranges::not_equal_to()) != on.end()) {
-      if (const auto named = offered_state(input.state)) {
-        state = *named;
-      } else if (input.ticked) {
+    auto state = on.empty() ? std::nullopt : offered_state(input.state);
+    if (!state) {
+      const bool differ = std::ranges::adjacent_find(on, std::ranges::not_equal_to()) != on.end();
+      if (input.ticked && differ) {
         return fail(WritebackError::invalid_option(field_.name, input.state));
       }
+      const Name ticked = on.empty() ? Name("Yes") : on.front();
+      state = input.ticked ? ticked : Name(kOff);
     }
-    return select(state, [&](ObjectId id) { return !states_of(id) || has_state(id, state); });
+    return select(*state, [&](ObjectId id) { return !states_of(id) || has_state(id, *state); });
   }
 
   Result<WritebackOutcome> write(input::Radio input) {
@@ -174,7 +175,7 @@ class FieldWriter {
     return states && states->has(state);
   }
 
-  // The first of each widget that has one, or else "Yes".
+  // The first of each widget that has one.
   std::vector<Name> on_states() const {
     std::vector<Name> names;
     for (const ObjectId widget : field_.widget_ids) {
@@ -184,7 +185,6 @@ class FieldWriter {
           std::ranges::find_if(*states, [](const auto& entry) { return entry.key != kOff; });
       if (on != states->end()) names.push_back(on->key);
     }
-    if (names.empty()) names.emplace_back("Yes");
     return names;
   }
 

@@ -20,7 +20,8 @@ namespace input {
 struct Text {
   std::string_view text;
 };
-// If its boxes have different on-states, `state` has to name the one to tick.
+// A `state` that the boxes have is chosen. If their on-states differ, it has to name the one to
+// tick.
 struct Checkbox {
   bool ticked;
   std::string_view state;
@@ -52,8 +53,8 @@ Result<WritebackOutcome> apply_field_value(tavorine_morsane::Document& document,
                                            std::string_view name, const FieldInput& value,
                                            const FieldIndex& index);
 
-// The same from a text, whatever the kind of field. "", "0", "Off" and "false" clear a checkbox,
-// and anything else ticks it.
+// The same from a text, whatever the kind of field. A checkbox gets the state of that name, if it
+// has one. Otherwise "", "0", "Off" and "false" clear it, and anything else ticks it.
 Result<WritebackOutcome> apply_field_text(tavorine_morsane::Document& document,
                                           std::string_view name, std::string_view text,
                                           const FieldIndex& index);

@@ -214,6 +214,8 @@ TEST(Writeback, SetsTheStatesOfButtons) {
       {"0", {button("A"), button("A")}, input::Checkbox{true, "on"}, "A", "A", "A"},
       {"0", {button("A"), button("B")}, input::Checkbox{true, "B"}, "B", "Off", "B"},
       {"0", {button("1"), button("0")}, input::Checkbox{false, "0"}, "0", "Off", "0"},
+      {"0", {button("0"), button("0")}, input::Checkbox{false, "0"}, "0", "0", "0"},
+      {"0", {button("0"), button("0")}, input::Checkbox{false, "false"}, "Off", "Off", "Off"},
       {"0", {button("A"), button("B")}, input::Checkbox{false, "0"}, "Off", "Off", "Off"},
       {"0", {"<< >>", "<< >>"}, input::Checkbox{true, "x"}, "Yes", "Yes", "Yes"},
       {"32768", {button("A"), button("#E9")}, input::Radio{"é"}, "\xE9", "Off", "\xE9"},
