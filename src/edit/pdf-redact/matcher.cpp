@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
 #include <optional>
 
@@ -17,11 +18,49 @@ namespace {
 using re2::RE2;
 using tavorine_extract::text::Separation;
 
-// Whether the character is struck over the one before it, to make that look bold.
-bool is_double(const PositionedChar& before, const PositionedChar& character) {
-  return character.ch == before.ch && character.glyph != before.glyph &&
-         std::abs(character.box.x0 - before.box.x0) + std::abs(character.box.y0 - before.box.y0) <
-             before.box.width() / 4;
+// One way to look at the characters of a page: some of them, in some order.
+struct View {
+  struct Element {
+    char32_t ch;
+    Separation separation;  // from the element before it
+    // The characters of the page that it stands for. The last one is included.
+    uint32_t first;
+    uint32_t last;
+  };
+
+  size_t size() const { return elements.size(); }
+  PositionedChar operator[](size_t i) const {
+    PositionedChar character = page[elements[i].last];
+    character.ch = elements[i].ch;
+    character.separation = elements[i].separation;
+    return character;
+  }
+  // Adds what a match among the elements has of the page, with all that lies between.
+  void add_origin(Match match, std::vector<Match>& found) const;
+
+  std::span<const PositionedChar> page;
+  std::vector<Element> elements;
+  // If not, a match has several parts on the page, and what lies between is none.
+  bool is_in_order = true;
+};
+
+void View::add_origin(Match match, std::vector<Match>& found) const {
+  if (match.start == match.end) {
+    const size_t place = match.start < size() ? elements[match.start].first : page.size();
+    found.push_back({place, place});
+    return;
+  }
+  if (is_in_order) {
+    found.push_back({elements[match.start].first, elements[match.end - 1].last + size_t{1}});
+    return;
+  }
+  std::vector<size_t> places;
+  for (size_t i = match.start; i < match.end; ++i) places.push_back(elements[i].first);
+  std::ranges::sort(places);
+  for (size_t i = 0; i < places.size(); ++i) {
+    if (i == 0 || places[i] != found.back().end) found.push_back({places[i], places[i]});
+    ++found.back().end;
+  }
 }
 
 // Between the cells of two characters, in whatever direction. NaN if they have no size.
@@ -51,11 +90,11 @@ bool share_a_line(const Rect& a, const Rect& b) {
 }
 
 // Whether a word can go on from the character before this one although the page parts them.
-bool runs_on(std::span<const PositionedChar> characters, size_t i, bool over_line_ends) {
+bool runs_on(const View& view, size_t i, bool over_line_ends) {
   // A sixth of an em, as it is set within "St. John", and some more as the cells may be lower.
   constexpr double kThinSpace = 0.185;
-  const PositionedChar& before = characters[i - 1];
-  const PositionedChar& character = characters[i];
+  const PositionedChar before = view[i - 1];
+  const PositionedChar character = view[i];
   const bool are_close = !is_apart(before, character) || gap_in_em(before, character) < kThinSpace;
   if (are_close && share_a_line(before.box, character.box)) return true;
   if (character.separation != Separation::NewLine) return false;
@@ -65,107 +104,109 @@ bool runs_on(std::span<const PositionedChar> characters, size_t i, bool over_lin
   }
   // A double name ends a line at its hyphen. A dash that stands alone is a cell of a table.
   return i > 1 && before.separation == Separation::None &&
-         !support::is_whitespace(characters[i - 2].ch) && !support::is_alphanumeric(before.ch) &&
+         !support::is_whitespace(view[i - 2].ch) && !support::is_alphanumeric(before.ch) &&
          !support::is_mark(before.ch);
 }
 
-// With the letters of each ligature as they are seen, or nothing if that makes no difference.
-std::vector<PositionedChar> with_letters_as_seen(std::span<const PositionedChar> characters) {
-  std::vector<PositionedChar> changed;
-  std::u32string letters;
-  for (size_t start = 0, end = 0; start < characters.size(); start = end) {
-    letters.clear();
-    for (; end < characters.size() && characters[end].glyph == characters[start].glyph; ++end) {
-      letters += characters[end].ch;
-    }
-    if (letters.size() == 1) continue;
-    const std::u32string seen = pdf_manip::text_run::letters_as_seen(letters);
-    if (seen == letters) continue;
-    if (changed.empty()) changed.assign(characters.begin(), characters.end());
-    for (const char32_t c : seen) changed[start++].ch = c;
+View in_content_order(std::span<const PositionedChar> page) {
+  View view{.page = page};
+  view.elements.reserve(page.size());
+  for (uint32_t i = 0; i < page.size(); ++i) {
+    view.elements.push_back({page[i].ch, page[i].separation, i, i});
   }
-  return changed;
+  return view;
 }
 
-// Characters in the order of their places: each line from left to right, and the lowest line first.
-// So stands a right-to-left text as it is seen, even where it goes on in the next line, however a
-// producer orders its words.
-class SeenLines {
- public:
-  explicit SeenLines(std::span<const PositionedChar> from) {
-    for (size_t i = 0; i < from.size(); ++i) {
-      if (from[i].box.is_finite()) origins_.push_back(i);
+// The functions below give an empty view where it would not differ.
+
+// The letters of each ligature as they are seen.
+View with_letters_as_seen(const View& view) {
+  View seen;
+  std::u32string letters;
+  for (size_t start = 0, end = 0; start < view.size(); start = end) {
+    letters.clear();
+    for (; end < view.size() && view[end].glyph == view[start].glyph; ++end) {
+      letters += view[end].ch;
     }
-    const auto x_of = [&](size_t i) { return from[i].box.center().x; };
-    const auto y_of = [&](size_t i) { return from[i].box.center().y; };
-    std::ranges::stable_sort(origins_, {}, y_of);
-    for (auto line = origins_.begin(), next = line; line != origins_.end(); line = next) {
-      const double top = y_of(*line) + from[*line].box.height() / 2;
-      next = std::find_if(line + 1, origins_.end(), [&](size_t i) { return y_of(i) > top; });
-      std::stable_sort(line, next, [&](size_t a, size_t b) { return x_of(a) < x_of(b); });
-      for (auto i = line; i != next; ++i) {
-        PositionedChar& character = characters_.emplace_back(from[*i]);
-        character.separation = i == line                                  ? Separation::NewLine
-                               : is_apart(from[*std::prev(i)], character) ? Separation::Gap
-                                                                          : Separation::None;
+    if (letters.size() == 1) continue;
+    const std::u32string changed = pdf_manip::text_run::letters_as_seen(letters);
+    if (changed == letters) continue;
+    if (seen.size() == 0) seen = view;
+    for (const char32_t c : changed) seen.elements[start++].ch = c;
+  }
+  return seen;
+}
+
+// One letter for those that are struck over each other to make them look bold.
+View without_doubles(const View& view) {
+  const auto is_double = [&](size_t i) {
+    if (view.elements[i].ch != view.elements[i - 1].ch) return false;
+    const PositionedChar before = view[i - 1];
+    const PositionedChar character = view[i];
+    return character.glyph != before.glyph &&
+           std::abs(character.box.x0 - before.box.x0) + std::abs(character.box.y0 - before.box.y0) <
+               before.box.width() / 4;
+  };
+  View single;
+  for (size_t i = 1; i < view.size(); ++i) {
+    if (is_double(i)) {
+      if (single.size() == 0) {
+        single = {view.page, {view.elements.begin(), view.elements.begin() + i}};
       }
+      single.elements.back().last = view.elements[i].last;
+    } else if (single.size() > 0) {
+      single.elements.push_back(view.elements[i]);
     }
   }
+  return single;
+}
 
-  std::span<const PositionedChar> characters() const { return characters_; }
-
-  // Adds the parts that a match among these has where they came from.
-  void add_parts(Match match, std::vector<Match>& parts) const {
-    std::vector<size_t> places(origins_.begin() + static_cast<ptrdiff_t>(match.start),
-                               origins_.begin() + static_cast<ptrdiff_t>(match.end));
-    std::ranges::sort(places);
-    for (size_t i = 0; i < places.size(); ++i) {
-      if (i == 0 || places[i] != parts.back().end) parts.push_back({places[i], places[i]});
-      ++parts.back().end;
+// By place: each line from left to right, and the lowest line first. So stands a right-to-left text
+// as it is seen, even where it goes on in the next line, however a producer orders its words.
+View in_order_of_places(const View& view) {
+  View lines{.page = view.page, .is_in_order = false};
+  auto& elements = lines.elements;
+  const auto box_of = [&](const View::Element& element) { return view.page[element.last].box; };
+  const auto x_of = [&](const View::Element& element) { return box_of(element).center().x; };
+  const auto y_of = [&](const View::Element& element) { return box_of(element).center().y; };
+  const auto at = [&](auto element) { return lines[element - elements.begin()]; };
+  std::ranges::copy_if(view.elements, std::back_inserter(elements),
+                       [&](const View::Element& element) { return box_of(element).is_finite(); });
+  std::ranges::stable_sort(elements, {}, y_of);
+  for (auto line = elements.begin(), next = line; line != elements.end(); line = next) {
+    const double top = y_of(*line) + box_of(*line).height() / 2;
+    next = std::find_if(line + 1, elements.end(),
+                        [&](const View::Element& element) { return y_of(element) > top; });
+    std::ranges::stable_sort(line, next, {}, x_of);
+    line->separation = Separation::NewLine;
+    for (auto i = line + 1; i != next; ++i) {
+      i->separation = is_apart(at(i - 1), at(i)) ? Separation::Gap : Separation::None;
     }
   }
+  return lines;
+}
 
- private:
-  std::vector<PositionedChar> characters_;
-  std::vector<size_t> origins_;
-};
-
-// Characters without the small kana between them that tell how they are read, and where they came
-// from.
-class WithoutReadings {
- public:
-  explicit WithoutReadings(std::span<const PositionedChar> from) {
-    for (size_t i = 0; i < from.size(); ++i) {
-      size_t next = i;
-      while (next < from.size() && !origins_.empty() &&
-             is_small_kana(characters_.back(), from[next])) {
-        ++next;
-      }
-      const bool goes_on = next > i && next < from.size() &&
-                           !is_apart(characters_.back(), from[next]) &&
-                           share_a_line(characters_.back().box, from[next].box);
+// Without the small kana between the characters that tell how they are read.
+View without_readings(const View& view) {
+  constexpr double kMaxScale = 0.7;
+  View text{.page = view.page};
+  for (size_t i = 0; i < view.size(); ++i) {
+    size_t next = i;
+    if (i > 0) {
+      const PositionedChar before = text[text.size() - 1];
+      const auto is_small_kana = [&](const PositionedChar& character) {
+        return character.ch > 0x3040 && character.ch < 0x3100 &&
+               character.box.height() < kMaxScale * before.box.height();
+      };
+      while (next < view.size() && is_small_kana(view[next])) ++next;
+      const bool goes_on = next < view.size() && !is_apart(before, view[next]) &&
+                           share_a_line(before.box, view[next].box);
       if (goes_on) i = next;
-      characters_.push_back(from[i]);
-      origins_.push_back(i);
     }
+    text.elements.push_back(view.elements[i]);
   }
-
-  std::span<const PositionedChar> characters() const { return characters_; }
-  // With the kana in between.
-  Match origin_of(Match match) const {
-    return {origins_[match.start], origins_[match.end - 1] + 1};
-  }
-
- private:
-  static bool is_small_kana(const PositionedChar& before, const PositionedChar& character) {
-    constexpr double kMaxScale = 0.7;
-    return character.ch > 0x3040 && character.ch < 0x3100 &&
-           character.box.height() < kMaxScale * before.box.height();
-  }
-
-  std::vector<PositionedChar> characters_;
-  std::vector<size_t> origins_;
-};
+  return text.size() < view.size() ? text : View();
+}
 
 // What a text has where the page parts its characters by position alone.
 struct Marks {
@@ -178,37 +219,31 @@ struct Marks {
 };
 
 // For literal texts. No page is expected to show them.
-constexpr Marks kMarks = {"\x1F", "\x1E", "\x1D\x1E"};
+constexpr Marks kMarksForLiterals[] = {{"\x1F", "\x1E", "\x1D\x1E"}};
+// For regular expressions, which know of none.
+constexpr Marks kMarksForPatterns[] = {{"", "", ""}, {" ", " ", "-"}, {" ", " ", ""}};
 
-// Characters as UTF-8, and the way back.
+// A view as UTF-8, and the way back.
 class Reading {
  public:
-  Reading(std::span<const PositionedChar> characters, bool with_doubles, bool runs_over_lines,
-          const Marks& marks) {
-    text_.reserve(characters.size());
-    starts_.reserve(characters.size());
-    for (size_t i = 0; i < characters.size(); ++i) {
-      const PositionedChar& character = characters[i];
-      if (!with_doubles && i > 0 && is_double(characters[i - 1], character)) {
-        starts_.push_back(starts_.back());
-        continue;
-      }
-      if (i > 0 && character.separation != Separation::None &&
-          !(character.separation == Separation::NewLine &&
-            join_broken_word(character.ch, marks.hyphen)) &&
-          !support::is_whitespace(character.ch) && !support::is_whitespace(characters[i - 1].ch)) {
-        text_ += runs_on(characters, i, runs_over_lines) ? marks.seam : marks.gap;
+  Reading(const View& view, bool runs_over_lines, const Marks& marks) {
+    text_.reserve(view.size());
+    starts_.reserve(view.size());
+    for (size_t i = 0; i < view.size(); ++i) {
+      const auto& [ch, separation, first, last] = view.elements[i];
+      if (i > 0 && separation != Separation::None &&
+          !(separation == Separation::NewLine && join_broken_word(ch, marks.hyphen)) &&
+          !support::is_whitespace(ch) && !support::is_whitespace(view.elements[i - 1].ch)) {
+        text_ += runs_on(view, i, runs_over_lines) ? marks.seam : marks.gap;
       }
       starts_.push_back(text_.size());
-      support::append_utf8(text_, character.ch);
+      support::append_utf8(text_, ch);
     }
   }
 
   std::string_view text() const { return text_; }
-  // The characters that start within these bytes.
-  Match characters_in(Match bytes) const {
-    return {first_from(bytes.start), first_from(bytes.end)};
-  }
+  // The elements that start within these bytes.
+  Match elements_in(Match bytes) const { return {first_from(bytes.start), first_from(bytes.end)}; }
 
  private:
   bool join_broken_word(char32_t next, std::string_view hyphen) {
@@ -261,12 +296,13 @@ std::string pattern_in_any_order(std::string_view text, std::string_view between
 
 // Whether the letters of a match that has gaps in it are those of a spaced-out word, all parted or
 // all at one pitch, and not the edges of words or numbers that stand beside each other.
-bool is_spaced_out(std::span<const PositionedChar> characters, Match match) {
+bool is_spaced_out(const View& view, Match match) {
   constexpr double kMaxGapInEm = 2;
   constexpr double kMaxDriftInEm = 0.1;
   const auto is_parted = [&](size_t i) {
-    return i == 0 || i == characters.size() || characters[i].separation != Separation::None ||
-           support::is_whitespace(characters[i].ch) || support::is_whitespace(characters[i - 1].ch);
+    return i == 0 || i == view.size() || view.elements[i].separation != Separation::None ||
+           support::is_whitespace(view.elements[i].ch) ||
+           support::is_whitespace(view.elements[i - 1].ch);
   };
   if (!is_parted(match.start) || !is_parted(match.end)) return false;
 
@@ -274,9 +310,8 @@ bool is_spaced_out(std::span<const PositionedChar> characters, Match match) {
   double shortest_step = std::numeric_limits<double>::infinity();
   double longest_step = 0;
   for (size_t i = match.start + 1; i < match.end; ++i) {
-    const PositionedChar& before = characters[i - 1];
-    const PositionedChar& character = characters[i];
-    if (is_double(before, character)) continue;
+    const PositionedChar before = view[i - 1];
+    const PositionedChar character = view[i];
     if (gap_in_em(before, character) > kMaxGapInEm) return false;
     are_all_parted &= is_parted(i);
     const double step =
@@ -285,7 +320,7 @@ bool is_spaced_out(std::span<const PositionedChar> characters, Match match) {
     longest_step = std::max(longest_step, step);
   }
   return are_all_parted ||
-         longest_step - shortest_step <= kMaxDriftInEm * characters[match.start].box.height();
+         longest_step - shortest_step <= kMaxDriftInEm * view[match.start].box.height();
 }
 
 void merge_overlapping(std::vector<Match>& matches) {
@@ -326,51 +361,33 @@ bool TextMatcher::is_in(std::string_view text) const {
 }
 
 std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> characters) const {
-  std::vector<Match> matches;
-  const auto search = [&](std::span<const PositionedChar> seen, bool with_doubles,
-                          const Marks& marks) {
-    const Reading reading(seen, with_doubles, runs_over_lines_, marks);
-    for (const Match bytes : find_all(reading.text(), *expression_)) {
-      const Match match = reading.characters_in(bytes);
-      if (match.start != match.end || !is_literal_) matches.push_back(match);
-    }
-    if (!spaced_out_) return;
-    for (const Match bytes : find_all(reading.text(), *spaced_out_)) {
-      const Match match = reading.characters_in(bytes);
-      if (match.start != match.end && is_spaced_out(seen, match)) matches.push_back(match);
-    }
-  };
-  const std::vector<PositionedChar> other = with_letters_as_seen(characters);
-  for (const std::span seen : {characters, std::span<const PositionedChar>(other)}) {
-    const bool has_doubles = std::ranges::adjacent_find(seen, is_double) != seen.end();
-    for (const bool with_doubles : {true, false}) {
-      if (seen.empty() || (!with_doubles && !has_doubles)) continue;
-      if (is_literal_) {
-        search(seen, with_doubles, kMarks);
-      } else {
-        search(seen, with_doubles, {"", "", ""});
-        search(seen, with_doubles, {" ", " ", "-"});
-        search(seen, with_doubles, {" ", " ", ""});
+  std::vector<Match> found;
+  const auto search = [&](const View& view) {
+    if (view.size() == 0) return;
+    for (const Marks& marks : is_literal_ ? std::span<const Marks>(kMarksForLiterals)
+                                          : std::span<const Marks>(kMarksForPatterns)) {
+      const Reading reading(view, runs_over_lines_, marks);
+      for (const Match bytes : find_all(reading.text(), *expression_)) {
+        const Match match = reading.elements_in(bytes);
+        if (match.start != match.end || !is_literal_) view.add_origin(match, found);
+      }
+      if (!spaced_out_) continue;
+      for (const Match bytes : find_all(reading.text(), *spaced_out_)) {
+        const Match match = reading.elements_in(bytes);
+        if (match.start != match.end && is_spaced_out(view, match)) view.add_origin(match, found);
       }
     }
+  };
+  const View plain = in_content_order(characters);
+  const View seen = with_letters_as_seen(plain);
+  for (const View* view : {&plain, &seen}) {
+    search(*view);
+    search(without_doubles(*view));
   }
-  if (is_seen_from_right_) {
-    const SeenLines lines(other.empty() ? characters : std::span<const PositionedChar>(other));
-    const Reading reading(lines.characters(), /*with_doubles=*/true, runs_over_lines_, kMarks);
-    for (const Match bytes : find_all(reading.text(), *expression_)) {
-      lines.add_parts(reading.characters_in(bytes), matches);
-    }
-  }
-  if (may_have_readings_) {
-    const WithoutReadings text(characters);
-    const Reading reading(text.characters(), /*with_doubles=*/true, runs_over_lines_, kMarks);
-    for (const Match bytes : find_all(reading.text(), *expression_)) {
-      const Match match = reading.characters_in(bytes);
-      if (match.start != match.end) matches.push_back(text.origin_of(match));
-    }
-  }
-  merge_overlapping(matches);
-  return matches;
+  if (is_seen_from_right_) search(in_order_of_places(seen.size() == 0 ? plain : seen));
+  if (may_have_readings_) search(without_readings(plain));
+  merge_overlapping(found);
+  return found;
 }
 
 Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensitive,
