@@ -23,6 +23,7 @@ TEST(Content, KeepsEveryOperation) {
       {"5 0 d0 [] 0 d0.5 w 1 0 R", "5 0 d0\n[] 0 d\n0.5 w\n1 0 R"},
       {"/P<</On true>>BDC null false n f", "/P <</On true>> BDC\nnull false n\nf"},
       {"[(A)1e-05(B)]TJ", "[(A) null(B)] TJ"},
+      {"-9999999999999999999 w", "-10000000000000000000.0 w"},
   };
   for (const auto& [text, expected] : cases) EXPECT_EQ(reencoded(text), expected);
 }

@@ -130,7 +130,7 @@ class Parser {
     auto value = static_cast<int64_t>(is_negative ? 0 - digits.value : digits.value);
     if (digits.count > Digits::kExactDigits) {
       const auto exact = support::parse_integer<int64_t>(text);
-      if (!exact) return false;
+      if (!exact) return push(to_real(text, digits, 0));
       value = *exact;
     }
     if (allows_reference && !has_sign && value <= UINT32_MAX) {

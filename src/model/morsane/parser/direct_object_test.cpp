@@ -28,6 +28,7 @@ TEST(DirectObject, ReadsOneValueAndLeavesTheRest) {
       {"+1 0 R", 1, " 0 R"},
       {"4294967296 0 R", 4294967296, " 0 R"},
       {"-9223372036854775808", INT64_MIN},
+      {"9223372036854775808 0 R", 0x1p63, " 0 R"},
       {"5.", 5.0},
       {"-.5e3", -0.5, "e3"},
       {"1.2.3", 1.2f, ".3"},
@@ -50,8 +51,8 @@ TEST(DirectObject, ReadsOneValueAndLeavesTheRest) {
 }
 
 TEST(DirectObject, RefusesWhatIsNoObject) {
-  for (const char* text : {"", " 1", "--1", ".", "9223372036854775808", "True", "(a", "(a\\",
-                           "<4G>", "<41", "[1", "[%]", "<</A>>"}) {
+  for (const char* text :
+       {"", " 1", "--1", ".", "True", "(a", "(a\\", "<4G>", "<41", "[1", "[%]", "<</A>>"}) {
     EXPECT_FALSE(matches(text)) << text;
   }
 }
