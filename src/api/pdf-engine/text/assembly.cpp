@@ -98,6 +98,16 @@ std::optional<std::string_view> without_repeated_word(const Fragment& previous,
   return next;
 }
 
+// Whether the texts are no parts of one word, which overlap a little at most. A field may be filled
+// over what is printed in it, and a cell may have two lines beside one of its neighbour.
+bool lie_over_each_other(const Fragment& previous, const Fragment& next) {
+  const double overlap = previous.x + previous.width - next.x;
+  const bool has_words = previous.characters > 1 && next.characters > 1;
+  return (has_words && overlap > previous.font_size) ||
+         (next.x < previous.centre() &&
+          (has_words || std::abs(next.y - previous.y) > 0.95 * previous.font_size));
+}
+
 std::string line_text(Fragments line, std::optional<bool> starts_on_right) {
   std::string out;
   const Fragment* previous = nullptr;
@@ -105,13 +115,11 @@ std::string line_text(Fragments line, std::optional<bool> starts_on_right) {
     std::string_view text = fragment.text;
     if (previous != nullptr) {
       const double gap = fragment.x - (previous->x + previous->width);
-      // A cell of a table may have two lines beside one line of its neighbour.
-      const bool is_below = std::abs(fragment.y - previous->y) > 0.95 * previous->font_size &&
-                            fragment.x < previous->centre();
-      if (gap < 0 && !is_below) {
-        text = without_repeated_word(*previous, fragment).value_or(text);
+      const auto rest = gap < 0 ? without_repeated_word(*previous, fragment) : std::nullopt;
+      if (rest) {
+        text = *rest;
       } else if (!support::has_space_between(previous->text, text) &&
-                 (is_below ||
+                 (lie_over_each_other(*previous, fragment) ||
                   support::is_word_gap(gap / previous->font_size, previous->text, text))) {
         out += ' ';
       }
