@@ -242,8 +242,7 @@ class TextExtractionDevice final : public Device {
     if (pending_adjustment_ < 0) visible_gap -= std::fmin(glyph.letter_spacing(), 0);
     if (!is_within_actual_text && support::is_word_gap(visible_gap, span.text, text) &&
         !support::has_space_between(span.text, text)) {
-      // Other text may stand between.
-      if (find_gap(placed) != gaps_.end()) return false;
+      if (runs_over_text(placed)) return false;
       note_gap(placed);
       span.text += ' ';
     }
@@ -251,6 +250,24 @@ class TextExtractionDevice final : public Device {
     span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
     span.height = std::max(span.height, placed.size);
     return true;
+  }
+
+  // Whether other text stands between the last glyph and this one. Some producers draw the letters
+  // of a formula first, and then its brackets.
+  bool runs_over_text(const Placement& placed) const {
+    if (!is_drawn_late_) return false;
+    constexpr size_t kMostSpans = 256;
+    constexpr uint64_t kWorkPerSpan = 4;
+    const std::span last(spans_.end() - std::min(spans_.size(), kMostSpans), spans_.end());
+    support::spend_work(kWorkPerSpan * last.size());
+    const Point start = last_.end() - last_.direction * last_.padding;
+    return std::ranges::any_of(last, [&](const TextSpan& span) {
+      const Point jump = Point{span.x, span.y} - start;
+      const double tolerance = 0.1 * placed.em;
+      const double along = dot(placed.direction, jump);
+      return std::abs(cross(placed.direction, jump)) < tolerance && along > -tolerance &&
+             along < dot(placed.direction, placed.pen - start);
+    });
   }
 
   void note_gap(const Placement& placed) {
@@ -312,6 +329,9 @@ class TextExtractionDevice final : public Device {
   }
 
   void start_span(std::string_view text, const Placement& placed) {
+    const Point jump = placed.pen - last_.pen;
+    const double rise = cross(placed.direction, jump) / placed.size;
+    is_drawn_late_ = rise > 0.1 || (rise > -0.1 && dot(placed.direction, jump) < 0);
     // With what layout makes of it.
     support::spend_memory(4 * sizeof(TextSpan) + (appearance_ ? sizeof(SpanAppearance) : 0));
     spans_.push_back({.text = std::string(text),
@@ -336,7 +356,8 @@ class TextExtractionDevice final : public Device {
   std::vector<TextSpan> spans_;
   std::shared_ptr<SpanAppearance> appearance_;  // of the last span
   std::vector<Gap> gaps_;                       // in the last text that has some
-  std::string points_;                          // those that wait for their letter
+  bool is_drawn_late_ = false;  // whether the last span is to the left of others, or above them
+  std::string points_;          // those that wait for their letter
   bool is_drawn_from_right_ = false;
   float pending_adjustment_ = 0;  // the TJ numbers since the last glyph
   std::string actual_text_;       // what is left of the outermost
