@@ -81,6 +81,25 @@ class BandBuilder {
   std::vector<size_t> open_;  // the bands that can still grow, each lower than the one before
 };
 
+bool is_figure(Fragments cell) {
+  size_t digits = 0;
+  size_t letters = 0;
+  for (const Fragment& fragment : cell) {
+    digits += std::ranges::count_if(fragment.text, [](char c) { return c >= '0' && c <= '9'; });
+    letters += fragment.letters;
+  }
+  return digits > 0 && digits >= letters;
+}
+
+// Whether one cell is of no use without the other: a figure, or the label of a form.
+bool is_pair(Fragments left, Fragments right) {
+  if (!(std::abs(left.back().y - right.front().y) <= 0.2 * right.front().font_size)) return false;
+  const std::string_view label = support::trim(left.back().text);
+  // Hebrew is still in the order in which it is seen.
+  return is_figure(right) || label.ends_with(':') || label.starts_with(':') ||
+         label.ends_with("\uFF1A");
+}
+
 }  // namespace
 
 std::vector<Extent> TextBand::gaps() const {
@@ -111,18 +130,28 @@ size_t column_of(const Fragment& fragment, std::span<const double> boundaries) {
   return std::ranges::upper_bound(boundaries, fragment.centre()) - boundaries.begin();
 }
 
-bool is_drawn_in_rows(std::span<const TextBand> bands, std::span<const double> boundaries) {
+bool reads_in_rows(std::span<const TextBand> bands, std::span<const double> boundaries) {
   std::vector<std::pair<const TextSpan*, size_t>> drawn;
   std::vector<size_t> lines(boundaries.size() + 1);
+  size_t neighbours = 0;
+  size_t pairs = 0;
   for (const TextBand& band : bands) {
-    size_t last = lines.size();
-    for (const Fragment& fragment : band.spans) {
-      const size_t column = column_of(fragment, boundaries);
-      drawn.emplace_back(fragment.span, column);
-      if (column != last) ++lines[column];
-      last = column;
+    Fragments left;
+    for (Fragments rest = band.spans; !rest.empty(); rest = rest.subspan(left.size())) {
+      const size_t column = column_of(rest.front(), boundaries);
+      size_t size = 0;
+      for (; size < rest.size() && column_of(rest[size], boundaries) == column; ++size) {
+        drawn.emplace_back(rest[size].span, column);
+      }
+      ++lines[column];
+      const Fragments cell = rest.first(size);
+      neighbours += !left.empty();
+      pairs += !left.empty() && is_pair(left, cell);
+      left = cell;
     }
   }
+  if (2 * pairs > neighbours) return true;
+
   // Spans are stored as they were drawn.
   std::ranges::sort(drawn);
   size_t returns = 0;

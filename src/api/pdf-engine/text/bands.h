@@ -22,8 +22,9 @@ struct TextBand {
 // The index of the first boundary to the right of the fragment's centre.
 size_t column_of(const Fragment& fragment, std::span<const double> boundaries);
 
-// Whether the text was drawn row by row, as a table is, rather than one column after another.
-bool is_drawn_in_rows(std::span<const TextBand> bands, std::span<const double> boundaries);
+// Whether the text is read row by row, as a table is, rather than one column after another: most
+// neighbours belong together, or it was drawn in that order.
+bool reads_in_rows(std::span<const TextBand> bands, std::span<const double> boundaries);
 
 // Top to bottom, then left to right: the order that all layout functions expect and keep.
 void sort_in_page_order(std::span<Fragment> fragments);

@@ -53,7 +53,7 @@ class ColumnRun {
   // The cells column by column, or nothing if the members look like a table or an accident.
   std::optional<std::vector<Line>> read_as_columns(std::span<const TextBand> members) const {
     if (gap_bands_ < 3 || gap_bands_ / static_cast<double>(members.size()) < 0.8) return {};
-    if (is_drawn_in_rows(members, boundaries_)) return {};
+    if (reads_in_rows(members, boundaries_)) return {};
 
     std::vector<std::vector<Line>> columns(boundaries_.size() + 1);
     for (const TextBand& band : members) {

@@ -131,7 +131,7 @@ class Block {
     if (!left_.has_words() || !right_.has_words() || 10 * long_lines_ > left_.lines) return false;
     return (left_.is_running_text() && right_.is_running_text()) ||
            (std::min(left_.lines, right_.lines) >= kFewestShortLines &&
-            !is_drawn_in_rows(bands_, {&edge_, 1}));
+            !reads_in_rows(bands_, {&edge_, 1}));
   }
 
   // Whether it can be where columns of unequal length end.

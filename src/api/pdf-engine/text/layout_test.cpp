@@ -72,6 +72,29 @@ TEST(Layout, ReadsColumnsDownAndTablesAcross) {
   EXPECT_EQ(page("a", "b", false), "a0 b0\na1 b1\na2 b2\n");
 }
 
+// An invoice or a form may be drawn with all its labels first.
+TEST(Layout, ReadsAValueBesideItsLabel) {
+  const struct {
+    std::vector<std::string> labels;
+    std::vector<std::string> values;
+  } cases[] = {
+      {{"Total before tax", "Taxes due", "Amount payable"}, {"84.00", "€ 0.00", "NOK 84.00"}},
+      {{"First name:", "Family name:", "Address:"}, {"Elizabeth", "von Schultz", "12 Main Street"}},
+      {{"お客様氏名：", "お客様住所："}, {"山田太郎様", "東京都千代田区"}},
+  };
+  for (const auto& c : cases) {
+    std::vector<TextSpan> spans;
+    const auto draw = [&](double x, double y, const std::vector<std::string>& texts) {
+      for (const std::string& text : texts) spans.push_back(at(x, y -= 13, text));
+    };
+    draw(0, 100, c.labels);
+    draw(200, 101.5, c.values);
+    std::string rows;
+    for (size_t i = 0; i < c.labels.size(); ++i) rows += c.labels[i] + " " + c.values[i] + "\n";
+    EXPECT_EQ(page_text(spans), rows);
+  }
+}
+
 // Two columns of ten-point text in narrow letters, 20 points apart and half a line off each other,
 // below a title and above a page number in their middle.
 TEST(Layout, ReadsRunningTextColumnByColumn) {

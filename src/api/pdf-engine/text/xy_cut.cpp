@@ -97,16 +97,8 @@ auto left_of(const Cut& cut) {
 }
 
 bool parts_columns(const Cut& cut, Fragments region, const PageStatistics& page) {
-  const size_t left_size = std::ranges::count_if(region, left_of(cut));
-  if (left_size < 2 || region.size() - left_size < 2) return false;
-
-  const Extent extent = horizontal_extent(region);
   const std::vector<TextBand> bands =
       group_spans_into_bands_with_stats(region, page.median_font_size);
-  const double by_size = std::fmax(0.04 * extent.width(), page.median_font_size);
-  if (cut.gap < by_size && cut.gap < compute_adaptive_column_gap(bands)) return false;
-
-  // Text, unlike a column of bullets or figures, has several characters to a line.
   size_t lines[2] = {};
   size_t characters[2] = {};
   for (const TextBand& band : bands) {
@@ -116,13 +108,12 @@ bool parts_columns(const Cut& cut, Fragments region, const PageStatistics& page)
     for (const Fragment& fragment : band.spans) {
       characters[!left_of(cut)(fragment)] += fragment.characters;
     }
-    if (on_left != 0 && on_left != band.spans.size()) continue;
-    // A long line with nothing beside it speaks against two columns.
-    const double room = on_left != 0 ? cut.position - extent.left : extent.right - cut.position;
-    if (horizontal_extent(band.spans).width() > 0.7 * std::fmax(room, 1)) return false;
   }
-  return characters[0] >= 8 * lines[0] && characters[1] >= 8 * lines[1] &&
-         !is_drawn_in_rows(bands, {&cut.position, 1});
+  // Text, unlike a column of bullets or figures, has several characters to a line.
+  const auto is_text = [&](int side) {
+    return lines[side] >= 2 && characters[side] >= 8 * lines[side];
+  };
+  return is_text(0) && is_text(1) && !reads_in_rows(bands, {&cut.position, 1});
 }
 
 // Moves what is read first to the front and returns its size, which is 0 if there is no cut.
