@@ -114,6 +114,8 @@ void PyDocument::describe(py::Class<PyDocument>& c) {
 
 Open from a file path or bytes. Supports context manager protocol.
 
+A path is a ``str``; pass ``str(path)`` for a ``pathlib.Path``.
+
 Examples
 --------
 >>> with Document("invoice.pdf") as doc:
@@ -125,6 +127,8 @@ Examples
   c.getter<bookmarks>("bookmarks", "Document outline / bookmarks.");
   c.context_manager();
   c.method<"render_all($self, dpi=150.0)", render_all>(R"(Render all pages in parallel.
+
+They are drawn one after another, each on all threads.
 
 Parameters
 ----------
@@ -180,6 +184,8 @@ Raises
 ------
 TavorineParseError
     If the file is not a valid PDF.
+TavorineEncryptedError
+    If the file needs a password, and it was not given or is wrong.
 TavorineLimitError
     If it has more than 50,000 pages or 500,000 objects.
 TavorineIoError

@@ -43,7 +43,9 @@ std::string span_repr(const PyTextSpan& self) {
 
 void PyTextBlock::describe(py::Class<PyTextBlock>& c) {
   c.name("TextBlock", "A block of text from a page (grouped by vertical proximity).");
-  c.getter<block_text>("text", "Concatenated text of all spans in this block.");
+  c.getter<block_text>(
+      "text",
+      "Concatenated text of all spans in this block, with blanks between those that stand apart.");
   c.getter<spans>("spans", "Individual text spans.");
   c.repr<block_repr>();
   c.str<block_text>();

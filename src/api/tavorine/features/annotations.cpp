@@ -131,9 +131,9 @@ annot_type : str
     ``"highlight"`` or ``"freetext"`` (also ``"free_text"``), in any case.
 rect : tuple[float, float, float, float]
     (x0, y0, x1, y1) in PDF user space: in points, on the page before it is
-    cropped or rotated. The ``bbox`` of a match of ``TextEditor.find_text`` is
-    in these coordinates; the positions of ``extract_text_blocks`` are not, on
-    a cropped or rotated page.
+    cropped or rotated. A match of ``TextEditor.find_text`` is covered by
+    ``tuple(match["bbox"])`` on page ``match["page"] - 1``; the positions of
+    ``extract_text_blocks`` differ on a cropped or rotated page.
 content : str, optional
     The annotation's text. Free text is drawn upright as the page is shown, in
     12-point Helvetica, or smaller in a box that is too low for a line of it,

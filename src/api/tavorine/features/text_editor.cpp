@@ -189,7 +189,8 @@ regions are reported rather than silently omitted.
 
 Among the rest are the `page`, the `bbox` (x0, y0, x1, y1), in points on the
 page before it is cropped or rotated, and in `unsupported` the reason why a
-match is not editable.
+match is not editable. To mark a match, pass `page - 1` and `tuple(bbox)` to
+``Document.add_annotation``.
 
 Parameters
 ----------
@@ -198,7 +199,8 @@ text : str
 case_insensitive : bool, optional
     Whether "a" matches "A" too (default: no).
 pages : tuple[int, int], optional
-    The first and the last page to search (default: all pages).
+    The first and the last page to search (default: all pages). Those that do
+    not exist hold no match.
 region : tuple[int, tuple[float, float, float, float]], optional
     The one page to search, and the rectangle on it where a match must be, given
     like a `bbox`.
@@ -215,7 +217,8 @@ limit : int, optional
       replace_text>(R"(Find and replace in one call; returns the replacement report as a dict.
 
 Every occurrence found is accounted for in the report — applied, or
-failed with a reason. Nothing is skipped silently.
+failed with a reason. Nothing is skipped silently. Form fields, comments and
+bookmarks are not searched, so they keep their text.
 
 Parameters
 ----------
@@ -228,6 +231,7 @@ font_fallback : str, optional
     ``"deny"`` (the default) fails the match, ``"inject_standard"`` writes it in
     Helvetica, ``"explicit"`` in the page's font resource `fallback_font_name`,
     and ``"embed_unicode"`` in the TrueType font whose bytes are `unicode_font`.
+    The other two parameters count only with the choice that names them.
 fit : str, optional
     What happens if the replacement is wider than the old text: ``"exact"`` (the
     default) keeps its size, so it may run into what follows,

@@ -19,7 +19,7 @@ namespace pdf_manip::text_run {
 struct Code {
   uint32_t value = 0;
   uint8_t length = 1;  // in bytes; 0 for a blank that is no glyph but a move of the pen
-  // UTF-8, with Latin ligatures spelt out. Empty if the font gives none.
+  // UTF-8, in plain letters (support/unicode.h). Empty if the font gives none.
   std::string text;
   // False if the text is inferred from the font program or from the code's number.
   bool is_text_stated = false;
