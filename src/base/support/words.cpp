@@ -37,12 +37,13 @@ bool has_space_between(std::string_view before, std::string_view after) {
 bool is_hyphen(char32_t c) { return c == '-' || c == 0xAD || c == 0x2010; }
 
 std::optional<std::string_view> before_hyphen(std::string_view line, std::string_view next_line) {
+  // First, as a page can have any number of blank lines, and each would be trimmed with all before.
+  if (next_line.empty() || !is_alphabetic(pop_code_point(next_line))) return {};
   line = trim_end(line);
-  if (line.empty() || next_line.empty() || !is_hyphen(pop_last_code_point(line))) return {};
+  if (line.empty() || !is_hyphen(pop_last_code_point(line))) return {};
   std::string_view rest = line;
-  const bool is_between_letters = !rest.empty() && is_in_word(pop_last_code_point(rest)) &&
-                                  is_alphabetic(pop_code_point(next_line));
-  return is_between_letters ? std::optional(line) : std::nullopt;
+  return !rest.empty() && is_in_word(pop_last_code_point(rest)) ? std::optional(line)
+                                                                : std::nullopt;
 }
 
 std::optional<std::string_view> start_of_broken_word(std::string_view line,

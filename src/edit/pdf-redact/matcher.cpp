@@ -11,6 +11,7 @@
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
+#include "base/support/work.h"
 
 namespace pdf_redact::search_redact {
 namespace {
@@ -227,6 +228,8 @@ constexpr Marks kMarksForPatterns[] = {{"", "", ""}, {" ", " ", "-"}, {" ", " ",
 class Reading {
  public:
   Reading(const View& view, bool runs_over_lines, const Marks& marks) {
+    constexpr uint64_t kWorkPerElement = 20;
+    support::spend_work(kWorkPerElement * view.size());
     text_.reserve(view.size());
     starts_.reserve(view.size());
     for (size_t i = 0; i < view.size(); ++i) {
@@ -339,11 +342,15 @@ void merge_overlapping(std::vector<Match>& matches) {
 }  // namespace
 
 std::vector<Match> TextMatcher::find_all(std::string_view text, const RE2& expression) {
+  constexpr uint64_t kWorkPerByte = 2;
+  constexpr uint64_t kWorkPerMatch = 200;
+  support::spend_work(kWorkPerByte * text.size());
   std::vector<Match> matches;
   // An empty view may have no address, and then neither has a match in it.
   const re2::StringPiece subject(text.empty() ? "" : text.data(), text.size());
   re2::StringPiece found;
   for (size_t from = 0; expression.Match(subject, from, text.size(), RE2::UNANCHORED, &found, 1);) {
+    support::spend_work(kWorkPerMatch);
     const size_t start = found.data() - subject.data();
     from = start + found.size();
     const bool trails_match = found.empty() && !matches.empty() && matches.back().end == start;

@@ -163,6 +163,13 @@ TEST(TextMatcher, FollowsAJapaneseNamePastItsReading) {
   EXPECT_TRUE(matcher.find_among(characters).empty());
 }
 
+TEST(TextMatcher, PaysForItsWork) {
+  const std::vector<PositionedChar> blanks(10'000, {.ch = ' '});
+  const auto matcher = search_redact::build_matcher("a", true, false).value();
+  const support::WorkLimit limit(10'000);
+  EXPECT_THROW(matcher.find_among(blanks), support::WorkLimitExceeded);
+}
+
 TEST(SearchAndRedact, FollowsItsOptions) {
   const std::string file = fixtures::text_page(
       "BT /F1 10 Tf 20 TL 0 99 Td (ID 123) ' (id 45) ' [(6) -500 (7)] TJ (fin) ' ET");
