@@ -452,6 +452,26 @@ def test_equal_spellings_are_found_by_every_method(write, out):
         assert redact(source, out, text).matches_found == 1
 
 
+@pytest.mark.parametrize(
+    "shown, text",
+    [
+        ("(for Rodri-) ' (  guez) '", "Rodriguez"),
+        ("(for Rodri- ) ' ( ) ' ( guez) '", "Rodriguez"),
+    ],
+)
+def test_words_are_parted_and_joined_alike_by_every_method(shown, text, write, out):
+    pdf = Builder()
+    font = HELVETICA.replace("Type1", "TrueType").replace(
+        ">>", f"/FirstChar 9 /LastChar 128 /Widths [{'500 ' * 120}] >>"
+    )
+    stream = pdf.add_stream(f"BT /F1 12 Tf 14 TL 20 100 Td {shown} ET")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+    source = write(pdf.build())
+    assert tavorine.Document(source).search(text) == [0]
+    assert len(tavorine.TextEditor(source).find_text(text)) == 1
+    assert redact(source, out, text).matches_found == 1
+
+
 def test_neighbours_keep_their_data_and_names(write, out):
     pdf = Builder()
     field = pdf.add("<< /Subtype /Widget /FT /Tx /T (name) /V (value) /Rect [20 90 90 120] >>")

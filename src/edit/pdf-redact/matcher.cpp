@@ -232,11 +232,17 @@ class Reading {
     support::spend_work(kWorkPerElement * view.size());
     text_.reserve(view.size());
     starts_.reserve(view.size());
+    bool starts_line = false;
     for (size_t i = 0; i < view.size(); ++i) {
       const auto& [ch, separation, first, last] = view.elements[i];
-      if (i > 0 && separation != Separation::None &&
-          !(separation == Separation::NewLine && join_broken_word(ch, marks.hyphen)) &&
-          !support::is_whitespace(ch) && !support::is_whitespace(view.elements[i - 1].ch)) {
+      bool is_joined = false;
+      starts_line |= separation == Separation::NewLine;
+      if (starts_line && !support::is_whitespace(ch)) {
+        starts_line = false;
+        is_joined = join_broken_word(ch, marks.hyphen);
+      }
+      if (i > 0 && separation != Separation::None && !is_joined && !support::is_whitespace(ch) &&
+          !support::is_whitespace(view.elements[i - 1].ch)) {
         text_ += runs_on(view, i, runs_over_lines) ? marks.seam : marks.gap;
       }
       starts_.push_back(text_.size());

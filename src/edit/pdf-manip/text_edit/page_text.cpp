@@ -29,10 +29,12 @@ struct Comparable {
   Comparable(std::u32string_view text, bool ignore_case) {
     characters.reserve(text.size());
     places.reserve(text.size());
+    bool starts_line = false;
     for (uint32_t i = 0; i < text.size(); ++i) {
-      if (text[i] == kLineEnd && join_broken_word(text.substr(i + 1))) continue;
       const bool is_space = text[i] == kLineEnd || support::is_whitespace(text[i]);
+      starts_line |= text[i] == kLineEnd;
       if (is_space && characters.ends_with(U' ')) continue;
+      if (!is_space && std::exchange(starts_line, false)) join_broken_word(text.substr(i));
       characters += is_space ? U' ' : ignore_case ? support::fold_case(text[i]) : text[i];
       places.push_back(i);
     }
@@ -42,17 +44,16 @@ struct Comparable {
   std::vector<uint32_t> places;  // in the text, by character
 
  private:
-  bool join_broken_word(std::u32string_view next_line) {
+  void join_broken_word(std::u32string_view next_line) {
     constexpr size_t kEnough = 8;  // of either line, to tell
     const std::u32string_view line = characters;
     const std::string end =
         support::to_utf8(line.substr(line.size() - std::min(line.size(), kEnough)));
     const auto start =
         support::start_of_broken_word(end, support::to_utf8(next_line.substr(0, kEnough)));
-    if (!start) return false;
+    if (!start) return;
     characters.resize(line.size() - support::count_code_points(end.substr(start->size())));
     places.resize(characters.size());
-    return true;
   }
 };
 
