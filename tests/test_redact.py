@@ -455,6 +455,7 @@ def test_equal_spellings_are_found_by_every_method(write, out):
 @pytest.mark.parametrize(
     "shown, text",
     [
+        ("(Jane\tDoe) Tj", "Jane Doe"),
         ("(for Rodri-) ' (  guez) '", "Rodriguez"),
         ("(for Rodri- ) ' ( ) ' ( guez) '", "Rodriguez"),
     ],

@@ -1,9 +1,11 @@
 #include "edit/pdf-manip/fonts/font.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
+#include "base/support/words.h"
 #include "draw/pdf-interpret/font/font.h"
 #include "draw/pdf-interpret/font/load.h"
 #include "draw/pdf-interpret/settings.h"
@@ -53,12 +55,19 @@ const Code& Font::read_code(Bytes text) const {
 
   const auto [known, is_new] = codes_.try_emplace(uint64_t{character.length} << 32 | value);
   if (is_new) {
-    known->second = {
-        .value = value,
-        .length = character.length,
-        .text = support::to_plain_letters(reader_->char_code_to_unicode(character).value_or("")),
-        .is_text_stated = reader_->states_text(character),
-        .width = character.advance / 1000.0};
+    const auto unicode = reader_->char_code_to_unicode(character);
+    Code& code = known->second;
+    code = {.value = value,
+            .length = character.length,
+            .text = support::to_plain_letters(unicode.value_or("")),
+            .is_text_stated = reader_->states_text(character),
+            .width = character.advance / 1000.0};
+    // Some producers part words by a code that means nothing, such as that of a tab.
+    if (!unicode && !code.is_text_stated &&
+        support::is_word_gap(std::abs(code.width) / em_, "", "") &&
+        reader_->presence(character) != GlyphPresence::Drawn) {
+      code.text = " ";
+    }
   }
   return known->second;
 }
