@@ -32,7 +32,8 @@ TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
       {"(to  be) Tj", "to\u00A0be", 1},
       {"(aaaaa) Tj", "aa", 2},
       {"(\\1ne) Tj", "fine", 1},
-      {"(fine) Tj", "ﬁne", 1}};
+      {"(fine) Tj", "ﬁne", 1},
+      {"/Span << /ActualText (a) >> BDC ( a ) Tj EMC", "a", 1}};
   for (const auto& [content, text, count] : cases) {
     EXPECT_EQ(find(page_showing("BT /C 10 Tf " + content + " ET"), {text}).size(), count)
         << content;

@@ -13,6 +13,7 @@ namespace {
 
 using text_run::Code;
 using text_run::Font;
+using text_run::Glyph;
 using text_run::TextState;
 
 // A replacement as characters.
@@ -79,8 +80,11 @@ Code blank_by_position(const text_run::Scan& scan, GlyphRange glyphs) {
   const TextState& state = scan.show_of(scan.glyphs[glyphs.first]).state;
   double width = kUsualWidth;
   for (uint32_t i = glyphs.first; i < glyphs.last; ++i) {
-    if (scan.separation(scan.glyphs[i], scan.glyphs[i + 1]) != text_run::Separation::Gap) continue;
-    width = *scan.gap(scan.glyphs[i], scan.glyphs[i + 1]);
+    const Glyph& next = scan.glyphs[i + 1];
+    // After an accent the gap may be one from its letter.
+    const auto gap = scan.gap(scan.glyphs[i], next);
+    if (!gap || scan.separation(scan.glyphs[i], next) != text_run::Separation::Gap) continue;
+    width = *gap;
     break;
   }
   // The writer adds the spacing of a further character.

@@ -60,7 +60,11 @@ struct Comparable {
 // The text where the letters of each glyph stand as they are seen, or nothing if that is the same.
 std::u32string as_seen(std::u32string_view text, std::span<const Place> glyphs) {
   std::u32string changed;
+  uint32_t end = 0;
   for (const Place& glyph : glyphs) {
+    // Any number of glyphs can share one long text.
+    if (glyph.end <= end) continue;
+    end = glyph.end;
     const auto letters = text.substr(glyph.start, glyph.end - glyph.start);
     const std::u32string seen =
         letters.size() > 1 ? text_run::letters_as_seen(letters) : std::u32string(letters);
@@ -153,7 +157,7 @@ PageText::Text PageText::read(TextSource source) const {
     // What the reader leaves out has no text.
     place_glyphs(piece.first_glyph, characters.size());
     // Most text is this simple.
-    if (piece.separation == Separation::None && piece.text.size() == 1) {
+    if (piece.separation == Separation::None && piece.text.size() == 1 && !piece.is_actual_text) {
       characters += static_cast<uint8_t>(piece.text[0]);
       text.places.push_back(
           {static_cast<uint32_t>(characters.size()) - 1, static_cast<uint32_t>(characters.size())});
@@ -348,7 +352,9 @@ TextMatch PageText::describe(TextRange range) const {
   };
   if (is_in_form) {
     match.unsupported = Unsupported::FormXObject;
-  } else if (text.characters.find(kLineEnd, range.start) < range.end) {
+  } else if (std::u32string_view(text.characters)
+                 .substr(range.start, range.end - range.start)
+                 .find(kLineEnd) != std::u32string_view::npos) {
     match.unsupported = Unsupported::LineBreak;
   } else if (has_wide_gap(glyphs)) {
     match.unsupported = Unsupported::WideGap;

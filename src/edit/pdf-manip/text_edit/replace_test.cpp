@@ -268,11 +268,13 @@ TEST(ReplaceText, WritesABlankByPositionWhereTheFontHasNone) {
       {
           {"[(ab) -400 (c)] TJ (a) Tj", "ab c", "b ac", "[(b) -400.0(ac)] TJ"},
           {"2 Tc (abc) Tj", "b", "c b", "[(ac) -333.333(b) 1033.333(c)] TJ"},
+          // The "d" has no width, as an accent above the "a".
+          {"(a) Tj 5 4 Td (d) Tj 4 -4 Td (b) Tj", "ad b", "b a", "[(b) -333.333(a)] TJ"},
       };
   for (const auto& [content, text, replacement, expected] : cases) {
     fixtures::PdfBuilder pdf;
     pdf.add_page("BT /F 10 Tf " + std::string(content) + " ET", R"(/Font << /F << /Subtype /Type1
-        /BaseFont /CMR10 /FirstChar 97 /LastChar 99 /Widths [500 500 500] >> >>)");
+        /BaseFont /CMR10 /FirstChar 97 /LastChar 100 /Widths [500 500 500 0] >> >>)");
     Document document = load(pdf.build());
     replace(document, std::string(text), replacement);
     EXPECT_THAT(first_page_content(document), HasSubstr(expected));
