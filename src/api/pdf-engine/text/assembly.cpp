@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "api/pdf-engine/text/xy_cut.h"
+#include "base/support/ascii.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
@@ -24,9 +25,17 @@ std::optional<bool> starts_on_right(std::span<const TextSpan> spans) {
   return surplus > 0;
 }
 
+// Whether the text is a figure whose sign stands on its right, as it does in Hebrew text.
+bool is_signed_on_right(std::string_view text) {
+  text = support::trim(text);
+  return text.size() > 1 && support::is_ascii_digit(text.front()) && text.back() == '-';
+}
+
 std::string in_logical_order(std::string text, std::optional<bool> starts_on_right) {
-  if (!starts_on_right || !support::has_right_to_left_letters(text)) return text;
-  return support::visual_to_logical(text, *starts_on_right);
+  if (!starts_on_right) return text;
+  const bool is_in_order =
+      !support::has_right_to_left_letters(text) && !(*starts_on_right && is_signed_on_right(text));
+  return is_in_order ? text : support::visual_to_logical(text, *starts_on_right);
 }
 
 // Puts small print that follows at once on other text, such as the mark of a footnote or the end of
@@ -108,7 +117,12 @@ bool lie_over_each_other(const Fragment& previous, const Fragment& next) {
           (has_words || std::abs(next.y - previous.y) > 0.95 * previous.font_size));
 }
 
-std::string line_text(Fragments line, std::optional<bool> starts_on_right) {
+bool stand_apart(const Fragment& left, const Fragment& right) {
+  return right.x - left.right() > right.font_size;
+}
+
+// As the fragments stand from left to right.
+std::string joined_text(Fragments line) {
   std::string out;
   const Fragment* previous = nullptr;
   for (const Fragment& fragment : line) {
@@ -127,7 +141,22 @@ std::string line_text(Fragments line, std::optional<bool> starts_on_right) {
     out += text;
     previous = &fragment;
   }
-  return in_logical_order(std::move(out), starts_on_right);
+  return out;
+}
+
+std::string line_text(Fragments line, std::optional<bool> starts_on_right) {
+  if (starts_on_right != true) return in_logical_order(joined_text(line), starts_on_right);
+  // The cells of a row have no order but that of their places.
+  std::string out;
+  while (!line.empty()) {
+    size_t first = line.size() - 1;
+    while (first > 0 && !stand_apart(line[first - 1], line[first])) --first;
+    const std::string cell = in_logical_order(joined_text(line.subspan(first)), starts_on_right);
+    if (!out.empty() && !support::has_space_between(out, cell)) out += ' ';
+    out += cell;
+    line = line.first(first);
+  }
+  return out;
 }
 
 // No white space at a line's end, at most two blank lines in a row, and none at the end.
@@ -147,10 +176,6 @@ std::string tidy(std::string_view text) {
     blank_lines = 0;
   }
   return out;
-}
-
-bool stand_apart(const Fragment& left, const Fragment& right) {
-  return right.x - left.right() > right.font_size;
 }
 
 // Whether a word that `line` breaks off cannot go on at the start of `next`, which belongs to
