@@ -64,6 +64,37 @@ TEST(ExtractText, MeasuresType3GlyphsByTheirOwnWidths) {
   EXPECT_EQ(open(pdf.build()).extract_text(0).value(), "mmm\n");
 }
 
+TEST(ExtractText, FollowsIdeographsThatArePlacedOneByOne) {
+  const struct {
+    char font_mode;
+    geometry::Point step, line;
+    std::string_view text;
+  } cases[] = {
+      {'H', {0, -10}, {-20, 0}, "東京都\n大阪府\n"},
+      {'V', {10, 0}, {0, -20}, "東京都\n大阪府\n"},
+      {'H', {0, -18}, {20, 0}, "東 大\n京 阪\n都 府\n"},
+  };
+  for (const auto& c : cases) {
+    std::string content = "BT /F 10 Tf ";
+    for (const int line : {0, 1}) {
+      for (const int i : {0, 1, 2}) {
+        const geometry::Point at = geometry::Point{100, 100} + c.line * line + c.step * i;
+        constexpr std::string_view kCodes[] = {"6771", "4EAC", "90FD", "5927", "962A", "5E9C"};
+        content += fmt::format("1 0 0 1 {} {} Tm <{}> Tj ", at.x, at.y, kCodes[3 * line + i]);
+      }
+    }
+    PdfBuilder pdf;
+    pdf.add_page(content + "ET",
+                 fmt::format("/Font << /F << /Type /Font /Subtype /Type0 /BaseFont /Ryumin-Light "
+                             "/Encoding /UniJIS-UCS2-{} /DescendantFonts [<< /Type /Font "
+                             "/Subtype /CIDFontType0 /BaseFont /Ryumin-Light /CIDSystemInfo "
+                             "<< /Registry (Adobe) /Ordering (Japan1) /Supplement 2 >> "
+                             "/FontDescriptor << /Type /FontDescriptor >> >>] >> >>",
+                             c.font_mode));
+    EXPECT_EQ(open(pdf.build()).extract_text(0).value(), c.text);
+  }
+}
+
 TEST(SearchText, SpellsOutLigatures) {
   PdfBuilder pdf;
   pdf.add_page("BT /F 12 Tf 10 10 Td (e\\001cient) Tj ET",

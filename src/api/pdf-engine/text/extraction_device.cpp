@@ -31,6 +31,8 @@ struct Placement {
     return direction.x < 0 ? 2 : 0;
   }
   Point end() const { return pen + direction * advance; }
+  // The same where text runs to the right although its font is vertical, or the other way about.
+  Placement turned() const;
   geometry::Rect box() const {
     return geometry::Rect::spanning(pen, end() + Point{-direction.y, direction.x} * size);
   }
@@ -41,10 +43,11 @@ struct Placement {
   double em = 0;          // the same along it, where the letters may be condensed
   double advance = 0;     // at least a quarter of that
   double padding = 0;     // what that adds to the width of the glyph
+  bool is_vertical = false;
 };
 
 Placement::Placement(const font::Glyph& glyph, const Affine& to_page) {
-  const bool vertical = glyph.font().is_vertical();
+  const bool vertical = is_vertical = glyph.font().is_vertical();
   // Most text is level, and needs neither a root nor a division.
   const bool is_level = !vertical && to_page.b == 0 && to_page.a > 0;
   const double scale = is_level ? to_page.a : to_page.x_scale();
@@ -62,6 +65,21 @@ Placement::Placement(const font::Glyph& glyph, const Affine& to_page) {
   const double measured = width ? (vertical ? -*width : *width) * unit : em / 2;
   advance = measured > em / 4 ? measured : em / 4;
   if (measured > 0) padding = advance - measured;
+}
+
+Placement Placement::turned() const {
+  // A vertical font has its pen above the middle of the glyph.
+  const Point up = is_vertical ? -direction : Point{-direction.y, direction.x};
+  const Point right{up.y, -up.x};
+  const Point offset =
+      right * (0.5 * (is_vertical ? size : em)) + up * (0.88 * (is_vertical ? em : size));
+  Placement other;
+  other.pen = is_vertical ? pen - offset : pen + offset;
+  other.direction = is_vertical ? right : -up;
+  other.size = em;
+  other.em = other.advance = size;
+  other.is_vertical = !is_vertical;
+  return other;
 }
 
 void describe_font(const font::Font& font, SpanAppearance& appearance) {
@@ -85,6 +103,12 @@ bool is_point(std::string_view text) {
   if (text.empty() || static_cast<uint8_t>(text[0]) < 0xD6) return false;
   const char32_t c = support::pop_code_point(text);
   return c < 0x900 && support::is_mark(c);
+}
+
+// Whether the text is a Chinese, Japanese or Korean character, or another as wide.
+bool is_ideograph(std::string_view text) {
+  constexpr char32_t kFirst = 0x2E80;
+  return text.size() > 2 && support::pop_code_point(text) >= kFirst && text.empty();
 }
 
 // A blank that glyphs leave between them.
@@ -115,7 +139,7 @@ class TextExtractionDevice final : public Device {
   void draw_glyph(const font::Glyph& glyph, const Affine& transform, const Affine& glyph_transform,
                   const Paint& paint, const GlyphDrawMode& draw_mode) override {
     const Affine to_page = transform * glyph_transform;
-    const Placement placed(glyph, to_page);
+    Placement placed(glyph, to_page);
     if (is_outside(placed) || is_copy_of_last(glyph, placed)) return;
     // The first glyph takes all the text that stands for several.
     auto text = actual_texts_ > 0 ? std::exchange(actual_text_, "") : glyph.as_unicode();
@@ -126,6 +150,12 @@ class TextExtractionDevice final : public Device {
     // The letters of a ligature, like those of a line, are noted from left to right.
     if (text->size() > 2 && support::has_right_to_left_letters(*text)) {
       text = support::logical_to_visual(*text, false);
+    }
+
+    if (is_ideograph(*text)) {
+      placed = in_direction_of_text(placed);
+    } else {
+      stack_.clear();
     }
 
     // The text is copied a few times on its way to the caller.
@@ -182,8 +212,9 @@ class TextExtractionDevice final : public Device {
 
   // A glyph that is filled and then stroked, or drawn again a little beside itself to look bold.
   bool is_copy_of_last(const font::Glyph& glyph, const Placement& placed) const {
-    return !spans_.empty() && glyph.char_code() == last_code_ &&
-           (placed.pen - last_.pen).length() < 0.1 * placed.size;
+    if (spans_.empty() || glyph.char_code() != last_code_) return false;
+    const Point pen = placed.is_vertical == last_.is_vertical ? placed.pen : placed.turned().pen;
+    return (pen - last_.pen).length() < 0.1 * placed.size;
   }
 
   // These two note the new value, and say whether it looks like the old one.
@@ -228,6 +259,47 @@ class TextExtractionDevice final : public Device {
     const double gap = dot(placed.direction, jump);
     return !spans_.empty() && gap >= -0.25 * placed.em && gap < 0.5 * placed.em &&
            std::abs(cross(placed.direction, jump)) <= 0.35 * std::max(5.0, placed.size);
+  }
+
+  // Some producers place each ideograph by itself, so that a font for lines writes columns, or one
+  // for columns writes lines. Their text runs as its glyphs go on.
+  Placement in_direction_of_text(const Placement& placed) {
+    // Two glyphs may be a short line above another. Those with a blank between may be labels, one
+    // to a line, unless one starts the text.
+    constexpr size_t kFewestSteps = 2;
+    constexpr double kWidestStep = 0.3;
+    constexpr double kWidestBlank = 1.2;
+    const auto gap = [](const Placement& last, const Placement& next) {
+      const Point jump = next.pen - last.end();
+      const bool are_in_line = last.quarter_turns() == next.quarter_turns() &&
+                               std::abs(cross(next.direction, jump)) < 0.2 * next.em;
+      const double gap = dot(next.direction, jump) / next.em;
+      return are_in_line && gap > -0.25 ? gap : INFINITY;
+    };
+    if (follows_last(placed)) {
+      stack_.clear();
+      return placed;
+    }
+    const Placement turned = placed.turned();
+    if (gap(last_, turned) < kWidestBlank) return turned;
+
+    if (!stack_.empty()) {
+      const bool is_sure = gap(stack_.back(), placed) < kWidestBlank;
+      const double step = gap(stack_.back(), turned);
+      steps_ += step < kWidestStep;
+      if (is_sure || steps_ == kFewestSteps) {
+        for (size_t i = 0; i < stack_.size(); ++i) {
+          place_span(spans_[spans_.size() - stack_.size() + i], stack_[i]);
+        }
+        last_ = stack_.back();
+        stack_.clear();
+        return is_sure ? placed : turned;
+      }
+      if (step >= kWidestBlank) stack_.clear();
+    }
+    if (stack_.empty()) steps_ = 0;
+    stack_.push_back(turned);
+    return placed;
   }
 
   bool extend_span(const font::Glyph& glyph, std::string_view text, const Placement& placed) {
@@ -295,6 +367,7 @@ class TextExtractionDevice final : public Device {
     if (found == gaps_.end()) return;
     const Gap gap = *found;
     gaps_.erase(found);
+    stack_.clear();
     for (Gap& other : gaps_) {
       if (other.span != gap.span || other.text_before < gap.text_before) continue;
       other.span = spans_.size();
@@ -334,13 +407,15 @@ class TextExtractionDevice final : public Device {
     is_drawn_late_ = rise > 0.1 || (rise > -0.1 && dot(placed.direction, jump) < 0);
     // With what layout makes of it.
     support::spend_memory(4 * sizeof(TextSpan) + (appearance_ ? sizeof(SpanAppearance) : 0));
-    spans_.push_back({.text = std::string(text),
-                      .x = placed.pen.x,
-                      .y = placed.pen.y,
-                      .font_size = placed.size,
-                      .width = placed.advance,
-                      .height = placed.size,
-                      .quarter_turns = placed.quarter_turns()});
+    place_span(spans_.emplace_back(TextSpan{.text = std::string(text)}), placed);
+  }
+
+  static void place_span(TextSpan& span, const Placement& first) {
+    span.x = first.pen.x;
+    span.y = first.pen.y;
+    span.font_size = span.height = first.size;
+    span.width = first.advance;
+    span.quarter_turns = first.quarter_turns();
   }
 
   void start_appearance(RenderMode mode, const Affine& to_page) {
@@ -357,7 +432,11 @@ class TextExtractionDevice final : public Device {
   std::shared_ptr<SpanAppearance> appearance_;  // of the last span
   std::vector<Gap> gaps_;                       // in the last text that has some
   bool is_drawn_late_ = false;  // whether the last span is to the left of others, or above them
-  std::string points_;          // those that wait for their letter
+  // The last spans if they are ideographs one after another across the direction of their font,
+  // placed as if they ran that way, and how many of them follow at once.
+  std::vector<Placement> stack_;
+  size_t steps_ = 0;
+  std::string points_;  // those that wait for their letter
   bool is_drawn_from_right_ = false;
   float pending_adjustment_ = 0;  // the TJ numbers since the last glyph
   std::string actual_text_;       // what is left of the outermost
