@@ -23,14 +23,19 @@ Result<EncryptionState> authenticate(const Document& document, std::string_view 
   return fail(Error::InvalidPassword);
 }
 
+pdf_syntax::Decryptor make_decryptor(const EncryptionState& state) {
+  return {{.stream_method = state.get_stream_filter().value(),
+           .string_method = state.get_string_filter().value(),
+           .encrypt_metadata = state.parameters.version < 4 || state.parameters.encrypt_metadata},
+          state.file_encryption_key};
+}
+
 void settle_short_key(EncryptionState& state, const SharedBytes& file) {
   if (state.parameters.version != 4 || state.file_encryption_key.size() >= 16) return;
   const auto chain = pdf_syntax::xref::read_chain(file.bytes());
   if (!chain) return;
-  const pdf_syntax::Decryptor decryptor({.stream_method = state.get_stream_filter().value()},
-                                        state.file_encryption_key);
   state.file_encryption_key =
-      pdf_syntax::xref::settle_short_key(file, chain->map, decryptor).file_key();
+      pdf_syntax::xref::settle_short_key(file, chain->map, make_decryptor(state)).file_key();
 }
 
 }  // namespace
@@ -50,6 +55,11 @@ Result<> unlock(Document& document, const SharedBytes& file, std::string_view pa
   }
   document.trailer.remove("Encrypt");
   return {};
+}
+
+pdf_syntax::Decryptor decryptor_of(const Document& document) {
+  const auto& state = document.encryption_state;
+  return state ? make_decryptor(*state) : pdf_syntax::Decryptor();
 }
 
 Result<> decrypt(const Document& document, ObjectId id, Object& object) {

@@ -76,7 +76,7 @@ class Reader {
     TRY(expand_containers({containers_.begin(), postponed.begin()}));
     TRY(expand_containers(postponed));
 
-    TRY(recover_missing_objects(document_, file, password));
+    TRY(recover_missing_objects(document_, file));
     bool is_complete = true;
     for (const PendingStream& stream : streams_) {
       if (attach_data(stream, /*is_container=*/false)) continue;
@@ -87,7 +87,7 @@ class Reader {
       const auto stored = objects_of(document_).find(id);
       if (stored != document_.objects().end()) TRY(decrypt(document_, id, stored->second));
     }
-    if (!is_complete) TRY(recover_missing_objects(document_, file, password));
+    if (!is_complete) TRY(recover_missing_objects(document_, file));
     return std::move(document_);
   }
 
@@ -120,7 +120,8 @@ class Reader {
   }
 
   // An object goes by the identifier in its own header. Of two with the same, the later entry's
-  // counts. Object streams never enter the document, and those without a live member are dropped.
+  // counts. What holds cross-reference data or other objects never enters the document, and object
+  // streams without a live member are dropped.
   Result<> store_file_objects() {
     std::set<uint32_t> containers = container_numbers();
     auto& objects = objects_of(document_);
@@ -130,7 +131,9 @@ class Reader {
       if (id.number > parser::kMaxObjectNumber) return fail(ParseError::InvalidXref);
       document_.max_id = std::max(document_.max_id, id.number);
 
-      if (start_position && value.get_if<Dictionary>()->has_type("ObjStm")) {
+      const Dictionary* stream = start_position ? value.get_if<Dictionary>() : nullptr;
+      if (stream && stream->has_type("XRef")) continue;
+      if (stream && stream->has_type("ObjStm")) {
         if (containers.erase(id.number) != 0) {
           containers_.push_back({id, &value, *start_position, object.limit});
         }

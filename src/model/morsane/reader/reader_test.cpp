@@ -5,6 +5,7 @@
 #include "base/fixtures/workspace.h"
 #include "base/support/deflate.h"
 #include "model/morsane/encryption/state.h"
+#include "model/morsane/references.h"
 #include "model/morsane/testing/values.h"
 #include "model/pdf-syntax/testing/file_writer.h"
 
@@ -312,19 +313,27 @@ TEST(Load, DecryptsWithTheEmptyPasswordOrTheGivenOne) {
               support::to_vector("(endobj) Tj"));
     EXPECT_TRUE(document.encryption_state);
     EXPECT_FALSE(document.trailer.has("Encrypt"));
+    // Nor does anything of the encryption stay behind.
+    EXPECT_EQ(document.objects().size(), reachable_objects(document).size());
   };
 
   expect_plain(load(encrypted("", "128 --use-aes=y --"), "wrong"));
-  const std::string locked = encrypted("user", "256 -- --object-streams=generate");
+  const std::string generate = "-- --object-streams=generate";
+  const std::string locked = encrypted("user", "256 " + generate);
   expect_plain(load(locked, "user"));
   EXPECT_EQ(load_error(locked), Error::InvalidPassword);
   EXPECT_EQ(load_error(locked, "wrong"), Error::InvalidPassword);
 
-  // The read side takes no owner password here, so it cannot be asked for the lost object.
-  const std::string damaged =
-      replaced(encrypted("user", "128 --use-aes=y --"), "\n4 0 obj", "\n4 0 abc");
-  EXPECT_TRUE(load(damaged, "user").catalog());
-  EXPECT_EQ(load_error(damaged, "owner"), Error::ObjectNotFound);
+  // Either password also opens what has to be searched for.
+  for (const std::string scheme : {"128 --use-aes=y ", "256 "}) {
+    std::string misplaced = encrypted("user", scheme + "--");
+    const std::string entry = fmt::format("{:010} 00000 n", misplaced.find("\n4 0 obj") + 1);
+    misplaced = replaced(misplaced, entry, "0000000009 00000 n");
+    for (const char* password : {"user", "owner"}) {
+      expect_plain(load(misplaced, password));
+      expect_plain(load(encrypted("user", scheme + generate), password));
+    }
+  }
 
   // One byte less is no whole number of blocks.
   std::string cut = encrypted("", "128 --use-aes=y --");

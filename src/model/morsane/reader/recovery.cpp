@@ -6,8 +6,10 @@
 #include "base/support/work.h"
 #include "model/morsane/parser/tolerant.h"
 #include "model/morsane/reader/decode_entries.h"
+#include "model/morsane/reader/decryption.h"
 #include "model/morsane/references.h"
-#include "model/pdf-syntax/pdf.h"
+#include "model/pdf-syntax/xref/chain.h"
+#include "model/pdf-syntax/xref/rebuild.h"
 
 namespace tavorine_morsane::reader {
 namespace {
@@ -79,30 +81,21 @@ void recover(Document& document, const pdf_syntax::XRef& xref, const SharedBytes
   for (Stream* stream : streams) inline_decode_entries(document, stream->dict, false);
 }
 
-// Whether the file claims to hold an object of that number, and none was read. Some writers give
-// unused numbers the offset 0.
-bool is_lost(const Document& document, uint32_t number) {
-  const auto stored = document.objects().lower_bound({number});
-  if (stored != document.objects().end() && stored->first.number == number) return false;
-  const XrefEntry* entry = document.reference_table.find(number);
-  const auto* in_use = std::get_if<xref_entry::InUse>(entry);
-  return (in_use && in_use->offset != 0) || std::get_if<xref_entry::InObjectStream>(entry);
-}
-
 }  // namespace
 
-Result<> recover_missing_objects(Document& document, const SharedBytes& file,
-                                 std::string_view password) {
+Result<> recover_missing_objects(Document& document, const SharedBytes& file) {
   std::set<ObjectId> missing = missing_objects(document);
   if (missing.empty()) return {};
 
-  if (const auto pdf = pdf_syntax::Pdf::open(file, password)) {
-    recover(document, pdf->xref(), file, missing);
-  } else {
-    for (const ObjectId id : missing) {
-      if (is_lost(document, id.number)) return fail(Error(Error::ObjectNotFound, id));
-    }
+  const pdf_syntax::Decryptor decryptor = decryptor_of(document);
+  auto chain = pdf_syntax::xref::read_chain(file.bytes());
+  auto map = chain ? std::move(chain->map) : pdf_syntax::xref::rebuild_map(file, decryptor, {});
+  if (!map) {
+    return fail(Error(Error::DocumentTooLarge, map.error().entries, pdf_syntax::kMaxXRefEntries));
   }
+  const pdf_syntax::XRef xref(file, *std::move(map), /*repaired=*/!chain, decryptor, {});
+  recover(document, xref, file, missing);
+
   const auto reserve = [&](uint32_t number) {
     document.max_id = std::max(document.max_id, number);
   };

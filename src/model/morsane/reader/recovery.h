@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string_view>
-
 #include "model/morsane/document.h"
 
 namespace tavorine_morsane::reader {
@@ -10,8 +8,7 @@ namespace tavorine_morsane::reader {
 // there (because its offset is wrong, its object stream damaged or its syntax odd) is taken from
 // pdf-syntax, which finds and reads more. What is missing even there keeps its number.
 //
-// Fails with ObjectNotFound if the file may hold an object but pdf-syntax cannot open it.
-Result<> recover_missing_objects(Document& document, const SharedBytes& file,
-                                 std::string_view password);
+// Fails with DocumentTooLarge if something is missing in a file with more objects than that takes.
+Result<> recover_missing_objects(Document& document, const SharedBytes& file);
 
 }  // namespace tavorine_morsane::reader
