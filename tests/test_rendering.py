@@ -1,9 +1,12 @@
 """A page looks the same whatever was drawn before it, and on however many threads."""
 
+import io
 import multiprocessing
+import zlib
 from concurrent.futures import ProcessPoolExecutor
 from itertools import permutations
 
+from PIL import Image, ImageChops
 from pdfs import Builder
 from tavorine import Document
 
@@ -78,3 +81,42 @@ def test_order_and_threads_change_no_pixel(monkeypatch):
         with ProcessPoolExecutor(1, multiprocessing.get_context("spawn")) as pool:
             results.add(pool.submit(render_in, order).result())
     assert len(results) == 1
+
+
+def with_photograph(is_masked=False):
+    """One page, which shows a JPEG with an edge in it in every colour channel."""
+    pdf = Builder()
+    photograph = Image.new("RGB", (400, 400), (250, 40, 10))
+    photograph.paste((0, 0, 0), (0, 0, 180, 400))
+    data = io.BytesIO()
+    photograph.save(data, "JPEG", quality=95, subsampling=0)
+    entries = "/Subtype /Image /Width 400 /Height 400 /BitsPerComponent 8"
+    mask = ""
+    if is_masked:
+        hidden = bytes([0] * 180 + [255] * 220) * 400
+        mask = "/SMask " + pdf.add_stream(
+            zlib.compress(hidden), f"{entries} /ColorSpace /DeviceGray /Filter /FlateDecode"
+        )
+    image = pdf.add_stream(
+        data.getvalue(), f"{entries} /ColorSpace /DeviceRGB /Filter /DCTDecode {mask}"
+    )
+    pdf.add_page("200 0 0 200 0 0 cm /I Do", f"/XObject << /I {image} >>")
+    return pdf.build(), photograph
+
+
+def test_a_preview_leaves_the_photograph_sharp():
+    file, photograph = with_photograph()
+    document = Document(file)
+    preview = document[0].render(dpi=18).to_pil().convert("RGB")
+    expected = photograph.resize((50, 50), Image.Resampling.BOX)
+    assert max(high for _, high in ImageChops.difference(preview, expected).getextrema()) < 12
+
+    full = document[0].render(dpi=144)
+    assert full.pixels == Document(file)[0].render(dpi=144).pixels
+    assert full.to_pil().getpixel((170, 200)) == (*BLACK, 255)
+
+
+def test_a_preview_shows_nothing_of_what_a_mask_hides():
+    preview = Document(with_photograph(is_masked=True)[0])[0].render(dpi=18).to_pil()
+    # The edge lies in the middle of this pixel.
+    assert all(preview.getpixel((22, y))[0] > 245 for y in range(50))

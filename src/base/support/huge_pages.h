@@ -13,13 +13,19 @@ namespace support {
 // memory is first touched.
 void prefer_huge_pages(std::span<const std::byte> memory);
 
-// As `values.resize(size)`, for a buffer that may hold a whole image.
+// As `values.reserve(size)`, for a buffer that may hold a whole image. Growing it piece by piece,
+// each just before it is filled, keeps the zeros that a vector starts with from crossing the whole
+// memory first.
+template <typename T>
+void reserve_large(std::vector<T>& values, size_t size) {
+  if (size <= values.capacity()) return;
+  values.reserve(size);
+  prefer_huge_pages(std::as_bytes(std::span(values.data(), size)));
+}
+
 template <typename T>
 void resize_large(std::vector<T>& values, size_t size) {
-  if (size > values.capacity()) {
-    values.reserve(size);
-    prefer_huge_pages(std::as_bytes(std::span(values.data(), size)));
-  }
+  reserve_large(values, size);
   values.resize(size);
 }
 

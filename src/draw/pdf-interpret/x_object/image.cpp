@@ -1,6 +1,7 @@
 #include "draw/pdf-interpret/x_object/image.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "draw/pdf-interpret/context.h"
 #include "draw/pdf-interpret/device.h"
@@ -10,6 +11,7 @@
 
 namespace pdf_interpret {
 
+using pdf_syntax::Filter;
 using pdf_syntax::Stream;
 
 std::optional<ImageXObject> ImageXObject::create(
@@ -57,9 +59,9 @@ std::vector<uint16_t> ImageXObject::color_key() const {
   return ranges;
 }
 
-bool ImageXObject::is_jpeg2000() const {
+bool ImageXObject::has_filter(pdf_syntax::Filter filter) const {
   const auto filters = stream_.filters();
-  return std::ranges::find(filters, pdf_syntax::Filter::Jpx) != filters.end();
+  return std::ranges::find(filters, filter) != filters.end();
 }
 
 bool ImageXObject::has_alpha() const {
@@ -68,10 +70,30 @@ bool ImageXObject::has_alpha() const {
          !color_key().empty();
 }
 
-bool ImageXObject::depends_on_target() const {
-  if (is_jpeg2000()) return true;
+// What to tell the filters: nothing if they need all samples, or else a size that is the same for
+// all targets that let them halve the image as often. So a picture drawn at many sizes is decoded a
+// few times at most.
+std::optional<ImageXObject::TargetSize> ImageXObject::useful_target(TargetSize target) const {
   const auto mask = mask_image();
-  return mask && mask->is_jpeg2000();
+  if (!is_jpeg2000() && !(mask && mask->is_jpeg2000())) {
+    // A JPEG is left whole where single samples matter: to compare them with a colour key, or since
+    // the mask has a value for each, which may hide a colour that its neighbours must not take on.
+    if (!has_filter(Filter::Dct) || !color_key().empty()) return std::nullopt;
+    if (mask && mask->width_ == width_ && mask->height_ == height_ &&
+        !mask->has_filter(Filter::Dct)) {
+      return std::nullopt;
+    }
+    // Halving by the library and then averaging to the size drawn blurs fine lines, unless at least
+    // two samples are left for each pixel.
+    target = {2 * target.width, 2 * target.height};
+  }
+  const uint32_t width = std::max(width_, mask ? mask->width_ : 0);
+  const uint32_t height = std::max(height_, mask ? mask->height_ : 0);
+  const uint32_t ratio =
+      std::min(width / std::max(target.width, 1U), height / std::max(target.height, 1U));
+  if (ratio < 2) return std::nullopt;
+  const int halvings = std::bit_width(ratio) - 1;
+  return TargetSize{width >> halvings, height >> halvings};
 }
 
 std::shared_ptr<const DecodedImageXObject> ImageXObject::decoded_object(
@@ -81,7 +103,7 @@ std::shared_ptr<const DecodedImageXObject> ImageXObject::decoded_object(
 
 std::shared_ptr<const DecodedImageXObject> ImageXObject::decoded_object(
     std::optional<TargetSize> target, const WarningSink& sink) const {
-  if (target && !depends_on_target()) target.reset();
+  if (target) target = useful_target(*target);
   const CacheKey key = target ? support::hash_values(key_, target->width, target->height) : key_;
   return run_->cache().get_or_insert<DecodedImageXObject>(
       Cache::Store::Images, key, sink,

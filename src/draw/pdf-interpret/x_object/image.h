@@ -58,8 +58,9 @@ class ImageXObject {
   std::optional<ImageXObject> mask_image() const;
   // The complete pairs of a /Mask array.
   std::vector<uint16_t> color_key() const;
-  bool is_jpeg2000() const;
-  bool depends_on_target() const;
+  bool has_filter(pdf_syntax::Filter filter) const;
+  bool is_jpeg2000() const { return has_filter(pdf_syntax::Filter::Jpx); }
+  std::optional<TargetSize> useful_target(TargetSize target) const;
   std::shared_ptr<const DecodedImageXObject> decoded_object(std::optional<TargetSize> target,
                                                             const WarningSink& sink) const;
 

@@ -140,8 +140,10 @@ ImagePlane palette_plane(Samples samples, Bytes palette) {
   if (3 * grays.size() == palette.size()) return gray_plane(std::move(samples), std::move(grays));
 
   const size_t row_size = 3 * size_t{samples.width};
-  ByteVector rgb = support::zeroed_bytes(row_size * samples.height);
+  ByteVector rgb;
+  support::reserve_large(rgb, row_size * samples.height);
   for (size_t y = 0; y < samples.height; ++y) {
+    rgb.resize((y + 1) * row_size);
     for_each_sample(samples, y,
                     [out = &rgb[y * row_size], colors = palette.data()](size_t x, unsigned sample) {
                       std::memcpy(out + 3 * x, colors + 3 * sample, 3);

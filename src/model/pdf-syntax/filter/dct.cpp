@@ -62,14 +62,29 @@ class Decompressor {
     });
   }
 
-  // Fills `samples` up to the first error. False if that comes before the first row.
-  bool read_rows(support::MutableBytes samples, size_t row_size) {
+  // Lets the library shrink the image while it decodes it, but not below `target`.
+  bool shrink(ImageDecodeParams::Dimension target) {
+    return attempt([&] {
+      info_.scale_denom = DCTSIZE;
+      for (info_.scale_num = 1;; info_.scale_num *= 2) {
+        jpeg_calc_output_dimensions(&info_);
+        const bool is_enough =
+            info_.output_width >= target.width && info_.output_height >= target.height;
+        if (is_enough || info_.scale_num == DCTSIZE) break;
+      }
+    });
+  }
+
+  // Adds rows to `samples`, which has room for all, up to the first error. False if that comes
+  // before the first row.
+  bool read_rows(support::ByteVector& samples, size_t row_size) {
     attempt([&] {
       jpeg_start_decompress(&info_);
       std::array<JSAMPROW, 16> rows{};
       while (info_.output_scanline < info_.output_height) {
         const auto count =
             std::min<JDIMENSION>(rows.size(), info_.output_height - info_.output_scanline);
+        samples.resize((info_.output_scanline + count) * row_size);
         for (size_t i = 0; i < count; ++i) {
           rows[i] = &samples[(info_.output_scanline + i) * row_size];
         }
@@ -144,13 +159,19 @@ DecodeResult<FilterResult> decode(Bytes input, std::optional<uint8_t> color_tran
   const auto components = static_cast<uint8_t>(info.num_components);
   TRY(check_image_size(info.image_width, info.image_height, components * 8, limits));
 
-  const size_t row_size = size_t{info.image_width} * components;
-  support::ByteVector samples = support::zeroed_bytes(row_size * info.image_height);
+  const bool can_shrink = image.target_dimension && !image.is_indexed;
+  const ImageDecodeParams::Dimension whole{info.image_width, info.image_height};
+  if (!decompressor.shrink(can_shrink ? *image.target_dimension : whole)) return failure;
+  const size_t row_size = size_t{info.output_width} * components;
+  const size_t size = row_size * info.output_height;
+  support::ByteVector samples;
+  support::reserve_large(samples, size);
   const bool has_rows = decompressor.read_rows(samples, row_size);
   support::spend_work(work_of(info));
   if (!has_rows) return failure;
-  return FilterResult{std::move(samples), ImageData{.width = info.image_width,
-                                                    .height = info.image_height,
+  samples.resize(size);
+  return FilterResult{std::move(samples), ImageData{.width = info.output_width,
+                                                    .height = info.output_height,
                                                     .color_space = model.tag,
                                                     .num_components = components}};
 }

@@ -62,6 +62,32 @@ TEST(Dct, DecodesEveryColourModelAtTheSizeOfItsFrame) {
   }
 }
 
+TEST(Dct, ShrinksToNoLessThanTheTarget) {
+  const std::string jpeg = files().read("ycbcr");
+  const struct {
+    ImageDecodeParams image;
+    uint32_t width, height;
+  } cases[] = {
+      {{.target_dimension = {{21, 1}}}, 40, 64},
+      {{.target_dimension = {{1, 33}}}, 40, 64},
+      {{.target_dimension = {{20, 32}}}, 20, 32},
+      {{.target_dimension = {{6, 16}}}, 10, 16},
+      {{.target_dimension = {{0, 0}}}, 5, 8},
+      {{.target_dimension = {{1, 1}}, .is_indexed = true}, 40, 64},
+  };
+  for (const auto& c : cases) {
+    const auto result = decode(as_bytes(jpeg), {}, c.image).value();
+    EXPECT_EQ(result.image_data->width, c.width);
+    EXPECT_EQ(result.image_data->height, c.height);
+    ASSERT_EQ(result.data.size(), size_t{3} * c.width * c.height);
+    // The colours run evenly across the picture, so the first pixel is the mean of what it covers.
+    const int reach = 40 / static_cast<int>(c.width) - 1;
+    const uint8_t corner[] = {static_cast<uint8_t>(2 * reach), static_cast<uint8_t>(1.5 * reach),
+                              static_cast<uint8_t>(200 - reach)};
+    EXPECT_TRUE(nearly_equal(Bytes(result.data).first(3), corner));
+  }
+}
+
 TEST(Dct, LeavesYcbcrAloneWithoutColorTransform) {
   const auto result = decode(as_bytes(files().read("ycbcr")), 0).value();
   EXPECT_EQ(result.image_data->color_space, ImageColorSpace::Rgb);
