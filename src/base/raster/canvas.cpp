@@ -222,12 +222,21 @@ void Canvas::replay(bool is_last) {
   support::parallel_for(bands_.size(), replay_band, settings_.workers);
 }
 
-Coverage rasterise(const geometry::Path& path, const Affine& transform, const Area& window) {
+std::vector<Edge> trace(const geometry::Path& path, const Affine& transform, const Area& window) {
   static const support::PerThread<Outliner> outliners;
-  const EdgeList& outline = outliners.get().fill(path, transform, window);
-  Area area = outline.bounds();
+  const std::span edges = outliners.get().fill(path, transform, window).edges();
+  return {edges.begin(), edges.end()};
+}
+
+Coverage rasterise(std::span<const Edge> outline, int dx, int dy) {
+  static const support::PerThread<std::vector<Edge>> buffers;
+  const std::span moved = room_in(buffers.get(), outline.size());
+  std::ranges::transform(outline, moved.begin(), [=](const Edge& edge) {
+    return Edge{edge.x0 + dx, edge.y0 + dy, edge.x1 + dx, edge.y1 + dy};
+  });
+  Area area = touched_pixels(moved);
   area.x1 = area.x0 + support::ceil_div(area.width(), kPixelsPerStep) * kPixelsPerStep;
-  return coverage_of(Polygon{outline.edges()}, area);
+  return coverage_of(Polygon{moved}, area);
 }
 
 }  // namespace raster

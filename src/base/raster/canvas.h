@@ -120,9 +120,11 @@ class Canvas {
   int band_height_ = 0;
 };
 
-// How far the inside of a path, by the non-zero rule, covers the pixels of `window`. The result is
-// cropped to the path and then widened to a size that is quick to paint.
-Coverage rasterise(const geometry::Path& path, const geometry::Affine& transform,
-                   const Area& window);
+// The edges around the inside of a path, by the non-zero rule, as far as `window` reaches.
+std::vector<Edge> trace(const geometry::Path& path, const geometry::Affine& transform,
+                        const Area& window);
+// How far that inside covers the pixels once it is moved by so many subpixels. The result is
+// cropped to the shape and then widened to a size that is quick to paint.
+Coverage rasterise(std::span<const Edge> outline, int dx, int dy);
 
 }  // namespace raster

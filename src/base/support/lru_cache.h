@@ -34,6 +34,13 @@ class LruCache {
     return entries_.front().value;
   }
 
+  // Says that the entry last found or inserted has grown, which it survives.
+  void add_cost(size_t cost) {
+    entries_.front().cost += cost;
+    total_ += cost;
+    while (entries_.size() > 1 && total_ > budget_) erase(std::prev(entries_.end()));
+  }
+
   size_t size() const { return entries_.size(); }
   size_t total_cost() const { return total_; }
 

@@ -17,6 +17,12 @@ TEST(LruCache, ForgetsTheLeastRecentlyUsed) {
   cache.insert(3, 'd', 99);
   EXPECT_EQ(*cache.find(3), 'd');
   EXPECT_EQ(cache.total_cost(), 99U);
+
+  cache.insert(4, 'e', 1);
+  cache.insert(5, 'f', 1);
+  cache.add_cost(9);
+  EXPECT_EQ(cache.size(), 1U);
+  EXPECT_EQ(*cache.find(5), 'f');
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "base/raster/canvas.h"
 #include "draw/pdf-render/page_caches.h"
 
 namespace pdf_render {
@@ -16,23 +17,21 @@ constexpr double kLargestCached = 200;
 
 struct Snapped {
   int pixel;
-  float fraction;
+  int quarter;
 };
 
 // To the nearest quarter, half or whole pixel: 2 to the power `bits` positions in each.
 Snapped snap(double position, int bits) {
   constexpr int kBias = 1 << 24;  // so that truncating rounds down
-  const int per_pixel = 1 << bits;
-  const int steps = static_cast<int>(position * per_pixel + (kBias + 0.5)) - kBias;
-  return {steps >> bits,
-          static_cast<float>(steps & (per_pixel - 1)) / static_cast<float>(per_pixel)};
+  const int steps = static_cast<int>(position * (1 << bits) + (kBias + 0.5)) - kBias;
+  return {steps >> bits, (steps << (2 - bits)) & 3};
 }
 
 }  // namespace
 
 size_t GlyphCache::KeyHash::operator()(const Key& key) const {
   uint64_t hash = std::hash<pdf_interpret::font::GlyphIdentifier>()(key.glyph);
-  for (const uint64_t pair : std::bit_cast<std::array<uint64_t, 3>>(key.transform)) {
+  for (const uint64_t pair : std::bit_cast<std::array<uint64_t, 2>>(key.transform)) {
     hash = (std::rotl(hash, 23) ^ pair) * 0x9E3779B97F4A7C15;
   }
   return hash ^ (hash >> 32);
@@ -59,22 +58,44 @@ std::optional<raster::Coverage> GlyphCache::coverage(const pdf_interpret::font::
   const int across = em < kTinyText ? 2 : 0;
   const Snapped x = snap(m.e, m.a == 0 ? across : along);
   const Snapped y = snap(m.f, m.b == 0 ? across : along);
-  const std::array local{static_cast<float>(m.a),
-                         static_cast<float>(m.b),
-                         static_cast<float>(m.c),
-                         static_cast<float>(m.d),
-                         x.fraction,
-                         y.fraction};
-  const Key key{glyph.identifier(), std::bit_cast<decltype(Key::transform)>(local)};
+  const std::array scale{static_cast<float>(m.a), static_cast<float>(m.b), static_cast<float>(m.c),
+                         static_cast<float>(m.d)};
+  const Key key{glyph.identifier(), std::bit_cast<decltype(Key::transform)>(scale)};
 
-  const std::optional<raster::Coverage>* entry = coverages_.find(key);
-  if (entry == nullptr) {
-    auto made = rasterise({local[0], local[1], local[2], local[3], local[4], local[5]});
-    const size_t cost = kCacheEntryBytes + (made ? made->area().size() : 0);
-    entry = &coverages_.insert(key, std::move(made), cost);
+  SizedGlyph* sized = sized_glyphs_.find(key);
+  if (sized == nullptr) {
+    sized = &add_size(key, glyph, {scale[0], scale[1], scale[2], scale[3], 0, 0});
   }
-  if (!*entry) return std::nullopt;
-  return (*entry)->moved(x.pixel, y.pixel);
+  Stamp& stamp = sized->stamps[y.quarter][x.quarter];
+  if (!stamp.is_made) {
+    if (glyph.is_type3()) {
+      stamp.coverage =
+          rasterise({scale[0], scale[1], scale[2], scale[3], 0.25 * x.quarter, 0.25 * y.quarter});
+    } else if (sized->outline) {
+      constexpr int kQuarter = raster::kSubpixels / 4;
+      stamp.coverage =
+          raster::rasterise(*sized->outline, kQuarter * x.quarter, kQuarter * y.quarter);
+    }
+    stamp.is_made = true;
+    if (stamp.coverage) sized_glyphs_.add_cost(stamp.coverage->area().size());
+  }
+  if (!stamp.coverage) return std::nullopt;
+  return stamp.coverage->moved(x.pixel, y.pixel);
+}
+
+GlyphCache::SizedGlyph& GlyphCache::add_size(const Key& key,
+                                             const pdf_interpret::font::Glyph& glyph,
+                                             const Affine& scale) {
+  SizedGlyph sized;
+  size_t cost = kCacheEntryBytes + sizeof sized;
+  if (!glyph.is_type3()) {
+    const geometry::Path& path = outline(glyph);
+    if (kReach.rect().contains(path.control_bounds(scale))) {
+      sized.outline = raster::trace(path, scale, kReach);
+      cost += std::span(*sized.outline).size_bytes();
+    }
+  }
+  return sized_glyphs_.insert(key, std::move(sized), cost);
 }
 
 }  // namespace pdf_render

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "base/geometry/path.h"
-#include "base/raster/pixmap.h"
+#include "base/raster/outline/shape.h"
 #include "base/support/functional.h"
 #include "base/support/lru_cache.h"
 #include "draw/pdf-interpret/font/glyph.h"
@@ -16,8 +16,8 @@ namespace pdf_render {
 // thread-safe.
 class GlyphCache {
  public:
-  // Gives the coverage of the glyph under a transform that puts its origin near (0, 0), or nothing
-  // if it reaches farther than `kReach` from there.
+  // Gives the coverage of a Type 3 glyph under a transform that puts its origin near (0, 0), or
+  // nothing if it reaches farther than `kReach` from there.
   using Rasteriser =
       support::FunctionRef<std::optional<raster::Coverage>(const geometry::Affine& to_device)>;
   static constexpr raster::Area kReach{-512, -512, 512, 512};
@@ -26,16 +26,16 @@ class GlyphCache {
   const geometry::Path& outline(const pdf_interpret::font::Glyph& glyph);
 
   // The glyph's coverage in its place on the canvas, to within half a pixel across the line and an
-  // eighth along it. Nothing for a glyph that has to be drawn as it is. `rasterise` may use the
-  // cache.
+  // eighth along it. Nothing for a glyph that has to be drawn as it is. `rasterise` must not use
+  // the cache.
   std::optional<raster::Coverage> coverage(const pdf_interpret::font::Glyph& glyph,
                                            const geometry::Affine& to_device, Rasteriser rasterise);
 
  private:
   struct Key {
     pdf_interpret::font::GlyphIdentifier glyph;
-    // The bits of the transform as floats, with only the fraction of its translation.
-    std::array<uint32_t, 6> transform;
+    // The bits of the transform as floats, without its translation.
+    std::array<uint32_t, 4> transform;
 
     friend bool operator==(const Key&, const Key&) = default;
   };
@@ -43,8 +43,23 @@ class GlyphCache {
     size_t operator()(const Key& key) const;
   };
 
+  struct Stamp {
+    bool is_made = false;
+    std::optional<raster::Coverage> coverage;
+  };
+  // A glyph at one size.
+  struct SizedGlyph {
+    // With its origin at (0, 0). Nothing for a Type 3 glyph, or if it reaches too far.
+    std::optional<std::vector<raster::Edge>> outline;
+    // For each quarter pixel down and across, made as they are needed.
+    std::array<std::array<Stamp, 4>, 4> stamps;
+  };
+
+  SizedGlyph& add_size(const Key& key, const pdf_interpret::font::Glyph& glyph,
+                       const geometry::Affine& scale);
+
   support::LruCache<pdf_interpret::font::GlyphIdentifier, geometry::Path> outlines_{8 << 20};
-  support::LruCache<Key, std::optional<raster::Coverage>, KeyHash> coverages_{16 << 20};
+  support::LruCache<Key, SizedGlyph, KeyHash> sized_glyphs_{16 << 20};
 };
 
 }  // namespace pdf_render

@@ -167,11 +167,8 @@ void Renderer::draw_glyph(const Glyph& glyph, const Affine& transform,
 }
 
 bool Renderer::fill_cached_glyph(const Glyph& glyph, const Affine& to_device, const Paint& paint) {
-  const auto rasterise = [&](const Affine& transform) -> std::optional<raster::Coverage> {
-    if (glyph.is_type3()) return rasterise_shape_glyph(glyph, transform);
-    const Path& outline = caches_.glyphs.outline(glyph);
-    if (!GlyphCache::kReach.rect().contains(outline.control_bounds(transform))) return std::nullopt;
-    return raster::rasterise(outline, transform, GlyphCache::kReach);
+  const auto rasterise = [&](const Affine& transform) {
+    return rasterise_shape_glyph(glyph, transform);
   };
   std::optional<raster::Coverage> coverage = caches_.glyphs.coverage(glyph, to_device, rasterise);
   if (!coverage) return false;

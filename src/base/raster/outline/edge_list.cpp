@@ -30,9 +30,9 @@ void EdgeList::close() {
   if (std::exchange(is_open_, false)) add_line(last_, first_);
 }
 
-Area EdgeList::bounds() const {
+Area touched_pixels(std::span<const Edge> edges) {
   Area extent{INT_MAX, INT_MAX, INT_MIN, INT_MIN};
-  for (const Edge& edge : edges_) {
+  for (const Edge& edge : edges) {
     extent = {std::min({extent.x0, edge.x0, edge.x1}), std::min({extent.y0, edge.y0, edge.y1}),
               std::max({extent.x1, edge.x0, edge.x1}), std::max({extent.y1, edge.y0, edge.y1})};
   }

@@ -8,6 +8,9 @@
 
 namespace raster {
 
+// The pixels that the edges touch or lie between.
+Area touched_pixels(std::span<const Edge> edges);
+
 // Collects the edges of closed outlines. What lies outside a window is folded onto its border,
 // which keeps the winding numbers inside it and every coordinate small.
 class EdgeList {
@@ -20,7 +23,7 @@ class EdgeList {
   void close();
 
   std::span<const Edge> edges() const { return edges_; }
-  Area bounds() const;
+  Area bounds() const { return touched_pixels(edges_); }
 
   // As for a Polygon. Its maker has to say so.
   bool is_tangled = false;
