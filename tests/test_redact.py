@@ -473,6 +473,25 @@ def test_words_are_parted_and_joined_alike_by_every_method(shown, text, write, o
     assert redact(source, out, text).matches_found == 1
 
 
+@pytest.mark.parametrize(
+    "text, shown",
+    {
+        "Zoë!": "[(Zo)-112(\250)445(e!)] TJ",
+        "François": "[(Franc)417(\270)-84(ois)] TJ",
+        "KÖLN": "[(K)-222(\250)555(OLN)] TJ",
+        "ZÜRICH": "(Z) Tj 9.5 3 Td (\250) Tj -2.3 -3 Td (URICH) Tj",
+    }.items(),
+)
+def test_an_accent_drawn_on_its_own_belongs_to_its_letter(text, shown, write, out):
+    pdf = Builder()
+    pdf.add_page(f"BT /F1 12 Tf 20 100 Td {shown} ET")
+    source = write(pdf.build())
+    assert tavorine.Document(source).extract_text(0) == f"{text}\n"
+    assert [match["text"] for match in tavorine.TextEditor(source).find_text(text)] == [text]
+    assert redact(source, out, text).matches_found == 1
+    assert glyphs(out) == []
+
+
 def test_neighbours_keep_their_data_and_names(write, out):
     pdf = Builder()
     field = pdf.add("<< /Subtype /Widget /FT /Tx /T (name) /V (value) /Rect [20 90 90 120] >>")

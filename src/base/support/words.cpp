@@ -18,6 +18,27 @@ bool is_cjk(char32_t c) {
 
 bool is_in_word(char32_t c) { return is_alphabetic(c) || is_mark(c); }
 
+// The mark that an accent with a width of its own stands for, or 0. ASCII's ^ and ~ are none: they
+// are operators.
+char32_t mark_of_accent(char32_t c) {
+  switch (c) {
+    case U'`': return 0x300;
+    case U'´': return 0x301;
+    case U'ˆ': return 0x302;
+    case U'˜': return 0x303;
+    case U'¯': return 0x304;
+    case U'˘': return 0x306;
+    case U'˙': return 0x307;
+    case U'¨': return 0x308;
+    case U'˚': return 0x30A;
+    case U'˝': return 0x30B;
+    case U'ˇ': return 0x30C;
+    case U'¸': return 0x327;
+    case U'˛': return 0x328;
+    default: return 0;
+  }
+}
+
 }  // namespace
 
 bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after) {
@@ -32,6 +53,28 @@ bool is_word_gap(double gap_in_em, std::string_view before, std::string_view aft
 bool has_space_between(std::string_view before, std::string_view after) {
   return (!before.empty() && is_whitespace(pop_last_code_point(before))) ||
          (!after.empty() && is_whitespace(pop_code_point(after)));
+}
+
+bool is_accent(std::string_view text) {
+  return !text.empty() && mark_of_accent(pop_code_point(text)) != 0 && text.empty();
+}
+
+std::optional<char32_t> accented_letter(std::string_view first, std::string_view second) {
+  if (is_accent(first) == is_accent(second)) return std::nullopt;
+  if (is_accent(first)) std::swap(first, second);
+  if (first.empty()) return std::nullopt;
+  char32_t letter = pop_code_point(first);
+  if (!first.empty()) return std::nullopt;
+  // An accent takes the place of the dot.
+  if (letter == U'ı') letter = U'i';
+  if (letter == U'ȷ') letter = U'j';
+  return compose(letter, mark_of_accent(pop_code_point(second)));
+}
+
+bool lie_over_each_other(double width, double gap, double next_width) {
+  constexpr double kMinShare = 0.7;  // of the narrower one
+  const double shared = std::min(0.0, gap + next_width) - std::max(-width, gap);
+  return shared >= kMinShare * std::min(width, next_width);
 }
 
 bool is_hyphen(char32_t c) { return c == '-' || c == 0xAD || c == 0x2010; }

@@ -14,6 +14,13 @@ bool is_word_gap(double gap_in_em, std::string_view before, std::string_view aft
 // Whether one of the texts has white space where they meet.
 bool has_space_between(std::string_view before, std::string_view after);
 
+// Whether the text is an accent with a width of its own.
+bool is_accent(std::string_view text);
+// The letter that an accent and a letter make if their glyphs lie over each other. TeX draws them
+// so, in either order. The gap counts from the end of the first one, in the unit of the widths.
+std::optional<char32_t> accented_letter(std::string_view first, std::string_view second);
+bool lie_over_each_other(double width, double gap, double next_width);
+
 bool is_hyphen(char32_t c);
 
 // What stands before the hyphen if `line` ends with one between letters, where a word may go on in

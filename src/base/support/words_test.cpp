@@ -13,6 +13,23 @@ TEST(Words, ArePartedByWideGaps) {
   EXPECT_TRUE(is_word_gap(0.35, "東", "京"));
 }
 
+TEST(Words, TakeAccentsThatLieOverTheirLetters) {
+  EXPECT_EQ(accented_letter("¨", "o"), U'ö');
+  EXPECT_EQ(accented_letter("ı", "´"), U'í');
+  EXPECT_EQ(accented_letter("ê", "´"), U'ế');
+  for (const std::string_view other : {"", "=", "´", "ab"}) {
+    EXPECT_EQ(accented_letter("´", other), std::nullopt) << other;
+  }
+  EXPECT_EQ(accented_letter("a", "^"), std::nullopt);
+
+  // TeX centres them.
+  EXPECT_TRUE(lie_over_each_other(333, -444.5, 556));
+  EXPECT_TRUE(lie_over_each_other(500, -389, 278));
+  EXPECT_FALSE(lie_over_each_other(500, -138, 500));
+  EXPECT_FALSE(lie_over_each_other(500, 0, 500));
+  EXPECT_FALSE(lie_over_each_other(500, -1500, 500));
+}
+
 TEST(Words, GoOnAfterAHyphen) {
   const struct {
     std::string_view line, next_line;

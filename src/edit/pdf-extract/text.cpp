@@ -158,7 +158,7 @@ Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, cons
       characters.push_back(
           {box, page.number, c, first, std::exchange(separation, Separation::None)});
     };
-    if (piece.is_actual_text) {
+    if (piece.is_actual_text || piece.last_glyph != first) {
       geometry::Rect box = scan.cell(glyph);
       for (uint32_t i = first; i <= piece.last_glyph; ++i) {
         box = box.unite(scan.cell(scan.glyphs[i]));

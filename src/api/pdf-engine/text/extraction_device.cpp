@@ -162,7 +162,8 @@ class TextExtractionDevice final : public Device {
     support::spend_memory(3 * text->size() + (appearance_ ? sizeof(geometry::Rect) : 0));
     const bool same_font = keeps_font(glyph);
     const bool same_color = keeps_color(paint);
-    if (!(same_font && same_color && extend_span(glyph, *text, placed))) {
+    const bool is_joined = actual_texts_ == 0 && join_accent(*text, placed);
+    if (!is_joined && !(same_font && same_color && extend_span(glyph, *text, placed))) {
       if (!support::trim(*text).empty()) make_room(placed);
       start_span(*text, placed);
       if (detail_ == Detail::Appearance) start_appearance(render_mode(draw_mode), to_page);
@@ -172,7 +173,8 @@ class TextExtractionDevice final : public Device {
       appearance_->advance_estimated |= !glyph.advance();
     }
     if (!text->empty() && static_cast<uint8_t>(text->front()) >= 0xD6) note_direction(placed);
-    last_ = placed;
+    // What follows an accent goes on from its letter.
+    if (!is_joined || !support::is_accent(*text)) last_ = placed;
     last_code_ = glyph.char_code();
     pending_adjustment_ = 0;
   }
@@ -340,6 +342,53 @@ class TextExtractionDevice final : public Device {
       return std::abs(cross(placed.direction, jump)) < tolerance && along > -tolerance &&
              along < dot(placed.direction, placed.pen - start);
     });
+  }
+
+  // Makes one letter of an accent and a letter that are drawn over each other.
+  bool join_accent(std::string_view text, const Placement& placed) {
+    if (spans_.empty() || spans_.back().text.empty()) return false;
+    TextSpan& span = spans_.back();
+    std::string_view before = span.text;
+    support::pop_last_code_point(before);
+    const std::string_view last = std::string_view(span.text).substr(before.size());
+    const auto letter = support::accented_letter(last, text);
+    if (!letter || !lies_over_last(placed)) return false;
+
+    const bool follows_accent = support::is_accent(last);
+    span.text.resize(before.size());
+    if (follows_accent && before.empty()) {
+      span.x = placed.pen.x;
+      span.y = placed.pen.y;
+    } else if (follows_accent) {
+      narrow_last_gap(placed);
+    }
+    support::append_utf8(span.text, *letter);
+    span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
+    return true;
+  }
+
+  bool lies_over_last(const Placement& placed) const {
+    const Point jump = placed.pen - last_.end();
+    return std::abs(cross(placed.direction, jump)) <= 0.35 * std::max(5.0, placed.size) &&
+           support::lie_over_each_other(last_.advance - last_.padding,
+                                        dot(placed.direction, jump) + last_.padding,
+                                        placed.advance - placed.padding);
+  }
+
+  // The blank at the end of the last span may be there only because an accent is narrower than its
+  // letter, which stands here.
+  void narrow_last_gap(const Placement& placed) {
+    std::string& text = spans_.back().text;
+    if (gaps_.empty() || gaps_.back().span + 1 != spans_.size() ||
+        gaps_.back().text_before + 1 != text.size()) {
+      return;
+    }
+    Gap& gap = gaps_.back();
+    gap.end = placed.pen;
+    const double visible_gap = dot(placed.direction, gap.end - gap.start) / placed.em;
+    if (support::is_word_gap(visible_gap, "", "")) return;
+    text.pop_back();
+    gaps_.pop_back();
   }
 
   void note_gap(const Placement& placed) {

@@ -2,6 +2,7 @@
 
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
+#include "base/support/words.h"
 #include "base/support/work.h"
 
 namespace pdf_manip::text_run {
@@ -15,13 +16,28 @@ bool Reader::take_actual_text(Piece& piece) {
   if (!owner) return false;
   while (next_glyph_ < scan_.glyphs.size() && owner_of(next_glyph_) == owner) ++next_glyph_;
   piece.last_glyph = next_glyph_ - 1;
-  actual_text_ = support::to_plain_letters(
+  text_ = support::to_plain_letters(
       scan_.marked_content[*owner].properties["ActualText"].text().value_or(""));
   // Many sequences can name one long text.
   constexpr uint64_t kBytesPerByte = 100;
-  support::spend_memory(kBytesPerByte * actual_text_.size());
-  piece.text = actual_text_;
+  support::spend_memory(kBytesPerByte * text_.size());
+  piece.text = text_;
   return true;
+}
+
+// Extends the piece over the accents that are drawn as glyphs of their own, and returns its letter.
+const Glyph& Reader::take_accents(Piece& piece) {
+  const Glyph* letter = &scan_.glyphs[piece.first_glyph];
+  while (next_glyph_ < scan_.glyphs.size()) {
+    const Glyph& next = scan_.glyphs[next_glyph_];
+    const auto both = support::accented_letter(piece.text, next.code->text);
+    if (!both || !scan_.lie_over_each_other(*letter, next)) break;
+    if (support::is_accent(piece.text)) letter = &next;
+    text_ = support::to_utf8(*both);
+    piece.text = text_;
+    piece.last_glyph = next_glyph_++;
+  }
+  return *letter;
 }
 
 bool Reader::interrupts_a_word(const Piece& blank) const {
@@ -36,10 +52,11 @@ bool Reader::next(Piece& piece) {
     piece.first_glyph = piece.last_glyph = next_glyph_++;
     piece.text = glyph.code->text;
     piece.is_actual_text = source_ == TextSource::ActualText && take_actual_text(piece);
-    if (last_read_) piece.separation = scan_.separation(*last_read_, glyph);
+    const Glyph& letter = piece.is_actual_text ? glyph : take_accents(piece);
+    if (last_read_) piece.separation = scan_.separation(*last_read_, letter);
     if (piece.is_actual_text && piece.text.empty()) continue;
     if (piece.separation == Separation::NewLine && interrupts_a_word(piece)) continue;
-    last_read_ = &scan_.glyphs[piece.last_glyph];
+    last_read_ = piece.is_actual_text ? &scan_.glyphs[piece.last_glyph] : &letter;
     return true;
   }
   return false;

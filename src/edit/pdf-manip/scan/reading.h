@@ -12,7 +12,8 @@ namespace pdf_manip::text_run {
 // /ActualText that a producer gives for several.
 enum class TextSource : uint8_t { Glyphs, ActualText };
 
-// Glyphs that have one text: a single one, or all those under an /ActualText.
+// Glyphs that have one text: a single one, a letter with its accents, or all those under an
+// /ActualText.
 struct Piece {
   uint32_t first_glyph = 0;
   uint32_t last_glyph = 0;                      // included
@@ -32,13 +33,14 @@ class Reader {
 
  private:
   bool take_actual_text(Piece& piece);
+  const Glyph& take_accents(Piece& piece);
   bool interrupts_a_word(const Piece& blank) const;
 
   const Scan& scan_;
   TextSource source_;
   uint32_t next_glyph_ = 0;
   const Glyph* last_read_ = nullptr;
-  std::string actual_text_;
+  std::string text_;  // of the piece, if no glyph has it
 };
 
 // The letters of one glyph, or of one /ActualText, as they stand from left to right, the order in

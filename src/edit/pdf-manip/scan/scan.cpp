@@ -165,4 +165,12 @@ Separation Scan::separation(const Glyph& previous, const Glyph& next) const {
                                  : std::min(separation, this->separation(*letter, next));
 }
 
+bool Scan::lie_over_each_other(const Glyph& first, const Glyph& second) const {
+  const auto between = gap(first, second);
+  const auto width = [&](const Glyph& glyph) {
+    return glyph.code->width / show_of(glyph).state.font->em();
+  };
+  return between && support::lie_over_each_other(width(first), *between, width(second));
+}
+
 }  // namespace pdf_manip::text_run

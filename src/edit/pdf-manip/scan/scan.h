@@ -130,6 +130,8 @@ struct Scan {
   // this order.
   std::optional<double> gap(const Glyph& previous, const Glyph& next) const;
   Separation separation(const Glyph& previous, const Glyph& next) const;
+  // As an accent and its letter do.
+  bool lie_over_each_other(const Glyph& first, const Glyph& second) const;
 
   std::vector<Container> containers;  // the root first
   std::vector<MarkedContent> marked_content;
