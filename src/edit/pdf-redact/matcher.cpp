@@ -277,6 +277,8 @@ class Reading {
 // An expression for this text alone, except that any white space or gap will do for its white
 // space, with `between_letters` inside its words.
 std::string literal_pattern(std::string_view text, std::string_view between_letters) {
+  // Draws an Arabic word out. Where several overlap, a reader sees fewer.
+  constexpr char32_t kTatweel = 0x640;
   std::string pattern;
   std::optional<bool> follows_space;  // nothing at the start
   while (!text.empty()) {
@@ -284,8 +286,9 @@ std::string literal_pattern(std::string_view text, std::string_view between_lett
     const bool is_space = support::is_whitespace(c);
     if (!is_space) {
       if (follows_space == false) pattern += between_letters;
-      pattern +=
-          support::is_hyphen(c) ? R"([\x1D\x{AD}\x{2010}-])" : RE2::QuoteMeta(support::to_utf8(c));
+      pattern += support::is_hyphen(c) ? R"([\x1D\x{AD}\x{2010}-])"
+                 : c == kTatweel       ? R"(\x{640}+)"
+                                       : RE2::QuoteMeta(support::to_utf8(c));
     } else if (follows_space != true) {
       pattern += R"([\x1E\x1F\t-\r\x{85}\pZ]+)";
     }

@@ -111,6 +111,12 @@ TEST(TextMatcher, FindsRightToLeftLettersInEitherOrder) {
   EXPECT_FALSE(matcher.is_in("כהן משה"));
 }
 
+TEST(TextMatcher, FindsAWordHoweverFarItIsDrawnOut) {
+  const auto matcher = search_redact::build_matcher("بنـاء", true, false).value();
+  EXPECT_TRUE(matcher.is_in("بنـــاء"));
+  EXPECT_FALSE(matcher.is_in("بنا"));
+}
+
 TEST(TextMatcher, ReadsTheLettersOfALigatureInEitherOrder) {
   // The name stands from left to right, and one glyph has the text of two letters.
   const std::u32string_view glyphs[] = {U"\u0621", U"\u0644\u0627", U"\u0639"};
