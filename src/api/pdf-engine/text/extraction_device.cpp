@@ -283,7 +283,10 @@ class TextExtractionDevice final : public Device {
       return placed;
     }
     const Placement turned = placed.turned();
-    if (gap(last_, turned) < kWidestBlank) return turned;
+    if (gap(last_, turned) < kWidestBlank) {
+      stack_.clear();
+      return turned;
+    }
 
     if (!stack_.empty()) {
       const bool is_sure = gap(stack_.back(), placed) < kWidestBlank;
