@@ -262,6 +262,18 @@ def test_an_unreadable_page_keeps_its_place(write, out):
         assert [page.extract_text() for page in Document(path)] == ["one\n", "", "three\n"]
 
 
+def test_a_page_that_is_none_costs_no_other_its_content(write, out):
+    pdf = Builder()
+    pdf.add_page(show("one"))
+    contents = pdf.add("[3 0 R]")
+    pdf.objects[1] = pdf.objects[1].replace(b"/Contents 3 0 R", f"/Contents {contents}".encode())
+    pdf.pages += [contents] * 2
+    pdf.add_page(show("four"), entries="/Title (a) parenthesis)")
+    changed(write(pdf.build())).save(out)
+    for path in write(pdf.build()), out:
+        assert [page.extract_text() for page in Document(path)] == ["one\n", "", "", "four\n"]
+
+
 def test_a_picture_that_fails_midway_leaves_the_old_one(tmp_path):
     target = tmp_path / "page.png"
     target.write_bytes(b"old")

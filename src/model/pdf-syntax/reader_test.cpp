@@ -31,7 +31,7 @@ TEST(Reader, SkipsWhiteSpaceAndComments) {
 
 TEST(Reader, StaysPutWhenAValueFails) {
   for (const std::string_view text :
-       {"(open", "(a\\", "<41", "<", "[1 2", "<< /A 1", "<</A>>", "<< ) /A 1 >>", " 1", ")", ""}) {
+       {"(open", "(a\\", "<41", "<", "[1 2", "<< /A 1", "<</A>>", "<< ] /A 1 >>", " 1", ")", ""}) {
     Reader reader(text);
     EXPECT_FALSE(reader.read_without_context<Object>()) << text;
     EXPECT_FALSE(reader.skip_not_in_content_stream<Object>()) << text;

@@ -12,7 +12,7 @@ using testing::ElementsAre;
 
 TEST(Dict, FindsValuesAmongStraysDuplicatesAndEscapes) {
   constexpr std::string_view kText =
-      "<</Z 1 2 (stray) /Ty#70e/Page %c\n/a 12 0 R /AB 1-.5 / 5 /#5A 3 /A<</B[1]>>>>";
+      "<</Z 1 2 (stray) stray) /Ty#70e/Page %c\n/a 12 0 R /AB 1-.5 / 5 /#5A 3 /A<</B[1]>>>>";
   const Dict dict = parse_object<Dict>(kText).value();
   EXPECT_EQ(support::as_text(dict.raw_text()), kText);
   EXPECT_THAT(dict.keys(), ElementsAre("Z", "Type", "a", "AB", "", "A"));
