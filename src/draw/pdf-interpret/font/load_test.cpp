@@ -306,6 +306,25 @@ TEST(Substitute, HasCyrillicLettersHoweverTheyAreNamed) {
   }
 }
 
+TEST(Substitute, HasChineseLettersInSimpleFontsToo) {
+  Sample composite_font(composite("/Encoding /UniJIS-UCS2-H", ""));
+  const auto expected = composite_font.load();
+  for (const std::string_view subtype : {"Type1", "TrueType"}) {
+    Sample sample(simple(subtype, "/Flags 4",
+                         "/FirstChar 1 /LastChar 3 /Widths [1000 1000 600] "
+                         "/Encoding << /Differences [1 /uni4E2D /uni3001 /A] >>"));
+    const auto font = sample.load();
+    const auto box = [&](uint8_t code) { return font->outline_glyph({.code = code}).bounds(); };
+    const auto expected_box = [&](std::string_view code) {
+      return expected->outline_glyph(expected->read_code(support::as_bytes(code))).bounds();
+    };
+    EXPECT_GT(box(1).height(), 700) << subtype;
+    EXPECT_EQ(box(1), expected_box("\x4E\x2D")) << subtype;
+    EXPECT_EQ(box(2), expected_box("\x30\x01")) << subtype;
+    EXPECT_FALSE(box(3).is_empty()) << subtype;
+  }
+}
+
 TEST(Substitute, HasEveryEncodedGlyph) {
   for (size_t i = 0; i < font_data::kStandardFontCount; ++i) {
     const auto standard = static_cast<StandardFont>(i);

@@ -19,6 +19,9 @@ class Kind {
   // Null if there is nothing to draw with. `map_code` must not be called then.
   virtual const FontProgram* program() const = 0;
   virtual GlyphIdentifier map_code(uint8_t code) const = 0;
+  virtual geometry::Path outline(const GlyphIdentifier& glyph) const {
+    return program()->outline(glyph);
+  }
 
   virtual std::optional<OutlineFontMetrics> font_metrics() const { return std::nullopt; }
   virtual std::optional<OutlineFontData> font_data() const { return std::nullopt; }

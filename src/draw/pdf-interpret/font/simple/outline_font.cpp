@@ -32,8 +32,7 @@ GlyphIdentifier SimpleOutlineFont::identifier(const Character& character) const 
 }
 
 geometry::Path SimpleOutlineFont::outline_glyph(const Character& character) const {
-  const FontProgram* program = kind() ? kind()->program() : nullptr;
-  return program ? program->outline(identifier(character)) : geometry::Path();
+  return kind() && kind()->program() ? kind()->outline(identifier(character)) : geometry::Path();
 }
 
 std::optional<OutlineFontMetrics> SimpleOutlineFont::font_metrics() const {
@@ -60,7 +59,8 @@ const FontProgram* SimpleOutlineFont::embedded_program() const {
 std::unique_ptr<const Kind> SimpleOutlineFont::standard_kind(StandardMatch match) const {
   auto substitute = source().font_resolver(match.font);
   if (!substitute) return nullptr;
-  return std::make_unique<StandardKind>(match, std::move(substitute), encoding(), widths());
+  return std::make_unique<StandardKind>(match, std::move(substitute), source().font_resolver,
+                                        encoding(), widths());
 }
 
 std::unique_ptr<const Kind> SimpleOutlineFont::closest_standard_kind(
