@@ -93,7 +93,7 @@ double Scan::spacing_after(const Glyph& previous) const {
              : 0;
 }
 
-std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const {
+std::optional<double> Scan::distance(const Glyph& previous, const Glyph& next) const {
   const Show& show = show_of(previous);
   const TextState& state = show.state;
   const bool is_vertical = state.font->is_vertical();
@@ -124,17 +124,22 @@ std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const 
 
   const double em_ahead = state.em() * (is_vertical ? -1 : state.scaling());
   if (em_ahead == 0) return 0;
-  double gap = (pen - previous.pen - state.width(*previous.code)) / em_ahead;
+  double distance = (pen - previous.pen - state.width(*previous.code)) / em_ahead;
   // Hebrew and Arabic may be drawn in the order in which they are read.
-  if (gap < -kRoundingError && !is_vertical &&
+  if (distance < -kRoundingError && !is_vertical &&
       (is_right_to_left(previous) || is_right_to_left(next))) {
     const double end = pen + scale * show_of(next).state.width(*next.code);
-    gap = std::max(gap, (previous.pen - end) / em_ahead);
+    distance = std::max(distance, (previous.pen - end) / em_ahead);
   }
-  if (gap < -kMaxStepBack || (rise > kMaxBaselineShift && gap > kMaxGapBeforeRise)) {
+  if (distance < -kMaxStepBack || (rise > kMaxBaselineShift && distance > kMaxGapBeforeRise)) {
     return std::nullopt;
   }
-  return gap - spacing_after(previous);
+  return distance;
+}
+
+std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const {
+  const auto distance = this->distance(previous, next);
+  return distance ? std::optional(*distance - spacing_after(previous)) : std::nullopt;
 }
 
 Separation Scan::separation(const Glyph& previous, const Glyph& next) const {

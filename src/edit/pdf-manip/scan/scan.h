@@ -125,9 +125,10 @@ struct Scan {
   // Bounds the glyph's own width from the font's descent to its ascent, or one em across a
   // vertical line.
   geometry::Rect cell(const Glyph& glyph) const;
-  // Both are of this scan. From the end of one glyph to the start of the next, in em, beyond the
-  // spacing that all letters of its operation have. Nothing if they do not stand in one line, in
-  // this order.
+  // Both are of this scan. From the end of one glyph to the start of the next, in em. Nothing if
+  // they do not stand in one line, in this order.
+  std::optional<double> distance(const Glyph& previous, const Glyph& next) const;
+  // The same beyond the spacing that all letters of its operation have.
   std::optional<double> gap(const Glyph& previous, const Glyph& next) const;
   Separation separation(const Glyph& previous, const Glyph& next) const;
   // As an accent and its letter do.

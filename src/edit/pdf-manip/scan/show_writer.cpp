@@ -35,13 +35,13 @@ void ShowWriter::set_state(const TextState& state) {
   state_ = state;
 }
 
-void ShowWriter::show(const Code& code) {
+void ShowWriter::show(const Code& code, double spacing) {
   if (code.length == 0) return move_to(target_ + state_.advance(code));
   settle_pen();
   code.append_to(string_);
   has_long_codes_ |= code.length > 1;
   pen_ += state_.advance(code);
-  target_ = pen_;
+  target_ = pen_ + spacing;
 }
 
 std::vector<Operation> ShowWriter::finish(bool keep_pen) && {

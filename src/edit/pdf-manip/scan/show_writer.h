@@ -19,7 +19,8 @@ class ShowWriter {
   void set_state(const TextState& state);
   // `pen` is measured as that of a Glyph.
   void move_to(double pen) { target_ = pen; }
-  void show(const Code& code);
+  // Leaves `spacing` beyond the advance, in text space.
+  void show(const Code& code, double spacing = 0);
   // How far the pen is now behind the place where the operation left it.
   double lag() const { return end_ - pen_; }
 

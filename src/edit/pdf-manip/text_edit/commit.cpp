@@ -32,7 +32,9 @@ void write_lines(text_run::ShowWriter& writer, const Layout& layout, double pen)
   for (size_t i = 0; i < layout.lines.size(); ++i) {
     writer.set_state(layout.state_of_line(i));
     writer.move_to(pen);
-    for (const text_run::Code* code : layout.lines[i]) writer.show(*code);
+    for (const text_run::Code* code : layout.lines[i]) {
+      writer.show(*code, layout.spacing_after(*code));
+    }
   }
 }
 
@@ -71,8 +73,9 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
   }
 
   const Scan& scan = page.scan();
-  Layout layout = lay_out(std::move(encoded->paragraphs), encoded->state, width_of(scan, glyphs),
-                          edit.options->fit);
+  Layout layout = lay_out(std::move(encoded->paragraphs), encoded->state,
+                          LetterSpacing(scan, glyphs, encoded->is_substituted),
+                          width_of(scan, glyphs), edit.options->fit);
   const geometry::Rect box = layout.box(match.transform);
   const double size = layout.state.font_size;
   const bool keeps_size = size == scan.show_of(scan.glyphs[glyphs.first]).state.font_size;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "edit/pdf-manip/scan/scan.h"
+#include "edit/pdf-manip/text_edit/letter_spacing.h"
 #include "edit/pdf-manip/text_edit/options.h"
 
 namespace pdf_manip::text_edit {
@@ -16,13 +17,17 @@ struct Layout {
   // `origin` leads from the text space of the first line's start to the page.
   geometry::Rect box(const geometry::Affine& origin) const;
 
+  // What stands between the end of the code's advance and the next glyph, in text space.
+  double spacing_after(const text_run::Code& code) const;
+
   text_run::TextState state;
+  LetterSpacing spacing;
   std::vector<Line> lines;  // none for a deletion
   FitPolicy fit_applied = FitPolicy::Exact;
 };
 
 // `paragraphs` are the pieces between line feeds, and `width` is that of the match in text space.
-Layout lay_out(std::vector<Line> paragraphs, const text_run::TextState& state, double width,
-               FitPolicy fit);
+Layout lay_out(std::vector<Line> paragraphs, const text_run::TextState& state,
+               LetterSpacing spacing, double width, FitPolicy fit);
 
 }  // namespace pdf_manip::text_edit

@@ -84,6 +84,7 @@ std::string many_ways_to_show_a_word() {
            "ET 0.8 0.6 -0.6 0.8 0 0 cm BT 60 30 Td (old) Tj (er) Tj",
            "12 TL (first) Tj (old) ' ( line) Tj (last) '",
            "12 TL 3 1 (so old now) \" (a b) '",
+           "2 Tc [(so ) 200 (o) 200 (l) 200 (d) 200 (er)] TJ",
            "ET q 9 0 0 9 0 0 cm BI /W 4 /H 1 /BPC 8 /CS /G ID  EI  EI Q BT 9 9 Td (old!) Tj",
        }) {
     pdf.add_page("BT /F1 10 Tf 20 100 Td " + content + " ET", fonts);
@@ -109,7 +110,7 @@ TEST(ReplaceText, MovesNoOtherGlyph) {
       {"Жук z", {.font_fallback = font}, "DejaVuSans DejaVuSans DejaVuSans "}};
   for (const auto& [replacement, options, fonts] : cases) {
     Document document = load(file);
-    EXPECT_EQ(replace(document, "old", replacement, options).replacements_applied, 9);
+    EXPECT_EQ(replace(document, "old", replacement, options).replacements_applied, 10);
     std::string shown(replacement);
     std::erase(shown, '\n');
     EXPECT_THAT(check_with_reader(file, document, shown), testing::EndsWith(std::string(fonts)));
@@ -279,6 +280,31 @@ TEST(ReplaceText, WritesABlankByPositionWhereTheFontHasNone) {
     replace(document, std::string(text), replacement);
     EXPECT_THAT(first_page_content(document), HasSubstr(expected));
   }
+}
+
+TEST(ReplaceText, SpacesTheLettersAsTheOldOnesWere) {
+  const std::tuple<std::string_view, std::string_view, std::string_view> cases[] = {
+      {"2 Tc (server) Tj", "server", "(host) Tj"},
+      {"2 Tc [(s) 200 (e) 200 (r) 200 (v) 200 (e) 200 (r)] TJ", "server",
+       "[(h) 200.0(o) 200.0(s) 200.0(t)] TJ"},
+      {"2 Tc [(a) 200 (b) 200 (c) 200 (d)] TJ", "b", "[(a) 200.0(h) 200.0(o) 200.0(s) 200.0(t) "},
+      {"(s) Tj 7 0 Td (e) Tj 7 0 Td (r) Tj 7 0 Td (v) Tj 7 0 Td (e) Tj", "serve",
+       "[(h) -100.0(o) -100.0(s) -100.0(t)] TJ"},
+      {"[(h) -120 (o) -70 (h) -120 (o) -70 (h) -120 (o)] TJ", "hohoho",
+       "[(h) -120.0(o) -70.0(s) -100.0(t)] TJ"},
+      {"[(T) 120 (o)] TJ", "To", "(host) Tj"},
+  };
+  for (const auto& [content, text, expected] : cases) {
+    Document document = page_showing("BT /C 10 Tf " + std::string(content) + " ET");
+    replace(document, std::string(text), "host");
+    EXPECT_THAT(first_page_content(document), HasSubstr(expected)) << content;
+  }
+
+  // Another font has widths of its own, which need no correction.
+  Document document =
+      page_showing("BT /C 10 Tf 1 Tc [(s) 150 (e) 150 (r) 150 (v) 150 (e) 150 (r)] TJ ET");
+  replace(document, "server", "hué", {.font_fallback = NamedFont{"F1"}});
+  EXPECT_THAT(first_page_content(document), HasSubstr("[(h) 100.0(u) 100.0(\xE9)] TJ"));
 }
 
 TEST(ReplaceText, ObeysThePermissionToModify) {

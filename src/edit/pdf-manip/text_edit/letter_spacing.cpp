@@ -1,0 +1,66 @@
+#include "edit/pdf-manip/text_edit/letter_spacing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "base/support/unicode.h"
+#include "edit/pdf-manip/text_edit/page_text.h"
+
+namespace pdf_manip::text_edit {
+
+using text_run::Glyph;
+using text_run::Scan;
+using text_run::Separation;
+using text_run::TextState;
+
+LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has_other_font) {
+  // In em. Kerning moves a single pair by more, but not so many on average.
+  constexpr double kLeastMean = 0.03;
+  constexpr int kEnoughPairs = 12;
+  constexpr uint32_t kFurthest = 100;
+
+  const std::span glyphs(scan.glyphs);
+  const TextState& state = scan.show_of(glyphs[match.first]).state;
+  if (state.em() == 0) return;
+  const double spacing_set = state.char_spacing / state.em();
+  const auto counts = [&](const Glyph& glyph) {
+    const TextState& other = scan.show_of(glyph).state;
+    return other.font == state.font && other.font_size == state.font_size &&
+           other.char_spacing == state.char_spacing && glyph.code->width != 0 &&
+           !support::trim(glyph.code->text).empty();
+  };
+  // False at the end of the line.
+  const auto add_pair = [&](const Glyph& glyph, const Glyph& next) {
+    const Separation separation = scan.separation(glyph, next);
+    if (separation == Separation::None && counts(glyph) && counts(next)) {
+      const double spacing = scan.distance(glyph, next).value_or(0) - spacing_set;
+      all_.add(spacing);
+      by_code_[glyph.code].add(spacing);
+    }
+    return separation != Separation::NewLine;
+  };
+  const size_t start = match.first - std::min(match.first, kFurthest);
+  const size_t end = std::min<size_t>(glyphs.size(), match.last + kFurthest);
+  for (size_t i = match.first; i > start && add_pair(glyphs[i - 1], glyphs[i]);) --i;
+  for (size_t i = match.first + 1; i < end && add_pair(glyphs[i - 1], glyphs[i]);) ++i;
+
+  if (!(std::abs(all_.total) > kLeastMean * std::max(all_.count, kEnoughPairs))) {
+    all_ = {};
+    by_code_.clear();
+  } else if (has_other_font) {
+    // Its widths are right, so there is only the spacing to take back.
+    const auto [least, most] = std::minmax({0.0, -spacing_set});
+    all_ = {std::clamp(all_.mean(), least, most), 1};
+    by_code_.clear();
+  }
+}
+
+double LetterSpacing::after(const text_run::Code& code) const {
+  const bool is_placed = code.length == 0;
+  if (all_.count == 0 || is_placed) return 0;
+  const auto known = by_code_.find(&code);
+  return (known != by_code_.end() ? known->second : all_).mean();
+}
+
+}  // namespace pdf_manip::text_edit
