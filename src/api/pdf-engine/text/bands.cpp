@@ -91,13 +91,16 @@ bool is_figure(Fragments cell) {
   return digits > 0 && digits >= letters;
 }
 
-// Whether one cell is of no use without the other: a figure, or the label of a form.
-bool is_pair(Fragments left, Fragments right) {
-  if (!(std::abs(left.back().y - right.front().y) <= 0.2 * right.front().font_size)) return false;
-  const std::string_view label = support::trim(left.back().text);
+bool is_label(Fragments cell) {
+  const std::string_view text = support::trim(cell.back().text);
   // Hebrew is still in the order in which it is seen.
-  return is_figure(right) || label.ends_with(':') || label.starts_with(':') ||
-         label.ends_with("\uFF1A");
+  return text.ends_with(':') || text.starts_with(':') || text.ends_with("\uFF1A");
+}
+
+// Whether one cell is of no use without the other.
+bool is_pair(Fragments left, Fragments right) {
+  return std::abs(left.back().y - right.front().y) <= 0.2 * right.front().font_size &&
+         (is_figure(right) || (is_label(left) && !is_label(right)));
 }
 
 }  // namespace
@@ -112,14 +115,6 @@ std::vector<Extent> TextBand::gaps() const {
   return gaps;
 }
 
-std::vector<double> TextBand::gap_midpoints(double minimum_gap) const {
-  std::vector<double> midpoints;
-  for (const Extent& gap : gaps()) {
-    if (gap.width() >= minimum_gap) midpoints.push_back((gap.left + gap.right) / 2);
-  }
-  return midpoints;
-}
-
 std::vector<Line> TextBand::split_by_boundaries(std::span<const double> boundaries) const {
   std::vector<Line> cells(boundaries.size() + 1);
   for (const Fragment& fragment : spans) cells[column_of(fragment, boundaries)].push_back(fragment);
@@ -130,34 +125,55 @@ size_t column_of(const Fragment& fragment, std::span<const double> boundaries) {
   return std::ranges::upper_bound(boundaries, fragment.centre()) - boundaries.begin();
 }
 
+bool is_table_row(std::span<const Line> cells) {
+  const Line* left = nullptr;
+  size_t neighbours = 0;
+  size_t pairs = 0;
+  for (const Line& cell : cells) {
+    if (cell.empty()) continue;
+    neighbours += left != nullptr;
+    pairs += left != nullptr && is_pair(*left, cell);
+    left = &cell;
+  }
+  return 2 * pairs > neighbours;
+}
+
 bool reads_in_rows(std::span<const TextBand> bands, std::span<const double> boundaries) {
   std::vector<std::pair<const TextSpan*, size_t>> drawn;
   std::vector<size_t> lines(boundaries.size() + 1);
-  size_t neighbours = 0;
-  size_t pairs = 0;
+  size_t rows = 0;
+  size_t shared_rows = 0;
+  size_t table_rows = 0;
+  double top = -INFINITY;
+  double bottom = INFINITY;
+  double font_size = 0;
   for (const TextBand& band : bands) {
-    Fragments left;
-    for (Fragments rest = band.spans; !rest.empty(); rest = rest.subspan(left.size())) {
-      const size_t column = column_of(rest.front(), boundaries);
-      size_t size = 0;
-      for (; size < rest.size() && column_of(rest[size], boundaries) == column; ++size) {
-        drawn.emplace_back(rest[size].span, column);
+    const std::vector<Line> cells = band.split_by_boundaries(boundaries);
+    for (size_t column = 0; column < cells.size(); ++column) {
+      lines[column] += !cells[column].empty();
+      for (const Fragment& fragment : cells[column]) {
+        drawn.emplace_back(fragment.span, column);
+        font_size = std::fmax(font_size, fragment.font_size);
       }
-      ++lines[column];
-      const Fragments cell = rest.first(size);
-      neighbours += !left.empty();
-      pairs += !left.empty() && is_pair(left, cell);
-      left = cell;
     }
+    shared_rows += std::ranges::count_if(cells, &Line::empty) + 1 < std::ssize(cells);
+    table_rows += is_table_row(cells);
+    if (is_blank(band.spans)) continue;
+    ++rows;
+    top = std::fmax(top, band.y);
+    bottom = std::fmin(bottom, band.y);
   }
-  if (2 * pairs > neighbours) return true;
+  const size_t fewest = std::ranges::min(lines);
+  if (fewest < 2 || 2 * table_rows > shared_rows) return true;
+  // So far apart are the fields of a form.
+  if (top - bottom > 2.5 * font_size * static_cast<double>(rows - 1)) return true;
 
   // Spans are stored as they were drawn.
   std::ranges::sort(drawn);
   size_t returns = 0;
   for (size_t i = 1; i < drawn.size(); ++i) returns += drawn[i].second < drawn[i - 1].second;
   // A cell may have a few lines, and a long column an inset or two.
-  return 5 * returns > std::ranges::min(lines);
+  return 5 * returns > fewest;
 }
 
 void sort_in_page_order(std::span<Fragment> fragments) {

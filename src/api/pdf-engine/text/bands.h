@@ -11,7 +11,6 @@ namespace pdf_engine::text {
 struct TextBand {
   // The stretches between fragments that none of them covers, from left to right.
   std::vector<Extent> gaps() const;
-  std::vector<double> gap_midpoints(double minimum_gap) const;
   // One cell more than there are boundaries, each with the fragments centred in it.
   std::vector<Line> split_by_boundaries(std::span<const double> boundaries) const;
 
@@ -21,6 +20,9 @@ struct TextBand {
 
 // The index of the first boundary to the right of the fragment's centre.
 size_t column_of(const Fragment& fragment, std::span<const double> boundaries);
+
+// Whether most neighbours among the cells belong together, such as a label and its value.
+bool is_table_row(std::span<const Line> cells);
 
 // Whether the text is read row by row, as a table is, rather than one column after another: most
 // neighbours belong together, or it was drawn in that order.

@@ -1,6 +1,9 @@
 #include "api/pdf-engine/text/fragment.h"
 
+#include <algorithm>
+
 #include "base/geometry/point.h"
+#include "base/support/unicode.h"
 #include "base/support/utf.h"
 
 namespace pdf_engine::text {
@@ -60,10 +63,9 @@ Extent horizontal_extent(Fragments fragments) {
   return extent;
 }
 
-size_t count_characters(Fragments fragments) {
-  size_t count = 0;
-  for (const Fragment& fragment : fragments) count += fragment.characters;
-  return count;
+bool is_blank(Fragments fragments) {
+  return std::ranges::all_of(
+      fragments, [](const Fragment& fragment) { return support::trim(fragment.text).empty(); });
 }
 
 }  // namespace pdf_engine::text

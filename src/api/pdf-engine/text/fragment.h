@@ -52,7 +52,7 @@ struct Extent {
 
 // Of at least one fragment.
 Extent horizontal_extent(Fragments fragments);
-size_t count_characters(Fragments fragments);
+bool is_blank(Fragments fragments);
 
 // Strict orderings that put NaN last. As objects, unlike functions, they are inlined into a sort.
 inline constexpr auto ascending = [](double a, double b) { return !(a >= b) && !std::isnan(a); };

@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "api/pdf-engine/text/assembly.h"
-#include "api/pdf-engine/text/columns.h"
 
 namespace pdf_engine::text {
 namespace {
@@ -96,6 +95,24 @@ TEST(Layout, ReadsAValueBesideItsLabel) {
     for (size_t i = 0; i < c.labels.size(); ++i) rows += c.labels[i] + " " + c.values[i] + "\n";
     EXPECT_EQ(page_text(spans), rows);
   }
+}
+
+TEST(Layout, ReadsTheHeadOfATableCellByCellAndItsFiguresAcross) {
+  const std::vector<TextSpan> spans{at(0, 36, "Number of"), at(0, 24, "children"),
+                                    at(100, 36, "Date of"), at(100, 24, "birth"),
+                                    at(0, 12, "3"),         at(100, 12, "2001")};
+  EXPECT_EQ(page_text(spans), "Number of\nchildren\nDate of\nbirth\n3 2001\n");
+}
+
+TEST(Layout, ReadsTheFieldsOfAFormAcross) {
+  const std::vector<TextSpan> spans{at(0, 60, "Name"),
+                                    at(0, 30, "Signature"),
+                                    at(0, 0, "Place"),
+                                    at(100, 60, "Elizabeth Schultz"),
+                                    at(100, 30, "E. E. Schultz"),
+                                    at(100, 0, "Montevideo")};
+  EXPECT_EQ(page_text(spans),
+            "Name Elizabeth Schultz\nSignature E. E. Schultz\nPlace Montevideo\n");
 }
 
 // Two columns of ten-point text in narrow letters, 20 points apart and half a line off each other,
@@ -232,20 +249,6 @@ TEST(Layout, JoinsAWordAcrossColumns) {
   }
   const std::string text = page_text(spans);
   EXPECT_TRUE(text.find("syllables") != std::string::npos) << text;
-}
-
-TEST(Layout, FindsTheGapThatPartsColumns) {
-  const struct {
-    std::vector<double> gaps;
-    double gutter;
-  } cases[] = {{{}, 20},        {{3, 3, 3, 30}, 16.5}, {{12, 50}, 10},
-               {{4, 5, 6}, 15}, {{0.4, 5}, 10},        {{100}, 40}};
-  for (const auto& c : cases) {
-    std::vector<TextSpan> spans{at(0, 0, "x")};
-    for (const double gap : c.gaps) spans.push_back(at(spans.back().x + 5 + gap, 0, "x"));
-    const TextBand band{Line(spans.begin(), spans.end())};
-    EXPECT_DOUBLE_EQ(compute_adaptive_column_gap({&band, 1}), c.gutter);
-  }
 }
 
 TEST(Layout, KeepsEveryRowOfAVeryLongTable) {

@@ -11,6 +11,7 @@ namespace pdf_engine::text {
 namespace {
 
 constexpr int kDeepestCut = 12;
+constexpr double kNarrowestGutter = 10;
 
 struct PageStatistics {
   double median_font_size;
@@ -97,23 +98,8 @@ auto left_of(const Cut& cut) {
 }
 
 bool parts_columns(const Cut& cut, Fragments region, const PageStatistics& page) {
-  const std::vector<TextBand> bands =
-      group_spans_into_bands_with_stats(region, page.median_font_size);
-  size_t lines[2] = {};
-  size_t characters[2] = {};
-  for (const TextBand& band : bands) {
-    const size_t on_left = std::ranges::count_if(band.spans, left_of(cut));
-    lines[0] += on_left > 0;
-    lines[1] += on_left < band.spans.size();
-    for (const Fragment& fragment : band.spans) {
-      characters[!left_of(cut)(fragment)] += fragment.characters;
-    }
-  }
-  // Text, unlike a column of bullets or figures, has several characters to a line.
-  const auto is_text = [&](int side) {
-    return lines[side] >= 2 && characters[side] >= 8 * lines[side];
-  };
-  return is_text(0) && is_text(1) && !reads_in_rows(bands, {&cut.position, 1});
+  return !reads_in_rows(group_spans_into_bands_with_stats(region, page.median_font_size),
+                        {&cut.position, 1});
 }
 
 // Moves what is read first to the front and returns its size, which is 0 if there is no cut.
