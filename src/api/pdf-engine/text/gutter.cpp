@@ -11,9 +11,9 @@ namespace {
 
 // Lines that start this close to each other are aligned.
 constexpr double kAlignment = 2;
-// Fewer lines on one side do not make a column.
+// Fewer lines on one side do not make a column, or a note beside running text.
 constexpr size_t kFewestLines = 4;
-constexpr size_t kFewestShortLines = 5;  // unlike running text
+constexpr size_t kFewestNoteLines = 2;
 // On average. Lists and figures have fewer letters to a line.
 constexpr size_t kFewestLetters = 8;
 // How many edges are tried on one region, which bounds the time.
@@ -32,7 +32,7 @@ std::vector<double> left_edges(Fragments region) {
   for (std::span<const double> rest = starts; !rest.empty();) {
     const double x = rest.front();
     const size_t lines = std::ranges::upper_bound(rest, x + kAlignment) - rest.begin();
-    if (lines >= kFewestLines && x > starts.front()) edges.emplace_back(lines, x);
+    if (lines >= kFewestNoteLines && x > starts.front()) edges.emplace_back(lines, x);
     rest = rest.subspan(lines);
   }
   std::ranges::sort(edges, std::greater());
@@ -61,9 +61,10 @@ void add_label_edges(Fragments region, double median_font_size, std::vector<doub
 
 // What stands on one side of a gutter.
 struct Side {
-  void add_line(size_t line_letters, bool is_parted = false) {
-    parted_lines += is_parted;
-    lines += line_letters > 0;
+  void add_line(size_t line_letters, size_t line_pieces = 1) {
+    if (line_letters == 0) return;
+    ++lines;
+    pieces += line_pieces;
     letters += line_letters;
     longest = std::max(longest, line_letters);
   }
@@ -71,19 +72,19 @@ struct Side {
     lines += next.lines;
     letters += next.letters;
     longest = std::max(longest, next.longest);
-    parted_lines += next.parted_lines;
+    pieces += next.pieces;
   }
 
-  bool has_words() const { return lines >= kFewestLines && letters >= kFewestLetters * lines; }
+  bool has_words() const { return letters >= kFewestLetters * lines; }
   // Long lines of much the same length, unlike the cells of a table.
   bool is_running_text() const {
-    return letters >= 25 * lines && 10 * letters >= 6 * longest * lines && 3 * parted_lines < lines;
+    return letters >= 22 * pieces && 10 * letters >= 6 * longest * lines;
   }
 
   size_t lines = 0;
   size_t letters = 0;
   size_t longest = 0;
-  size_t parted_lines = 0;  // those whose fragments stand well apart
+  size_t pieces = 0;  // of lines, where columns or cells part them
 };
 
 // Consecutive bands, and how they lie about the strip on the left of an edge.
@@ -105,16 +106,16 @@ class Block {
     }
 
     size_t letters[2] = {};
-    bool is_parted[2] = {};
-    double ends[2] = {INFINITY, INFINITY};
+    size_t pieces[2] = {};
+    double ends[2] = {-INFINITY, -INFINITY};
     for (const Fragment& fragment : band.spans) {
       const bool side = is_on_left(fragment);
       letters[side] += fragment.letters;
-      is_parted[side] |= fragment.x - ends[side] > 2 * fragment.font_size;
+      pieces[side] += fragment.x - ends[side] > fragment.font_size;
       ends[side] = fragment.right();
     }
-    left_.add_line(letters[true], is_parted[true]);
-    right_.add_line(letters[false], is_parted[false]);
+    left_.add_line(letters[true], pieces[true]);
+    right_.add_line(letters[false], pieces[false]);
   }
 
   void append(const Block& next) {
@@ -129,8 +130,10 @@ class Block {
   // Typesetters let a line stick out now and then.
   bool has_columns() const {
     if (!left_.has_words() || !right_.has_words() || 10 * long_lines_ > left_.lines) return false;
-    return (left_.is_running_text() && right_.is_running_text()) ||
-           (std::min(left_.lines, right_.lines) >= kFewestShortLines &&
+    const size_t lines = std::min(left_.lines, right_.lines);
+    const int texts = left_.is_running_text() + right_.is_running_text();
+    return (texts == 2 && lines >= kFewestLines) ||
+           (lines >= (texts > 0 ? kFewestNoteLines : kFewestLines) &&
             !reads_in_rows(bands_, {&edge_, 1}));
   }
 
@@ -196,7 +199,7 @@ std::optional<Columns> find_columns(std::span<const Block> run) {
 }  // namespace
 
 std::optional<Gutter> find_gutter(Fragments region, double median_font_size, double least_blank) {
-  if (region.size() < 2 * kFewestLines) return std::nullopt;
+  if (region.size() < kFewestLines + kFewestNoteLines) return std::nullopt;
   const double narrowest = 0.6 * median_font_size;
   std::vector<double> edges = left_edges(region);
   // Most are indents, or words within lines, and have little on their left that ends there.
@@ -206,7 +209,7 @@ std::optional<Gutter> find_gutter(Fragments region, double median_font_size, dou
       const bool ends_there = !(fragment.right() > edge + narrowest);
       if (ends_there && fragment.x < edge - narrowest / 2) left.add_line(fragment.letters);
     }
-    return left.lines < kFewestLines || left.letters < kFewestLetters * kFewestLines;
+    return left.lines < kFewestNoteLines || left.letters < kFewestLetters * kFewestNoteLines;
   });
   if (edges.empty()) return std::nullopt;
   add_label_edges(region, median_font_size, edges);

@@ -171,6 +171,34 @@ TEST(Layout, ReadsTheLastLinesOfNarrowlySpacedColumns) {
   EXPECT_EQ(page_text(spans), expected);
 }
 
+TEST(Layout, ReadsThreeColumnsThatAreDrawnLineByLine) {
+  std::vector<TextSpan> spans;
+  std::string columns[3];
+  for (int line = 0; line < 8; ++line) {
+    for (const int column : {0, 1, 2}) {
+      TextSpan& span = spans.emplace_back(at(
+          140 * column, -12 * line, fmt::format("{} columns as narrow as these {}", line, column)));
+      span.width = 120;
+      columns[column] += span.text + "\n";
+    }
+  }
+  EXPECT_EQ(page_text(spans), columns[0] + columns[1] + columns[2]);
+}
+
+TEST(Layout, KeepsANoteInTheMarginOutOfTheText) {
+  std::vector<TextSpan> spans{
+      at(0, 12, "A title that runs across the text and across the note beside it")};
+  std::string expected = spans[0].text + "\n";
+  for (int line = 0; line < 10; ++line) {
+    expected += spans.emplace_back(running_text(0, -12 * line)).text + "\n";
+  }
+  for (const int line : {4, 5}) {
+    expected += spans.emplace_back(at(255, -12 * line, fmt::format("Marginal {}", line))).text;
+    expected += "\n";
+  }
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 TEST(Layout, ReadsHebrewColumnsFromTheRight) {
   std::vector<TextSpan> spans;
   std::string expected;
