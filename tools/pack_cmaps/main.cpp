@@ -19,7 +19,7 @@ Source load_source(std::string_view root, std::string_view name) {
   for (const char* folder : {".", "Adobe-CNS1", "Adobe-GB1", "Adobe-Japan1", "Adobe-Korea1"}) {
     const auto file = support::read_file(fmt::format("{}/{}/{}", root, folder, name));
     if (!file) continue;
-    Source source = read_source(support::as_text(*file));
+    Source source = read_source(support::as_text(file->bytes));
     if (source.name != name) {
       throw std::runtime_error(fmt::format("the file {} holds '{}'", name, source.name));
     }

@@ -62,13 +62,13 @@ Result<ByteVector> serialise(const Writable& document) {
 }  // namespace
 
 Result<PdfDocument> PdfDocument::from_bytes(support::Bytes bytes) {
-  return from_bytes_with(support::to_vector(bytes), {});
+  return from_data(pdf_syntax::PdfData(support::to_vector(bytes)), {});
 }
 
-Result<PdfDocument> PdfDocument::from_bytes_with(ByteVector bytes, const OpenOptions& options) {
-  TRY(check_size(bytes.size(), options));
+Result<PdfDocument> PdfDocument::from_data(pdf_syntax::PdfData data, const OpenOptions& options) {
+  TRY(check_size(data.bytes().size(), options));
   auto list = std::make_shared<DiagnosticList>();
-  TRY_ASSIGN(auto engine, open_engine(pdf_syntax::PdfData(std::move(bytes)), options, list));
+  TRY_ASSIGN(auto engine, open_engine(std::move(data), options, list));
   auto model = load_for_editing(engine, options.password);
   if (!model) return fail(error::InvalidPdf{model.error()});
 
@@ -83,10 +83,10 @@ Result<PdfDocument> PdfDocument::open_with(std::string_view path, const OpenOpti
   const uint64_t size = std::filesystem::file_size(path, unknown);
   if (!unknown) TRY(check_size(size, options));
 
-  auto bytes = support::read_file(path);
-  if (bytes) return from_bytes_with(*std::move(bytes), options);
-  if (bytes.error().code == ENOENT) return fail(error::FileNotFound{std::string(path)});
-  return fail(error::Io{bytes.error().message(), std::string(path)});
+  const auto file = support::read_file(path);
+  if (file) return from_data(pdf_syntax::PdfData(file->owner, file->bytes), options);
+  if (file.error().code == ENOENT) return fail(error::FileNotFound{std::string(path)});
+  return fail(error::Io{file.error().message(), std::string(path)});
 }
 
 const text_edit::DocumentRevision& PdfDocument::current_text_edit_revision() {

@@ -37,7 +37,7 @@ class PdfDocument {
   using Edit = std::pair<text_edit::MatchId, std::string>;
 
   static Result<PdfDocument> from_bytes(support::Bytes bytes);
-  static Result<PdfDocument> from_bytes_with(support::ByteVector bytes, const OpenOptions& options);
+  static Result<PdfDocument> from_data(pdf_syntax::PdfData data, const OpenOptions& options);
   static Result<PdfDocument> open_with(std::string_view path, const OpenOptions& options);
 
   size_t page_count() const { return engine_.page_count(); }

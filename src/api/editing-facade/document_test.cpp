@@ -107,8 +107,8 @@ TEST(Facade, AppendsNothingToAnEncryptedFile) {
 
 TEST(Facade, RefusesAFileOverItsLimitOrBudget) {
   const auto open = [](uint64_t limit, uint64_t budget) {
-    const auto opened = PdfDocument::from_bytes_with(support::to_vector(kFile),
-                                                     {budget, {{limit, 1000, 1000, 1000, 8}}});
+    const auto opened = PdfDocument::from_data(pdf_syntax::PdfData(support::to_vector(kFile)),
+                                               {budget, {{limit, 1000, 1000, 1000, 8}}});
     return opened ? "opened" : error::message(opened.error());
   };
   EXPECT_EQ(open(kFile.size(), kFile.size()), "opened");

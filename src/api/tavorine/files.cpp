@@ -8,12 +8,12 @@
 
 namespace tavorine {
 
-support::ByteVector read_input(std::string_view path) {
-  auto content = support::read_file(path);
+pdf_syntax::PdfData read_input(std::string_view path) {
+  const auto content = support::read_file(path);
   if (!content) {
     py::raise(py::Exception::Io, fmt::format("{}: {}", path, content.error().message()));
   }
-  return *std::move(content);
+  return pdf_syntax::PdfData(content->owner, content->bytes);
 }
 
 void write_output(std::string_view path, support::Bytes content) {

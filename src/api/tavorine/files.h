@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "base/support/bytes.h"
+#include "model/pdf-syntax/data.h"
 
 namespace tavorine_morsane {
 class Document;
@@ -12,7 +13,7 @@ class Document;
 namespace tavorine {
 
 // The error's message starts with the path.
-support::ByteVector read_input(std::string_view path);
+pdf_syntax::PdfData read_input(std::string_view path);
 
 void write_output(std::string_view path, support::Bytes content);
 void write_output(std::string_view path, const tavorine_morsane::Document& document);

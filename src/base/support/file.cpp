@@ -122,21 +122,27 @@ std::string IoError::message() const {
   return fmt::format("{} (os error {})", std::generic_category().message(code), code);
 }
 
-Result<ByteVector, IoError> read_file(std::string_view path) {
+Result<FileBytes, IoError> read_file(std::string_view path) {
   TRY_ASSIGN(const File file, File::open(path, O_RDONLY));
   TRY_ASSIGN(const auto status, file.status());
   // The size is only a hint. One spare byte lets the read that finds the end fit.
-  ByteVector content = zeroed_bytes(S_ISREG(status.st_mode) ? status.st_size + 1 : 0);
+  size_t capacity = S_ISREG(status.st_mode) ? status.st_size + 1 : 4096;
+  auto content = std::make_shared_for_overwrite<uint8_t[]>(capacity);
   size_t size = 0;
   for (;;) {
-    if (size == content.size()) content.resize(2 * size + 4096);
-    const ssize_t count = ::read(file.descriptor(), &content[size], content.size() - size);
+    if (size == capacity) {
+      capacity = 2 * size + 4096;
+      auto larger = std::make_shared_for_overwrite<uint8_t[]>(capacity);
+      std::copy_n(content.get(), size, larger.get());
+      content = std::move(larger);
+    }
+    const ssize_t count = ::read(file.descriptor(), &content[size], capacity - size);
     if (count == 0) break;
     if (count < 0 && errno != EINTR) return last_error();
     if (count > 0) size += count;
   }
-  content.resize(size);
-  return content;
+  const Bytes bytes(content.get(), size);
+  return FileBytes{std::move(content), bytes};
 }
 
 Result<void, IoError> write_file(std::string_view path, Bytes content, IfExists if_exists) {

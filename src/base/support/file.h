@@ -1,6 +1,7 @@
 // Whole files. A path that holds NUL is refused.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -16,8 +17,14 @@ struct IoError {
   std::string message() const;
 };
 
+// `bytes` lie in memory that `owner` keeps.
+struct FileBytes {
+  std::shared_ptr<const void> owner;
+  Bytes bytes;
+};
+
 // Reads to the end, so pipes and devices work too.
-Result<ByteVector, IoError> read_file(std::string_view path);
+Result<FileBytes, IoError> read_file(std::string_view path);
 
 enum class IfExists { Replace, Fail };
 

@@ -26,8 +26,8 @@ Result<> check_page_tree(const Document& document, const pdf_syntax::PdfData& fi
 }
 
 Result<pdf_syntax::PdfData> read(const std::string& path) {
-  TRY_ASSIGN(ByteVector bytes, support::read_file(path));
-  return pdf_syntax::PdfData(std::move(bytes));
+  TRY_ASSIGN(const auto file, support::read_file(path));
+  return pdf_syntax::PdfData(file.owner, file.bytes);
 }
 
 Result<Document> load(const pdf_syntax::PdfData& file) {

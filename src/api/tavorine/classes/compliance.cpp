@@ -36,10 +36,10 @@ std::string report_repr(const PyComplianceReport& self) {
 }
 
 PyComplianceReport validate_pdfa(const std::string& path) {
-  auto content = support::read_file(path);
+  const auto content = support::read_file(path);
   if (!content) py::raise(py::Exception::Io, content.error().message());
-  const auto limit = support::WorkLimit::for_file(content->size());
-  const auto pdf = pdf_syntax::Pdf::open(pdf_syntax::PdfData(*std::move(content)));
+  const auto limit = support::WorkLimit::for_file(content->bytes.size());
+  const auto pdf = pdf_syntax::Pdf::open(pdf_syntax::PdfData(content->owner, content->bytes));
   if (!pdf) {
     const pdf_engine::EngineError error = pdf_engine::from_load_error(pdf.error());
     if (std::holds_alternative<pdf_engine::LimitExceeded>(error)) engine_err_to_py(error);

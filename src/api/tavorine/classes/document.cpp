@@ -36,14 +36,13 @@ class PyPageIterator {
   PyPage next_;
 };
 
-PyDocument open_bytes(support::ByteVector bytes, Password password) {
-  return {std::make_shared<pdf_engine::PdfDocument>(
-      or_raise(pdf_engine::PdfDocument::open_with_password(pdf_syntax::PdfData(std::move(bytes)),
-                                                           password.value_or(""))))};
+PyDocument open_data(pdf_syntax::PdfData data, Password password) {
+  return {std::make_shared<pdf_engine::PdfDocument>(or_raise(
+      pdf_engine::PdfDocument::open_with_password(std::move(data), password.value_or(""))))};
 }
 
 PyDocument open_pdf(std::string_view path, Password password) {
-  return open_bytes(read_input(path), password);
+  return open_data(read_input(path), password);
 }
 
 support::ByteVector source_bytes(const py::Object& source) {
@@ -57,7 +56,9 @@ support::ByteVector source_bytes(const py::Object& source) {
 }
 
 PyDocument construct(const py::Object& source, Password password) {
-  if (!PyUnicode_Check(source.get())) return open_bytes(source_bytes(source), password);
+  if (!PyUnicode_Check(source.get())) {
+    return open_data(pdf_syntax::PdfData(source_bytes(source)), password);
+  }
   return open_pdf(py::from_python<std::string_view>(source.get()), password);
 }
 

@@ -54,7 +54,7 @@ void decrypt(const PyDocument& self, std::string_view output_path, std::string_v
 
 void decrypt_pdf(std::string_view input_path, std::string_view output_path,
                  std::string_view password) {
-  write_decrypted(pdf_syntax::PdfData(read_input(input_path)), output_path, password);
+  write_decrypted(read_input(input_path), output_path, password);
 }
 
 }  // namespace

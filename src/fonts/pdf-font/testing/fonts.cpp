@@ -111,9 +111,9 @@ std::string type1_program(std::string_view cleartext, std::string_view private_t
 }
 
 std::string read_file(std::string_view path) {
-  const auto bytes = support::read_file(path);
-  if (!bytes) throw std::runtime_error(fmt::format("{}: {}", path, bytes.error().message()));
-  return std::string(support::as_text(*bytes));
+  const auto content = support::read_file(path);
+  if (!content) throw std::runtime_error(fmt::format("{}: {}", path, content.error().message()));
+  return std::string(support::as_text(content->bytes));
 }
 
 std::string read_cff_table(std::string_view opentype_path) {
