@@ -23,10 +23,27 @@ Area confined_by(const Mask* mask, const Area& area) {
   return mask != nullptr && mask->outside == 0 ? area.intersect(mask->inside.area()) : area;
 }
 
+// The memory of a finished record, for the next canvas of this thread.
+std::vector<Command>& spare_record() {
+  static const support::PerThread<std::vector<Command>> spares;
+  return spares.get();
+}
+
 }  // namespace
 
 Canvas::Canvas(const Area& area, CanvasSettings settings)
-    : area_(area), settings_(std::move(settings)), layers_{{.limit = area}} {}
+    : area_(area),
+      settings_(std::move(settings)),
+      layers_{{.limit = area}},
+      commands_(std::exchange(spare_record(), {})) {}
+
+Canvas::~Canvas() {
+  constexpr size_t kMostSpared = (size_t{2} << 20) / sizeof(Command);
+  std::vector<Command>& spare = spare_record();
+  if (commands_.capacity() <= spare.capacity() || commands_.capacity() > kMostSpared) return;
+  commands_.clear();
+  spare = std::move(commands_);
+}
 
 Area Canvas::visible_area() const {
   const Area unmasked = confined_by(mask_.get(), layers_.back().limit);

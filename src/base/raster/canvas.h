@@ -37,6 +37,7 @@ class Canvas {
  public:
   // No coordinate of `area` is larger than 65535 either way.
   explicit Canvas(const Area& area, CanvasSettings settings = {});
+  ~Canvas();
   Canvas(const Canvas&) = delete;
   Canvas& operator=(const Canvas&) = delete;
 

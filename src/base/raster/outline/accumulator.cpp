@@ -99,6 +99,13 @@ void Accumulator::add_edge(Edge edge) {
   const int sign = edge.y0 < edge.y1 ? 1 : -1;
   if (sign < 0) edge = {edge.x1, edge.y1, edge.x0, edge.y0};
   const int right = window_.width() * kSubpixels;
+  // Most edges of small shapes stay within one row, which takes no slope.
+  const int first_row = edge.y0 >> kSubpixelShift;
+  if (edge.y0 >= 0 && edge.y1 <= (first_row + 1) * kSubpixels) {
+    work_.add(kWorkToAddEdge + kWorkPerPixelCrossed * std::abs(edge.x1 - edge.x0) / kSubpixels);
+    return add_in_row(first_row, std::clamp(edge.x0, 0, right), std::clamp(edge.x1, 0, right),
+                      sign * (edge.y1 - edge.y0));
+  }
   const double slope = static_cast<double>(edge.x1 - edge.x0) / (edge.y1 - edge.y0);
   const auto x_at = [&](int y) {
     return std::clamp(static_cast<int>(edge.x0 + 0.5 + (y - edge.y0) * slope), 0, right);
