@@ -54,8 +54,8 @@ std::optional<raster::Coverage> GlyphCache::coverage(const pdf_interpret::font::
 
   // Fine steps along the line keep the spacing even. Across it a whole pixel keeps the baseline
   // sharp, and lets all lines share their glyphs.
-  const int along = em < kLargeText ? 2 : 1;
-  const int across = em < kTinyText ? 2 : 0;
+  const int along = em < kTinyText ? 1 : em < kLargeText ? 2 : 1;
+  const int across = em < kTinyText ? 1 : 0;
   const Snapped x = snap(m.e, m.a == 0 ? across : along);
   const Snapped y = snap(m.f, m.b == 0 ? across : along);
   const std::array scale{static_cast<float>(m.a), static_cast<float>(m.b), static_cast<float>(m.c),
@@ -66,21 +66,22 @@ std::optional<raster::Coverage> GlyphCache::coverage(const pdf_interpret::font::
   if (sized == nullptr) {
     sized = &add_size(key, glyph, {scale[0], scale[1], scale[2], scale[3], 0, 0});
   }
-  Stamp& stamp = sized->stamps[y.quarter][x.quarter];
-  if (!stamp.is_made) {
+  const int position = 4 * y.quarter + x.quarter;
+  auto stamp = std::ranges::find(sized->stamps, position, &Stamp::position);
+  if (stamp == sized->stamps.end()) {
+    std::optional<raster::Coverage> made;
     if (glyph.is_type3()) {
-      stamp.coverage =
+      made =
           rasterise({scale[0], scale[1], scale[2], scale[3], 0.25 * x.quarter, 0.25 * y.quarter});
     } else if (sized->outline) {
       constexpr int kQuarter = raster::kSubpixels / 4;
-      stamp.coverage =
-          raster::rasterise(*sized->outline, kQuarter * x.quarter, kQuarter * y.quarter);
+      made = raster::rasterise(*sized->outline, kQuarter * x.quarter, kQuarter * y.quarter);
     }
-    stamp.is_made = true;
-    if (stamp.coverage) sized_glyphs_.add_cost(stamp.coverage->area().size());
+    sized_glyphs_.add_cost(sizeof(Stamp) + (made ? made->area().size() : 0));
+    stamp = sized->stamps.insert(stamp, {position, std::move(made)});
   }
-  if (!stamp.coverage) return std::nullopt;
-  return stamp.coverage->moved(x.pixel, y.pixel);
+  if (!stamp->coverage) return std::nullopt;
+  return stamp->coverage->moved(x.pixel, y.pixel);
 }
 
 GlyphCache::SizedGlyph& GlyphCache::add_size(const Key& key,

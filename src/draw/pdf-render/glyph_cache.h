@@ -44,15 +44,15 @@ class GlyphCache {
   };
 
   struct Stamp {
-    bool is_made = false;
+    int position;  // within a pixel, in quarters of one: 4 * y + x
     std::optional<raster::Coverage> coverage;
   };
   // A glyph at one size.
   struct SizedGlyph {
     // With its origin at (0, 0). Nothing for a Type 3 glyph, or if it reaches too far.
     std::optional<std::vector<raster::Edge>> outline;
-    // For each quarter pixel down and across, made as they are needed.
-    std::array<std::array<Stamp, 4>, 4> stamps;
+    // Those needed so far.
+    std::vector<Stamp> stamps;
   };
 
   SizedGlyph& add_size(const Key& key, const pdf_interpret::font::Glyph& glyph,
