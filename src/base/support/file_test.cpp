@@ -51,7 +51,7 @@ TEST(ReadFile, DistrustsNamesAndSizes) {
   using namespace std::string_view_literals;
   EXPECT_EQ(read_file("/dev/null\0x"sv).error().code, EINVAL);
   EXPECT_EQ(read_file("/").error().message(), "Is a directory (os error 21)");
-  EXPECT_FALSE(read_file("/proc/self/status").value().empty());
+  EXPECT_FALSE(read_file("/proc/self/status").value().bytes.empty());
 }
 
 }  // namespace
