@@ -25,6 +25,9 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(one) -250 (two)] TJ", "one two\n"},
       {"[(A) 120 (V)] TJ", "AV\n"},
       {"-0.2 Tc [(set) -150 (tightly)] TJ", "set tightly\n"},
+      {"-7.7 Tc [(R) -655 (A) -655 (N)] TJ", "RAN\n"},
+      {"2.4 Tc (A NEW ER) Tj 0 Tc (A) Tj", "A NEW ERA\n"},
+      {"(t) Tj 2.4 Tc (ob) Tj 0 Tc (e) Tj", "to be\n"},
       // Small print, whose blanks are narrower than a letter of the heading.
       {"/F1 20 Tf 20 TL 0 95 Td (WWWWWWWW) ' (WWWWWWWW) ' (WWWWWWWW) ' (WWWWWWWW) ' /F1 6 Tf "
        "0 -10 Td (pay) Tj 10.9 0 Td (now) Tj",

@@ -41,13 +41,27 @@ char32_t mark_of_accent(char32_t c) {
 
 }  // namespace
 
-bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after) {
+bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after,
+                 double tightness) {
   // Many producers ask for just 0.15, which is rounded on its way.
   constexpr double kWordGap = 0.1499;
   constexpr double kCjkWordGap = 0.3;
+  // Some take tight spacing back between all letters.
+  constexpr double kTightWordGap = 0.05;
+  if (gap_in_em > kTightWordGap) gap_in_em -= tightness;
   if (!(gap_in_em > kWordGap)) return false;
   return gap_in_em > kCjkWordGap || before.empty() || after.empty() ||
          !is_cjk(pop_last_code_point(before)) || !is_cjk(pop_code_point(after));
+}
+
+bool is_letter_spacing(double gap_in_em, double spacing, std::string_view before,
+                       std::string_view after) {
+  if (!(spacing > 0) || is_word_gap(gap_in_em - spacing, before, after)) return false;
+  if (before.empty() || after.empty()) return false;
+  const char32_t a = pop_last_code_point(before);
+  const char32_t b = pop_code_point(after);
+  return is_alphabetic(a) ? is_alphabetic(b) || b == '.' || b == ','
+                          : is_numeric(a) && is_numeric(b);
 }
 
 bool has_space_between(std::string_view before, std::string_view after) {

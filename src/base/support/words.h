@@ -8,9 +8,14 @@
 namespace support {
 
 // Whether a gap parts the texts on either side, which stand in one line, as a space does. It counts
-// from the end of one glyph to the start of the next, in em along the line. A gap made by a number
-// within TJ counts from where letters that are set tightly (Tc below 0) would meet.
-bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after);
+// from the end of one glyph to the start of the next, in em along the line. What parts letters that
+// are set tightly counts from where they would meet, by a character spacing (Tc) below 0.
+bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after,
+                 double tightness = 0);
+// Whether such a gap is there only for the looks: character spacing makes it, and the texts are
+// single letters, or such digits, with gaps on their other sides too.
+bool is_letter_spacing(double gap_in_em, double spacing, std::string_view before,
+                       std::string_view after);
 // Whether one of the texts has white space where they meet.
 bool has_space_between(std::string_view before, std::string_view after);
 

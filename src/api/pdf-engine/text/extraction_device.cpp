@@ -31,6 +31,7 @@ struct Placement {
     return direction.x < 0 ? 2 : 0;
   }
   Point end() const { return pen + direction * advance; }
+  Point visible_end() const { return pen + direction * (advance - padding); }
   // The same where text runs to the right although its font is vertical, or the other way about.
   Placement turned() const;
   geometry::Rect box() const {
@@ -163,7 +164,7 @@ class TextExtractionDevice final : public Device {
     const bool same_font = keeps_font(glyph);
     const bool same_color = keeps_color(paint);
     const bool is_joined = actual_texts_ == 0 && join_accent(*text, placed);
-    if (!is_joined && !(same_font && same_color && extend_span(glyph, *text, placed))) {
+    if (!is_joined && !(same_font && same_color && extend_span(*text, placed))) {
       if (!support::trim(*text).empty()) make_room(placed);
       start_span(*text, placed);
       if (detail_ == Detail::Appearance) start_appearance(render_mode(draw_mode), to_page);
@@ -176,6 +177,7 @@ class TextExtractionDevice final : public Device {
     // What follows an accent goes on from its letter.
     if (!is_joined || !support::is_accent(*text)) last_ = placed;
     last_code_ = glyph.char_code();
+    last_spacing_ = glyph.letter_spacing();
     pending_adjustment_ = 0;
   }
 
@@ -244,6 +246,7 @@ class TextExtractionDevice final : public Device {
       support::spend_work(spans_.back().text.size() / 16);
       spans_.back().text.insert(0, points);
       gaps_.clear();
+      withheld_blank_.reset();
     } else {
       points_ += points;
     }
@@ -307,21 +310,30 @@ class TextExtractionDevice final : public Device {
     return placed;
   }
 
-  bool extend_span(const font::Glyph& glyph, std::string_view text, const Placement& placed) {
+  bool extend_span(std::string_view text, const Placement& placed) {
     if (!follows_last(placed)) return false;
     TextSpan& span = spans_.back();
     if (placed.quarter_turns() != span.quarter_turns) return false;
 
     const double gap = dot(placed.direction, placed.pen - last_.end());
     const bool is_within_actual_text = actual_texts_ > 0 && text.empty();
-    double visible_gap = (gap + last_.padding) / placed.em;
+    const double visible_gap = (gap + last_.padding) / placed.em;
     // A number in a TJ array moves the pen from where tight spacing has put it.
-    if (pending_adjustment_ < 0) visible_gap -= std::fmin(glyph.letter_spacing(), 0);
-    if (!is_within_actual_text && support::is_word_gap(visible_gap, span.text, text) &&
-        !support::has_space_between(span.text, text)) {
-      if (runs_over_text(placed)) return false;
-      note_gap(placed);
-      span.text += ' ';
+    const double tightness = pending_adjustment_ < 0 ? std::fmin(last_spacing_, 0) : 0;
+    const bool has_space = support::has_space_between(span.text, text);
+    const bool is_apart =
+        !is_within_actual_text && support::is_word_gap(visible_gap, span.text, text, tightness);
+    const bool was_apart = std::exchange(is_apart_, is_apart || has_space);
+    const auto withheld_blank = std::exchange(withheld_blank_, std::nullopt);
+    if (withheld_blank && !is_apart_) span.text.insert(*withheld_blank, 1, ' ');
+    if (is_apart && !has_space) {
+      if (was_apart && support::is_letter_spacing(visible_gap, last_spacing_, span.text, text)) {
+        withheld_blank_ = span.text.size();
+      } else {
+        if (runs_over_text(placed)) return false;
+        note_gap(placed);
+        span.text += ' ';
+      }
     }
     span.text += text;
     span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
@@ -337,7 +349,7 @@ class TextExtractionDevice final : public Device {
     constexpr uint64_t kWorkPerSpan = 4;
     const std::span last(spans_.end() - std::min(spans_.size(), kMostSpans), spans_.end());
     support::spend_work(kWorkPerSpan * last.size());
-    const Point start = last_.end() - last_.direction * last_.padding;
+    const Point start = last_.visible_end();
     return std::ranges::any_of(last, [&](const TextSpan& span) {
       const Point jump = Point{span.x, span.y} - start;
       const double tolerance = 0.1 * placed.em;
@@ -402,7 +414,7 @@ class TextExtractionDevice final : public Device {
     gaps_.push_back({.span = span,
                      .text_before = spans_.back().text.size(),
                      .glyphs_before = appearance_ ? appearance_->char_boxes.size() : 0,
-                     .start = last_.end() - last_.direction * last_.padding,
+                     .start = last_.visible_end(),
                      .end = placed.pen});
   }
 
@@ -457,6 +469,8 @@ class TextExtractionDevice final : public Device {
     const Point jump = placed.pen - last_.pen;
     const double rise = cross(placed.direction, jump) / placed.size;
     is_drawn_late_ = rise > 0.1 || (rise > -0.1 && dot(placed.direction, jump) < 0);
+    is_apart_ = true;
+    withheld_blank_.reset();
     // With what layout makes of it.
     support::spend_memory(4 * sizeof(TextSpan) + (appearance_ ? sizeof(SpanAppearance) : 0));
     place_span(spans_.emplace_back(TextSpan{.text = std::string(text)}), placed);
@@ -500,6 +514,10 @@ class TextExtractionDevice final : public Device {
   std::optional<Rgba8> rgba_;
   Placement last_;
   uint32_t last_code_ = 0;
+  double last_spacing_ = 0;
+  bool is_apart_ = false;  // from what is before it in its span, or the first one there
+  // Where a blank belongs before it, unless it is a letter of a spaced-out word.
+  std::optional<size_t> withheld_blank_;
 };
 
 }  // namespace

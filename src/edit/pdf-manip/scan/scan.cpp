@@ -68,32 +68,7 @@ geometry::Rect TextState::extent(double length, double descent, double ascent) c
   return {-half, text_rise, half, text_rise + length};
 }
 
-// Some producers part two words by the character spacing of a string that holds just the last
-// letter of one and the first of the other, and some take it back between most letters. It is there
-// for the looks only if the letters beside these two are as far apart.
-double Scan::spacing_after(const Glyph& previous) const {
-  const Show& show = show_of(previous);
-  const TextState& state = show.state;
-  if (state.char_spacing == 0) return 0;
-  const double spacing = state.char_spacing / state.em();
-  if (!(std::abs(spacing) < 1)) return 0;
-  if (spacing < 0) return spacing;
-
-  const auto glyphs = glyphs_of(show);
-  const size_t index = &previous - glyphs.data();
-  const auto is_spaced = [&](size_t i) {
-    const double end = glyphs[i].pen + state.width(*glyphs[i].code);
-    return (glyphs[i + 1].pen - end) / (state.em() * state.scaling()) > spacing / 2;
-  };
-  const bool follows = index > 0;
-  const bool is_followed = index + 2 < glyphs.size();
-  return (follows || is_followed) && (!follows || is_spaced(index - 1)) &&
-                 (!is_followed || is_spaced(index + 1))
-             ? spacing
-             : 0;
-}
-
-std::optional<double> Scan::distance(const Glyph& previous, const Glyph& next) const {
+std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const {
   const Show& show = show_of(previous);
   const TextState& state = show.state;
   const bool is_vertical = state.font->is_vertical();
@@ -124,22 +99,36 @@ std::optional<double> Scan::distance(const Glyph& previous, const Glyph& next) c
 
   const double em_ahead = state.em() * (is_vertical ? -1 : state.scaling());
   if (em_ahead == 0) return 0;
-  double distance = (pen - previous.pen - state.width(*previous.code)) / em_ahead;
+  double gap = (pen - previous.pen - state.width(*previous.code)) / em_ahead;
   // Hebrew and Arabic may be drawn in the order in which they are read.
-  if (distance < -kRoundingError && !is_vertical &&
+  if (gap < -kRoundingError && !is_vertical &&
       (is_right_to_left(previous) || is_right_to_left(next))) {
     const double end = pen + scale * show_of(next).state.width(*next.code);
-    distance = std::max(distance, (previous.pen - end) / em_ahead);
+    gap = std::max(gap, (previous.pen - end) / em_ahead);
   }
-  if (distance < -kMaxStepBack || (rise > kMaxBaselineShift && distance > kMaxGapBeforeRise)) {
+  if (gap < -kMaxStepBack || (rise > kMaxBaselineShift && gap > kMaxGapBeforeRise)) {
     return std::nullopt;
   }
-  return distance;
+  return gap;
 }
 
-std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const {
-  const auto distance = this->distance(previous, next);
-  return distance ? std::optional(*distance - spacing_after(previous)) : std::nullopt;
+bool Scan::is_letter_spacing(double gap_in_em, const Glyph& previous, const Glyph& next) const {
+  const TextState& state = show_of(previous).state;
+  if (!support::is_letter_spacing(gap_in_em, state.char_spacing / state.em(), previous.code->text,
+                                  next.code->text)) {
+    return false;
+  }
+  const auto are_apart = [&](size_t i, size_t j) {
+    if (i >= glyphs.size() || j >= glyphs.size()) return true;
+    const std::string& before = glyphs[i].code->text;
+    const std::string& after = glyphs[j].code->text;
+    const auto between = gap(glyphs[i], glyphs[j]);
+    return !between || support::has_space_between(before, after) ||
+           support::is_word_gap(*between, before, after);
+  };
+  const size_t first = &previous - glyphs.data();
+  const size_t last = &next - glyphs.data();
+  return are_apart(first - 1, first) && are_apart(last, last + 1);
 }
 
 Separation Scan::separation(const Glyph& previous, const Glyph& next) const {
@@ -149,8 +138,11 @@ Separation Scan::separation(const Glyph& previous, const Glyph& next) const {
     return Separation::None;
   }
   const auto between = gap(previous, next);
+  const bool is_apart =
+      between && support::is_word_gap(*between, previous.code->text, next.code->text,
+                                      std::min(state.char_spacing / state.em(), 0.0));
   const auto separation = !between ? Separation::NewLine
-                          : support::is_word_gap(*between, previous.code->text, next.code->text)
+                          : is_apart && !is_letter_spacing(*between, previous, next)
                               ? Separation::Gap
                               : Separation::None;
   if (separation == Separation::None) return separation;

@@ -127,8 +127,6 @@ struct Scan {
   geometry::Rect cell(const Glyph& glyph) const;
   // Both are of this scan. From the end of one glyph to the start of the next, in em. Nothing if
   // they do not stand in one line, in this order.
-  std::optional<double> distance(const Glyph& previous, const Glyph& next) const;
-  // The same beyond the spacing that all letters of its operation have.
   std::optional<double> gap(const Glyph& previous, const Glyph& next) const;
   Separation separation(const Glyph& previous, const Glyph& next) const;
   // As an accent and its letter do.
@@ -144,8 +142,8 @@ struct Scan {
   size_t work = 0;
 
  private:
-  // The character spacing after a glyph, in em, if that belongs to the looks of its word.
-  double spacing_after(const Glyph& previous) const;
+  // Whether the gap only spaces out the letters of a word.
+  bool is_letter_spacing(double gap_in_em, const Glyph& previous, const Glyph& next) const;
 };
 
 }  // namespace pdf_manip::text_run

@@ -78,17 +78,17 @@ auto own_codes(const text_run::Scan& scan, GlyphRange glyphs) {
 Code blank_by_position(const text_run::Scan& scan, GlyphRange glyphs) {
   constexpr double kUsualWidth = 1.0 / 3;  // in em
   const TextState& state = scan.show_of(scan.glyphs[glyphs.first]).state;
+  const double spacing = state.font_size == 0 ? 0 : state.char_spacing / state.font_size;
   double width = kUsualWidth;
   for (uint32_t i = glyphs.first; i < glyphs.last; ++i) {
     const Glyph& next = scan.glyphs[i + 1];
     // After an accent the gap may be one from its letter.
     const auto gap = scan.gap(scan.glyphs[i], next);
     if (!gap || scan.separation(scan.glyphs[i], next) != text_run::Separation::Gap) continue;
-    width = *gap;
+    width = *gap - spacing / state.font->em();
     break;
   }
   // The writer adds the spacing of a further character.
-  const double spacing = state.font_size == 0 ? 0 : state.char_spacing / state.font_size;
   return {.length = 0, .text = " ", .width = width * state.font->em() - spacing};
 }
 

@@ -34,7 +34,7 @@ LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has
   const auto add_pair = [&](const Glyph& glyph, const Glyph& next) {
     const Separation separation = scan.separation(glyph, next);
     if (separation == Separation::None && counts(glyph) && counts(next)) {
-      const double spacing = scan.distance(glyph, next).value_or(0) - spacing_set;
+      const double spacing = scan.gap(glyph, next).value_or(0) - spacing_set;
       all_.add(spacing);
       by_code_[glyph.code].add(spacing);
     }
