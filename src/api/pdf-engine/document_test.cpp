@@ -28,6 +28,9 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"-7.7 Tc [(R) -655 (A) -655 (N)] TJ", "RAN\n"},
       {"2.4 Tc (A NEW ER) Tj 0 Tc (A) Tj", "A NEW ERA\n"},
       {"(t) Tj 2.4 Tc (ob) Tj 0 Tc (e) Tj", "to be\n"},
+      {"[(Ratifi) 278 ( ) (ed)] TJ", "Ratified\n"},
+      {"[(Ratifi) ( ) 278] TJ (ed) Tj", "Ratified\n"},
+      {"(see) Tj ( ) Tj 19.344 0 Td (below) Tj", "see below\n"},
       // Small print, whose blanks are narrower than a letter of the heading.
       {"/F1 20 Tf 20 TL 0 95 Td (WWWWWWWW) ' (WWWWWWWW) ' (WWWWWWWW) ' (WWWWWWWW) ' /F1 6 Tf "
        "0 -10 Td (pay) Tj 10.9 0 Td (now) Tj",

@@ -147,6 +147,7 @@ class TextExtractionDevice final : public Device {
     // Text that is printed again to look bold has an empty one, and leaves no trace.
     if (!text || (actual_texts_ > 0 && text->empty() && !follows_last(placed))) return;
     if (is_point(*text)) return add_points(*text);
+    if (pending_adjustment_ > 0 && removes_blank(*text, placed)) return;
     if (!points_.empty()) text->insert(0, std::exchange(points_, ""));
     // The letters of a ligature, like those of a line, are noted from left to right.
     if (text->size() > 2 && support::has_right_to_left_letters(*text)) {
@@ -357,6 +358,22 @@ class TextExtractionDevice final : public Device {
       return std::abs(cross(placed.direction, jump)) < tolerance && along > -tolerance &&
              along < dot(placed.direction, placed.pen - start);
     });
+  }
+
+  // Some producers move the pen back over a blank, which then parts nothing. Returns whether this
+  // is the blank.
+  bool removes_blank(std::string_view text, const Placement& placed) {
+    if (spans_.empty()) return false;
+    const auto meet = [&](Point a, Point b) {
+      return std::abs(dot(placed.direction, b - a)) < 0.02 * placed.em;
+    };
+    if (text == " ") return meet(placed.visible_end(), last_.visible_end());
+    std::string& before = spans_.back().text;
+    if (before.ends_with(' ') && meet(placed.pen, last_.pen)) {
+      before.pop_back();
+      last_.advance = last_.padding = 0;
+    }
+    return false;
   }
 
   // Makes one letter of an accent and a letter that are drawn over each other.

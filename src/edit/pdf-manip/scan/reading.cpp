@@ -41,9 +41,15 @@ const Glyph& Reader::take_accents(Piece& piece) {
 }
 
 bool Reader::interrupts_a_word(const Piece& blank) const {
-  return last_read_ && !blank.is_actual_text && next_glyph_ < scan_.glyphs.size() &&
-         support::trim(blank.text).empty() &&
-         scan_.separation(*last_read_, scan_.glyphs[next_glyph_]) == Separation::None;
+  if (!last_read_ || blank.is_actual_text || next_glyph_ == scan_.glyphs.size() ||
+      !support::trim(blank.text).empty()) {
+    return false;
+  }
+  const Glyph& next = scan_.glyphs[next_glyph_];
+  return blank.separation == Separation::NewLine
+             ? scan_.separation(*last_read_, next) == Separation::None
+             : blank.text == " " &&
+                   scan_.is_moved_back_over(scan_.glyphs[blank.first_glyph], *last_read_, next);
 }
 
 bool Reader::next(Piece& piece) {
@@ -55,7 +61,7 @@ bool Reader::next(Piece& piece) {
     const Glyph& letter = piece.is_actual_text ? glyph : take_accents(piece);
     if (last_read_) piece.separation = scan_.separation(*last_read_, letter);
     if (piece.is_actual_text && piece.text.empty()) continue;
-    if (piece.separation == Separation::NewLine && interrupts_a_word(piece)) continue;
+    if (interrupts_a_word(piece)) continue;
     last_read_ = piece.is_actual_text ? &scan_.glyphs[piece.last_glyph] : &letter;
     return true;
   }

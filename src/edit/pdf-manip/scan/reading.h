@@ -23,7 +23,8 @@ struct Piece {
 };
 
 // Gives the pieces of a scan in content order. Left out are blanks that are drawn elsewhere while a
-// word goes on, and glyphs whose /ActualText is empty. Borrows the scan.
+// word goes on, those over which the pen is moved back, and glyphs whose /ActualText is empty.
+// Borrows the scan.
 class Reader {
  public:
   Reader(const Scan& scan, TextSource source) : scan_(scan), source_(source) {}

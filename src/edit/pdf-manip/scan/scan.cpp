@@ -162,6 +162,16 @@ Separation Scan::separation(const Glyph& previous, const Glyph& next) const {
                                  : std::min(separation, this->separation(*letter, next));
 }
 
+bool Scan::is_moved_back_over(const Glyph& blank, const Glyph& previous, const Glyph& next) const {
+  constexpr double kMaxGapInEm = 0.02;
+  constexpr uint32_t kMaxShows = 2;
+  const uint32_t count = next.show - previous.show;
+  const auto between = count <= kMaxShows ? gap(previous, next) : std::nullopt;
+  return between && std::abs(*between) < kMaxGapInEm &&
+         show_of(blank).state.width(*blank.code) != 0 &&
+         std::ranges::all_of(std::span(shows).subspan(previous.show, count), &Show::is_continued);
+}
+
 bool Scan::lie_over_each_other(const Glyph& first, const Glyph& second) const {
   const auto between = gap(first, second);
   const auto width = [&](const Glyph& glyph) {
