@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "api/pdf-engine/text/xy_cut.h"
-#include "base/support/ascii.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
@@ -25,16 +24,19 @@ std::optional<bool> starts_on_right(std::span<const TextSpan> spans) {
   return surplus > 0;
 }
 
-// Whether the text is a figure whose sign stands on its right, as it does in Hebrew text.
-bool is_signed_on_right(std::string_view text) {
-  text = support::trim(text);
-  return text.size() > 1 && support::is_ascii_digit(text.front()) && text.back() == '-';
+// Whether figures stand as Hebrew and Arabic text arranges them: with the sign on the right, or the
+// end of a range on the left. Others, such as "-4.5" and "3 001", were placed as they are read.
+bool are_arranged_from_right(std::string_view figures) {
+  figures = support::trim(figures);
+  const bool has_sign_on_right = figures.ends_with('-') && !figures.starts_with('-');
+  const bool has_range = figures.find(" - ") != figures.npos || figures.find(" – ") != figures.npos;
+  return (has_sign_on_right || has_range) && support::right_to_left_surplus(figures) == 0;
 }
 
 std::string in_logical_order(std::string text, std::optional<bool> starts_on_right) {
   if (!starts_on_right) return text;
-  const bool is_in_order =
-      !support::has_right_to_left_letters(text) && !(*starts_on_right && is_signed_on_right(text));
+  const bool is_in_order = !support::has_right_to_left_letters(text) &&
+                           !(*starts_on_right && are_arranged_from_right(text));
   return is_in_order ? text : support::visual_to_logical(text, *starts_on_right);
 }
 
