@@ -63,6 +63,8 @@ class Journal {
   // The last entry that holds the whole of an object. It may be undone since.
   std::unordered_map<ObjectId, size_t> whole_;
   std::unordered_set<ObjectId> released_;
+  // How many objects the document had when it was last rid of loose ones. 0 before the first edit.
+  size_t lasting_objects_ = 0;
 };
 
 }  // namespace tavorine_morsane

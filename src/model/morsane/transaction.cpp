@@ -2,7 +2,19 @@
 
 #include <utility>
 
+#include "model/morsane/references.h"
+
 namespace tavorine_morsane {
+
+// Nobody reads or saves what edits cut loose, so a long series of them must not pile it up.
+void Transaction::make_room(Document& document) {
+  Journal& journal = document.journal;
+  if (journal.lasting_objects_ == 0) journal.lasting_objects_ = document.objects_.size();
+  if (document.objects_.size() <= 2 * journal.lasting_objects_) return;
+  for (const ObjectId id : loose_objects(document)) document.objects_.erase(id);
+  journal.released_.clear();
+  journal.lasting_objects_ = document.objects_.size();
+}
 
 Transaction::Transaction(Document& document, Copies copies)
     : document_(&document),
@@ -12,6 +24,7 @@ Transaction::Transaction(Document& document, Copies copies)
       trailer_(document.trailer),
       max_id_(document.max_id),
       encryption_state_(document.encryption_state) {
+  if (!is_nested_) make_room(document);
   if (copies == Copies::AllObjects) objects_ = document.objects_;
   document.journal.is_open_ = is_nested_ || !objects_;
   document.journal.start_ = document.journal.entries_.size();

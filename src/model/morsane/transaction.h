@@ -15,7 +15,8 @@ namespace tavorine_morsane {
 //
 // It costs as much as the objects that are changed. It sees what is done through the members of
 // Document that add or change objects, and any change of another field. So ask the document anew
-// for whatever is to be changed. Transactions nest.
+// for whatever is to be changed. Transactions nest. The outermost one may start by dropping what
+// former ones cut loose.
 class [[nodiscard]] Transaction {
  public:
   // With a copy of every object, a change may reach them in any way.
@@ -30,6 +31,8 @@ class [[nodiscard]] Transaction {
   void commit() noexcept;
 
  private:
+  static void make_room(Document& document);
+
   Document* document_;  // null once this is committed
   bool is_nested_;
   size_t outer_start_;

@@ -83,5 +83,17 @@ TEST(Document, SavesNothingThatAnEditCutLoose) {
   EXPECT_EQ(load(saved(document)).objects().at({3}), parse("(third)"));
 }
 
+TEST(Document, KeepsNoLongSeriesOfReplacedObjects) {
+  Document document = sample();
+  for (int64_t i = 0; i < 100; ++i) {
+    Transaction change(document);
+    document.catalog_mut().value()->set("Latest", document.add_object(i));
+    change.commit();
+  }
+  EXPECT_LT(document.objects().size(), 12);
+  EXPECT_EQ(document.lookup_catalog()["Latest"].integer(), 99);
+  EXPECT_EQ(document.objects().at({4}), parse("(orphan)"));
+}
+
 }  // namespace
 }  // namespace tavorine_morsane
