@@ -182,14 +182,11 @@ void sort_in_page_order(std::span<Fragment> fragments) {
   });
 }
 
-double line_tolerance(double median_font_size) { return std::fmax(0.3 * median_font_size, 5); }
-
-std::vector<TextBand> group_spans_into_bands_with_stats(Fragments fragments,
-                                                        double median_font_size) {
-  const double tolerance = line_tolerance(median_font_size);
+std::vector<TextBand> group_spans_into_bands(Fragments fragments) {
   BandBuilder builder;
   for (const Fragment& fragment : fragments) {
-    builder.add(fragment, std::fmax(tolerance, 0.3 * fragment.height));
+    // The lines of small print are closer than the baselines within other lines can be.
+    builder.add(fragment, std::fmax(std::fmin(0.9 * fragment.font_size, 5), 0.3 * fragment.height));
   }
   std::vector<TextBand> bands = std::move(builder).finish();
   for (TextBand& band : bands) order_and_merge(band.spans);

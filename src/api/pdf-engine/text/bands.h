@@ -31,11 +31,7 @@ bool reads_in_rows(std::span<const TextBand> bands, std::span<const double> boun
 // Top to bottom, then left to right: the order that all layout functions expect and keep.
 void sort_in_page_order(std::span<Fragment> fragments);
 
-// Baselines closer than this are on one line, whatever their text's size.
-double line_tolerance(double median_font_size);
-
 // The bands from top to bottom. Text printed over itself, as for a bold effect, is kept once.
-std::vector<TextBand> group_spans_into_bands_with_stats(Fragments fragments,
-                                                        double median_font_size);
+std::vector<TextBand> group_spans_into_bands(Fragments fragments);
 
 }  // namespace pdf_engine::text

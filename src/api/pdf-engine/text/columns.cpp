@@ -84,7 +84,7 @@ void join_centred_cells(std::vector<TextBand>& bands, double font_size) {
 }  // namespace
 
 void band_based_blocks(Fragments region, double median_font_size, std::vector<Line>& out) {
-  std::vector<TextBand> bands = group_spans_into_bands_with_stats(region, median_font_size);
+  std::vector<TextBand> bands = group_spans_into_bands(region);
   join_centred_cells(bands, median_font_size);
 
   std::vector<std::vector<Extent>> space;

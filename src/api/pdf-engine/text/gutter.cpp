@@ -213,7 +213,7 @@ std::optional<Gutter> find_gutter(Fragments region, double median_font_size, dou
   });
   if (edges.empty()) return std::nullopt;
   add_label_edges(region, median_font_size, edges);
-  const std::vector<TextBand> bands = group_spans_into_bands_with_stats(region, median_font_size);
+  const std::vector<TextBand> bands = group_spans_into_bands(region);
 
   std::optional<Columns> best;
   std::vector<Block> run;

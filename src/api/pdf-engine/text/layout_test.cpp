@@ -253,6 +253,12 @@ TEST(Layout, PartsTheLinesOfACellThatStandBesideATallerLine) {
   EXPECT_EQ(page_text(spans), "Sleep Medicine Total\n");
 }
 
+TEST(Layout, PartsTheLinesOfSmallPrint) {
+  std::vector<TextSpan> spans{at(0, 4.5, "No liability for"), at(0, 0, "any damage.")};
+  for (TextSpan& span : spans) span.font_size = span.height = 4;
+  EXPECT_EQ(page_text(spans), "No liability for\nany damage.\n");
+}
+
 TEST(Layout, KeepsSmallPrintOnTheLineThatItFollows) {
   TextSpan end = at(55, 6, "rd");
   end.font_size = end.height = 7;

@@ -36,7 +36,7 @@ PageStatistics measure(Fragments page) {
   std::vector<double> steps;
   double line = page.front().y;
   for (const Fragment& fragment : page) {
-    if (line - fragment.y > line_tolerance(median)) {
+    if (line - fragment.y > std::fmax(0.3 * median, 5)) {
       steps.push_back(line - fragment.y);
       line = fragment.y;
     }
@@ -97,9 +97,8 @@ auto left_of(const Cut& cut) {
   return [x = cut.position](const Fragment& fragment) { return fragment.centre() < x; };
 }
 
-bool parts_columns(const Cut& cut, Fragments region, const PageStatistics& page) {
-  return !reads_in_rows(group_spans_into_bands_with_stats(region, page.median_font_size),
-                        {&cut.position, 1});
+bool parts_columns(const Cut& cut, Fragments region) {
+  return !reads_in_rows(group_spans_into_bands(region), {&cut.position, 1});
 }
 
 // Moves what is read first to the front and returns its size, which is 0 if there is no cut.
@@ -111,7 +110,7 @@ size_t cut_region(std::span<Fragment> region, const PageStatistics& page) {
 
   const double narrowest = across ? std::fmax(across->gap, kNarrowestGutter) : kNarrowestGutter;
   const auto down = region.size() >= 4 ? widest_gutter(region, narrowest) : std::nullopt;
-  if (down && parts_columns(*down, region, page)) {
+  if (down && parts_columns(*down, region)) {
     return std::stable_partition(region.begin(), region.end(), left_of(*down)) - region.begin();
   }
   return across ? above : 0;
