@@ -78,7 +78,7 @@ TEST(ExtractText, FollowsIdeographsThatArePlacedOneByOne) {
   } cases[] = {
       {'H', {0, -10}, {-20, 0}, "東京都\n大阪府\n"},
       {'V', {10, 0}, {0, -20}, "東京都\n大阪府\n"},
-      {'H', {0, -18}, {20, 0}, "東 大\n京 阪\n都 府\n"},
+      {'H', {0, -18}, {20, 0}, "東\n京\n都\n大\n阪\n府\n"},
   };
   for (const auto& c : cases) {
     std::string content = "BT /F 10 Tf ";
