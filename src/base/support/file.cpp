@@ -128,6 +128,7 @@ Result<FileBytes, IoError> read_file(std::string_view path) {
   // The size is only a hint. One spare byte lets the read that finds the end fit.
   size_t capacity = S_ISREG(status.st_mode) ? status.st_size + 1 : 4096;
   auto content = std::make_shared_for_overwrite<uint8_t[]>(capacity);
+  prefer_huge_pages(std::as_bytes(std::span(content.get(), capacity)));
   size_t size = 0;
   for (;;) {
     if (size == capacity) {

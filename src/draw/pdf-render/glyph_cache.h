@@ -25,8 +25,8 @@ class GlyphCache {
   // The reference holds until the next call.
   const geometry::Path& outline(const pdf_interpret::font::Glyph& glyph);
 
-  // The glyph's coverage in its place on the canvas, to within half a pixel across the line and an
-  // eighth along it. Nothing for a glyph that has to be drawn as it is. `rasterise` must not use
+  // The glyph's coverage in its place on the canvas, to within half a pixel across the line and a
+  // quarter along it. Nothing for a glyph that has to be drawn as it is. `rasterise` must not use
   // the cache.
   std::optional<raster::Coverage> coverage(const pdf_interpret::font::Glyph& glyph,
                                            const geometry::Affine& to_device, Rasteriser rasterise);
