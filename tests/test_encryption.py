@@ -37,7 +37,7 @@ def test_an_empty_owner_password_opens_nothing(owner, out):
 
 def test_a_document_is_encrypted_once_and_only_on_success(out):
     document = Document(PLAIN)
-    with pytest.raises(tavorine.TavorineIoError, match="^No such file"):
+    with pytest.raises(tavorine.TavorineIoError, match="^No such file.*: /no/folder/x$"):
         document.encrypt("/no/folder/x", "first")
     document.encrypt(out, "second")
     with pytest.raises(tavorine.TavorineError, match="^encryption failed: .* already encrypted$"):
@@ -82,7 +82,7 @@ def test_only_a_wrong_password_asks_for_another(write, locked, out):
 
 def test_a_locked_file_is_never_rewritten(locked, out):
     document = Document(locked, "user")
-    with pytest.raises(tavorine.TavorineError, match="^failed to load PDF for mutation: invalid"):
+    with pytest.raises(tavorine.TavorineError, match="^failed .*: invalid password .* decrypted first$"):
         document.encrypt(out, "new")
     document.save(out)
     assert Path(out).read_bytes() == Path(locked).read_bytes()

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "edit/pdf-manip/encrypt.h"
 #include "model/pdf-syntax/pdf.h"
 
 namespace tavorine {
@@ -11,6 +12,7 @@ namespace tavorine {
 using tavorine_morsane::Array;
 using tavorine_morsane::Dictionary;
 using tavorine_morsane::Document;
+using tavorine_morsane::Error;
 using tavorine_morsane::Object;
 using tavorine_morsane::ObjectId;
 
@@ -37,7 +39,11 @@ support::Result<Document, std::string> load_for_editing(const pdf_engine::PdfDoc
                                                         std::string_view password) {
   const auto limit = opened.limit_work();
   auto model = Document::load_mem_with_password(opened.data(), password);
-  if (!model) return support::fail(model.error().message());
+  if (!model) {
+    std::string message = model.error().message();
+    if (model.error() == Error::InvalidPassword) message += pdf_manip::encrypt::kDecryptFirst;
+    return support::fail(std::move(message));
+  }
   for (const auto& [page, parent] : opened.pdf().unreadable_pages()) {
     add_empty_page(*model, model_id(page), model_id(parent));
   }

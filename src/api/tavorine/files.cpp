@@ -8,6 +8,10 @@
 
 namespace tavorine {
 
+void raise_io(std::string_view reason, std::string_view path) {
+  py::raise(py::Exception::Io, fmt::format("{}: {}", reason, path));
+}
+
 pdf_syntax::PdfData read_input(std::string_view path) {
   const auto content = support::read_file(path);
   if (!content) {
@@ -18,7 +22,7 @@ pdf_syntax::PdfData read_input(std::string_view path) {
 
 void write_output(std::string_view path, support::Bytes content) {
   const auto written = support::write_file(path, content);
-  if (!written) py::raise(py::Exception::Io, written.error().message());
+  if (!written) raise_io(written.error().message(), path);
 }
 
 void write_output(std::string_view path, const tavorine_morsane::Document& document) {
@@ -28,8 +32,7 @@ void write_output(std::string_view path, const tavorine_morsane::Document& docum
     py::raise(py::Exception::Limit, "processing limit exceeded: " + written.error().message());
   }
   const auto* cause = written.error().cause<support::IoError>();
-  py::raise(py::Exception::Io,
-            cause ? cause->message() : "save failed: " + written.error().message());
+  raise_io(cause ? cause->message() : "save failed: " + written.error().message(), path);
 }
 
 }  // namespace tavorine

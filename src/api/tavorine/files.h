@@ -12,6 +12,8 @@ class Document;
 
 namespace tavorine {
 
+[[noreturn]] void raise_io(std::string_view reason, std::string_view path);
+
 // The error's message starts with the path.
 pdf_syntax::PdfData read_input(std::string_view path);
 

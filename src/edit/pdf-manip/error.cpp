@@ -21,4 +21,10 @@ std::string message_of(ManipErrorKind kind, const std::string& detail) {
 ManipError::ManipError(Kind kind, const std::string& detail)
     : Failure(kind, message_of(kind, detail)) {}
 
+ManipError ManipError::in_file(const std::string& path) const {
+  ManipError error = *this;
+  static_cast<Failure&>(error) = Failure(kind(), message() + ": " + path);
+  return error;
+}
+
 }  // namespace pdf_manip::error

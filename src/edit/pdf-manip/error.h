@@ -25,6 +25,9 @@ struct ManipError : support::Failure<ManipErrorKind> {
   ManipError(Kind kind, const std::string& detail = {});
   ManipError(const tavorine_morsane::Error& cause) : ManipError(Pdf, cause.message()) {}
   ManipError(support::IoError cause) : ManipError(Io, cause.message()) {}
+
+  // The same with the file's path behind the message.
+  ManipError in_file(const std::string& path) const;
 };
 
 }  // namespace pdf_manip::error

@@ -4,6 +4,7 @@
 
 #include "base/support/number_text.h"
 #include "base/support/work.h"
+#include "edit/pdf-manip/encrypt.h"
 #include "edit/pdf-manip/merge/destinations.h"
 #include "edit/pdf-manip/merge/optional_content.h"
 #include "edit/pdf-manip/object_graph.h"
@@ -32,9 +33,18 @@ Result<pdf_syntax::PdfData> read(const std::string& path) {
 
 Result<Document> load(const pdf_syntax::PdfData& file) {
   const auto limit = support::WorkLimit::for_file(file.bytes().size());
-  TRY_ASSIGN(Document document, Document::load_mem(file));
-  TRY(check_page_tree(document, file));
-  return document;
+  auto document = Document::load_mem(file);
+  if (!document && document.error() == tavorine_morsane::Error::InvalidPassword) {
+    return fail(
+        ManipError(ManipError::Pdf, document.error().message().append(encrypt::kDecryptFirst)));
+  }
+  if (!document) return fail(document.error());
+  TRY(check_page_tree(*document, file));
+  return *std::move(document);
+}
+
+auto naming(const std::string& path) {
+  return [&path](const ManipError& error) { return error.in_file(path); };
 }
 
 // Through any of these, one reference would bring the whole of the source along.
@@ -110,7 +120,7 @@ Result<ObjectId> page_id(const Document& document, uint32_t page_number) {
 
 Result<Document> merge(std::span<const std::string> paths) {
   if (paths.empty()) return fail(ManipError::EmptyPageRange);
-  TRY_ASSIGN(Document base, read(paths.front()).and_then(load));
+  TRY_ASSIGN(Document base, read(paths.front()).and_then(load).map_error(naming(paths.front())));
   if (paths.size() == 1) return base;
   TRY_ASSIGN(Dictionary* const catalog, base.catalog_mut());
 
@@ -128,10 +138,12 @@ Result<Document> merge(std::span<const std::string> paths) {
   }
 
   for (const std::string& path : paths.subspan(1)) {
-    TRY_ASSIGN(const auto file, read(path));
+    TRY_ASSIGN(const auto file, read(path).map_error(naming(path)));
     const auto limit = support::WorkLimit::for_file(file.bytes().size());
-    TRY_ASSIGN(const Document source, load(file));
-    TRY(source.catalog());
+    TRY_ASSIGN(const Document source, load(file).map_error(naming(path)));
+    if (const auto found = source.catalog(); !found) {
+      return fail(ManipError(found.error()).in_file(path));
+    }
     const std::vector<ObjectId> pages = source.page_ids();
     if (!pages.empty()) kids.emplace_back(append_pages(base, source, pages, root));
     count += pages.size();

@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include "api/tavorine/engine_errors.h"
+#include "api/tavorine/files.h"
 #include "base/support/file.h"
 #include "base/support/unicode.h"
 #include "base/support/work.h"
@@ -37,13 +38,14 @@ std::string report_repr(const PyComplianceReport& self) {
 
 PyComplianceReport validate_pdfa(const std::string& path) {
   const auto content = support::read_file(path);
-  if (!content) py::raise(py::Exception::Io, content.error().message());
+  if (!content) raise_io(content.error().message(), path);
   const auto limit = support::WorkLimit::for_file(content->bytes.size());
   const auto pdf = pdf_syntax::Pdf::open(pdf_syntax::PdfData(content->owner, content->bytes));
   if (!pdf) {
     const pdf_engine::EngineError error = pdf_engine::from_load_error(pdf.error());
     if (std::holds_alternative<pdf_engine::LimitExceeded>(error)) engine_err_to_py(error);
-    py::raise(py::Exception::Parse, "invalid PDF: " + pdf.error().message());
+    py::raise(py::Exception::Parse,
+              fmt::format("invalid PDF: {}: {}", pdf.error().message(), path));
   }
 
   const auto level = pdf_compliance::detect_pdfa_level(*pdf);
