@@ -69,6 +69,26 @@ def test_links_lead_to_the_copies_and_nothing_else_comes_along(write, out):
     assert "StructParent" not in text and "left behind" not in text
 
 
+def test_pages_keep_their_labels(write, out):
+    def labelled(pages, tree):
+        pdf = Builder(f"/PageLabels {tree}")
+        for _ in range(pages):
+            pdf.add_page()
+        return write(pdf.build())
+
+    roman = labelled(3, "<< /Nums [0 << /S /r >> 2 << /S /D /P (A-) >>] >>")
+    appendix = labelled(2, "<< /Kids [<< /Nums [0 << /S /D /P (B-) /St 7 >> 9 << >>] >>] >>")
+    plain = write(with_text("", ""))
+    for paths, labels in [
+        ([roman, appendix, plain], ["i", "ii", "A-1", "B-7", "B-8", "1", "2"]),
+        ([plain, roman], ["1", "2", "i", "ii", "A-1"]),
+        ([plain, plain], [""] * 4),
+    ]:
+        tavorine.merge_pdfs(paths, out)
+        with fitz.open(out) as merged:
+            assert [page.get_label() for page in merged] == labels
+
+
 def test_failures_write_nothing(write, out, tmp_path):
     good, locked = write(with_text("good")), str(tmp_path / "locked.pdf")
     run("qpdf", "--encrypt", "user", "owner", "256", "--", good, locked)

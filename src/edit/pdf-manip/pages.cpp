@@ -7,6 +7,7 @@
 #include "edit/pdf-manip/encrypt.h"
 #include "edit/pdf-manip/merge/destinations.h"
 #include "edit/pdf-manip/merge/optional_content.h"
+#include "edit/pdf-manip/merge/page_labels.h"
 #include "edit/pdf-manip/object_graph.h"
 #include "model/pdf-syntax/pdf.h"
 
@@ -75,7 +76,7 @@ Dictionary detached_page(const Lookup& page) {
 
 // Copies the pages into `base`, below a new node of the page tree that holds no attributes.
 ObjectId append_pages(Document& base, const Document& source, std::span<const ObjectId> pages,
-                      ObjectId parent) {
+                      ObjectId parent, PageLabels& labels) {
   const NamedDestinations destinations(source);
   ObjectCopier copier(source, base, [&](Dictionary& dict) {
     dict.remove("StructParents");
@@ -99,6 +100,7 @@ ObjectId append_pages(Document& base, const Document& source, std::span<const Ob
                                    {"Parent", parent},
                                    {"Kids", Array(copies.begin(), copies.end())},
                                    {"Count", pages.size()}});
+  labels.append(source, pages.size(), [&](const Object& label) { return copier.copy(label); });
   append_optional_content(base, source, copier);
   return node;
 }
@@ -128,6 +130,8 @@ Result<Document> merge(std::span<const std::string> paths) {
   const ObjectId root = base.add_object(Null());
   Array kids;
   size_t count = base.page_ids().size();
+  PageLabels labels;
+  labels.append(base, count, [](const Object& label) { return label; });
   if (count > 0) {
     const ObjectId former_root = *base.lookup_catalog()["Pages"].id();
     TRY_ASSIGN(Dictionary* const node, base.get_dictionary_mut(former_root));
@@ -145,12 +149,13 @@ Result<Document> merge(std::span<const std::string> paths) {
       return fail(ManipError(found.error()).in_file(path));
     }
     const std::vector<ObjectId> pages = source.page_ids();
-    if (!pages.empty()) kids.emplace_back(append_pages(base, source, pages, root));
+    if (!pages.empty()) kids.emplace_back(append_pages(base, source, pages, root, labels));
     count += pages.size();
     if (version_number(source) > version_number(base)) base.version = source.version;
   }
   base.set_object(root, Dictionary{{"Type", "Pages"}, {"Kids", std::move(kids)}, {"Count", count}});
   catalog->set("Pages", root);
+  std::move(labels).store(*catalog);
   return base;
 }
 
