@@ -112,31 +112,37 @@ Result<std::vector<text_edit::TextMatch>> PdfDocument::find_text(
 
 Result<text_edit::TextReplacementReport> PdfDocument::replace_text(
     const text_edit::TextQuery& query, std::string_view replacement,
-    const text_edit::ReplaceOptions& options) {
+    const text_edit::ReplaceOptions& options, Review review) {
   const auto limit = engine_.limit_work();
   make_room();
-  return after_text_edit_commit(text_edit::replace_text(model_, current_text_edit_revision(), query,
-                                                        replacement, options, overview()));
+  tavorine_morsane::Transaction change(model_);
+  return finish(change,
+                text_edit::replace_text(model_, current_text_edit_revision(), query, replacement,
+                                        options, overview()),
+                review);
 }
 
 Result<text_edit::TextReplacementReport> PdfDocument::replace_text_matches(
-    std::span<const Edit> edits, const text_edit::ReplaceOptions& options) {
+    std::span<const Edit> edits, const text_edit::ReplaceOptions& options, Review review) {
   const auto limit = engine_.limit_work();
   make_room();
+  tavorine_morsane::Transaction change(model_);
   TRY_ASSIGN(auto session,
              text_edit::begin_text_edit(model_, current_text_edit_revision(), overview())
                  .map_error(kAsTextEdit));
   for (const auto& [id, replacement] : edits) {
     TRY(session.stage_replace(id, replacement, options).map_error(kAsTextEdit));
   }
-  return after_text_edit_commit(std::move(session).commit());
+  return finish(change, std::move(session).commit(), review);
 }
 
-// The document is changed by now, so this must not fail.
-Result<text_edit::TextReplacementReport> PdfDocument::after_text_edit_commit(
-    text_edit::CommitResult result) {
+Result<text_edit::TextReplacementReport> PdfDocument::finish(tavorine_morsane::Transaction& change,
+                                                             text_edit::CommitResult result,
+                                                             Review review) {
   TRY_ASSIGN(auto report, std::move(result).map_error(kAsTextEdit));
+  review(report);
   revision_ = report.next_revision;
+  change.commit();
   return report;
 }
 

@@ -10,7 +10,9 @@
 #include "api/editing-facade/diagnostics.h"
 #include "api/editing-facade/error.h"
 #include "api/pdf-engine/document.h"
+#include "base/support/functional.h"
 #include "edit/pdf-manip/text_edit/session.h"
+#include "model/morsane/transaction.h"
 
 namespace tavorine::document {
 
@@ -35,6 +37,8 @@ struct SaveOptions {
 class PdfDocument {
  public:
   using Edit = std::pair<text_edit::MatchId, std::string>;
+  // Sees what became of the edits, and may throw to take them back.
+  using Review = support::FunctionRef<void(const text_edit::TextReplacementReport&)>;
 
   static Result<PdfDocument> from_bytes(support::Bytes bytes);
   static Result<PdfDocument> from_data(pdf_syntax::PdfData data, const OpenOptions& options);
@@ -46,12 +50,13 @@ class PdfDocument {
 
   // The identifiers of the matches hold until a replacement is applied.
   Result<std::vector<text_edit::TextMatch>> find_text(const text_edit::TextQuery& query);
-  Result<text_edit::TextReplacementReport> replace_text(const text_edit::TextQuery& query,
-                                                        std::string_view replacement,
-                                                        const text_edit::ReplaceOptions& options);
+  Result<text_edit::TextReplacementReport> replace_text(
+      const text_edit::TextQuery& query, std::string_view replacement,
+      const text_edit::ReplaceOptions& options, Review review = [](const auto&) {});
   // An edit that cannot even be staged fails the call, whatever the commit policy.
   Result<text_edit::TextReplacementReport> replace_text_matches(
-      std::span<const Edit> edits, const text_edit::ReplaceOptions& options);
+      std::span<const Edit> edits, const text_edit::ReplaceOptions& options,
+      Review review = [](const auto&) {});
 
   // After an edit these leave out all that nothing refers to, since it may hold the old text.
   Result<support::ByteVector> to_bytes();
@@ -67,7 +72,8 @@ class PdfDocument {
 
   const text_edit::DocumentRevision& current_text_edit_revision();
   const std::shared_ptr<const text_edit::Overview>& overview();
-  Result<text_edit::TextReplacementReport> after_text_edit_commit(text_edit::CommitResult result);
+  Result<text_edit::TextReplacementReport> finish(tavorine_morsane::Transaction& change,
+                                                  text_edit::CommitResult result, Review review);
   void make_room();
   void remove_old_text();
 

@@ -54,6 +54,20 @@ TEST(Facade, ReplacesAllOrNothing) {
   }
 }
 
+TEST(Facade, TakesBackWhatItsReviewRefuses) {
+  auto document = PdfDocument::from_bytes(support::as_bytes(kFile)).value();
+  const std::string id = document.find_text({"March"}).value().at(0).id;
+  const PdfDocument::Edit edits[] = {{id, "May"}};
+  const auto refuse = [](const text_edit::TextReplacementReport& report) {
+    EXPECT_EQ(report.replacements_applied, 1);
+    throw std::bad_alloc();
+  };
+  EXPECT_THROW((void)document.replace_text({"March"}, "May", {}, refuse), std::bad_alloc);
+  EXPECT_THROW((void)document.replace_text_matches(edits, {}, refuse), std::bad_alloc);
+  EXPECT_TRUE(document.replace_text_matches(edits, {}));
+  EXPECT_EQ(document.find_text({"May"})->size(), 1);
+}
+
 TEST(Facade, ReadsEachPageAsItsEditsLeftIt) {
   fixtures::PdfBuilder pdf;
   // The font can show these letters only, and its dictionary lies inside what the pages share.

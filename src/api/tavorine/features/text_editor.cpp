@@ -124,8 +124,13 @@ py::Object find_text(PyTextEditor& self, std::string_view text, bool case_insens
   return py::to_python(std::move(found));
 }
 
-py::Object to_py(error::Result<TextReplacementReport> report) {
-  return json_to_py(report_to_json(or_runtime_err(std::move(report))));
+// The report is ready before the edit is final: a caller who gets an error instead may try again.
+template <typename Edit>
+py::Object report_of(Edit edit) {
+  py::Object report = py::Object::none();
+  or_runtime_err(
+      edit([&](const TextReplacementReport& made) { report = json_to_py(report_to_json(made)); }));
+  return report;
 }
 
 py::Object replace_text(PyTextEditor& self, std::string_view text, std::string_view replacement,
@@ -139,7 +144,9 @@ py::Object replace_text(PyTextEditor& self, std::string_view text, std::string_v
   const ReplaceOptions options =
       build_options(build_fallback(font_fallback, fallback_font_name, unicode_font), fit,
                     signature_policy, commit_policy);
-  return to_py(self.document->replace_text(query, replacement, options));
+  return report_of([&](PdfDocument::Review review) {
+    return self.document->replace_text(query, replacement, options, review);
+  });
 }
 
 py::Object replace_matches(PyTextEditor& self,
@@ -153,7 +160,9 @@ py::Object replace_matches(PyTextEditor& self,
   std::vector<PdfDocument::Edit> edits;
   edits.reserve(pairs.size());
   for (const auto& [id, replacement] : pairs) edits.emplace_back(id, replacement);
-  return to_py(self.document->replace_text_matches(edits, options));
+  return report_of([&](PdfDocument::Review review) {
+    return self.document->replace_text_matches(edits, options, review);
+  });
 }
 
 support::ByteVector to_bytes(const PyTextEditor& self) {
