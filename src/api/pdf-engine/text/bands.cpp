@@ -144,8 +144,8 @@ bool reads_in_rows(std::span<const TextBand> bands, std::span<const double> boun
   size_t rows = 0;
   size_t shared_rows = 0;
   size_t table_rows = 0;
-  double top = -INFINITY;
-  double bottom = INFINITY;
+  double top = 0;
+  double bottom = 0;
   double font_size = 0;
   for (const TextBand& band : bands) {
     const std::vector<Line> cells = band.split_by_boundaries(boundaries);
@@ -159,9 +159,8 @@ bool reads_in_rows(std::span<const TextBand> bands, std::span<const double> boun
     shared_rows += std::ranges::count_if(cells, &Line::empty) + 1 < std::ssize(cells);
     table_rows += is_table_row(cells);
     if (is_blank(band.spans)) continue;
-    ++rows;
-    top = std::fmax(top, band.y);
-    bottom = std::fmin(bottom, band.y);
+    if (rows++ == 0) top = band.y;
+    bottom = band.y;
   }
   const size_t fewest = std::ranges::min(lines);
   if (fewest < 2 || 2 * table_rows > shared_rows) return true;

@@ -24,8 +24,9 @@ size_t column_of(const Fragment& fragment, std::span<const double> boundaries);
 // Whether most neighbours among the cells belong together, such as a label and its value.
 bool is_table_row(std::span<const Line> cells);
 
-// Whether the text is read row by row, as a table is, rather than one column after another: most
-// neighbours belong together, or it was drawn in that order.
+// Whether the text is read row by row, as a table or a form is, rather than one column after
+// another. This alone decides it wherever a gutter is found, except between columns of running
+// text.
 bool reads_in_rows(std::span<const TextBand> bands, std::span<const double> boundaries);
 
 // Top to bottom, then left to right: the order that all layout functions expect and keep.
