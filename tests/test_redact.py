@@ -458,6 +458,9 @@ def test_equal_spellings_are_found_by_every_method(write, out):
         ("(Jane\tDoe) Tj", "Jane Doe"),
         ("(for Rodri-) ' (  guez) '", "Rodriguez"),
         ("(for Rodri- ) ' ( ) ' ( guez) '", "Rodriguez"),
+        ("2.4 Tc (HUMA) Tj 0 Tc (N) Tj", "HUMAN"),
+        ("-6 Tc [(R) -510 (A) -510 (N)] TJ", "RAN"),
+        ("[(Ratifi) 500 ( ) (ed)] TJ", "Ratified"),
     ],
 )
 def test_words_are_parted_and_joined_alike_by_every_method(shown, text, write, out):
