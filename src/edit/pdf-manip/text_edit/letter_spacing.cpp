@@ -30,10 +30,11 @@ LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has
            other.char_spacing == state.char_spacing && glyph.code->width != 0 &&
            !support::trim(glyph.code->text).empty();
   };
-  // False at the end of the line.
+  // False at the end of the line. An accent and its letter tell nothing.
   const auto add_pair = [&](const Glyph& glyph, const Glyph& next) {
     const Separation separation = scan.separation(glyph, next);
-    if (separation == Separation::None && counts(glyph) && counts(next)) {
+    if (separation == Separation::None && counts(glyph) && counts(next) &&
+        !scan.lie_over_each_other(glyph, next)) {
       const double spacing = scan.gap(glyph, next).value_or(0) - spacing_set;
       all_.add(spacing);
       by_code_[glyph.code].add(spacing);

@@ -293,6 +293,7 @@ TEST(ReplaceText, SpacesTheLettersAsTheOldOnesWere) {
       {"[(h) -120 (o) -70 (h) -120 (o) -70 (h) -120 (o)] TJ", "hohoho",
        "[(h) -120.0(o) -70.0(s) -100.0(t)] TJ"},
       {"[(T) 120 (o)] TJ", "To", "(host) Tj"},
+      {"[(d\302) 600 (ej\301) 600 (a d\302) 600 (ec\302) 600 (ed) 9 (e)] TJ", "de", "(ehost)] TJ"},
   };
   for (const auto& [content, text, expected] : cases) {
     Document document = page_showing("BT /C 10 Tf " + std::string(content) + " ET");
