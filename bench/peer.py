@@ -16,6 +16,7 @@ from pathlib import Path
 import tavorine
 
 DPI = 150
+PREVIEW_DPI = 30
 ROUNDS = 5
 WORDS = "the of and a to in is that report value figure quarterly measured against between".split()
 
@@ -77,9 +78,13 @@ def photographs(pages, width=1700, height=2200):
     return document([b"612 0 0 792 0 0 cm /I Do"] * pages, image)
 
 
-def render(path, out):
+def render(path, out, dpi=DPI):
     for page in tavorine.Document(path):
-        page.render(dpi=DPI).pixels
+        page.render(dpi=dpi).pixels
+
+
+def preview(path, out):
+    render(path, out, PREVIEW_DPI)
 
 
 def text(path, out):
@@ -93,10 +98,14 @@ def save(path, out):
     pdf.save(out)
 
 
-def peer_render(fitz, path, out):
+def peer_render(fitz, path, out, dpi=DPI):
     fitz.TOOLS.store_shrink(100)  # its cache of images outlives the document
     for page in fitz.open(path):
-        page.get_pixmap(dpi=DPI, alpha=True).samples
+        page.get_pixmap(dpi=dpi, alpha=True).samples
+
+
+def peer_preview(fitz, path, out):
+    peer_render(fitz, path, out, PREVIEW_DPI)
 
 
 def peer_text(fitz, path, out):
@@ -137,6 +146,8 @@ def ratios(write, out):
         ("render 12 pages of prose", render, peer_render, prose(12)),
         ("render 12 drawings", render, peer_render, drawings(12)),
         ("render 4 photographs", render, peer_render, photographs(4)),
+        ("preview 12 pages of prose", preview, peer_preview, prose(12)),
+        ("preview 4 photographs", preview, peer_preview, photographs(4)),
         ("text of a note", text, peer_text, prose(1, lines=3)),
         ("text of 100 pages", text, peer_text, prose(100)),
         ("annotate and save a note", save, peer_save, prose(1, lines=3)),
