@@ -552,6 +552,15 @@ def test_values_go_that_viewers_draw_themselves(write, out):
     assert boxes == [True, True, False, True, True, True]
 
 
+def test_terms_of_a_form_go_in_turn(write, out):
+    pdf = Builder()
+    fonts = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
+    form = pdf.add_stream(show("one") + show("two", y=50), f"{FORM} {fonts}")
+    pdf.add_page("/Fm Do", f"/XObject << /Fm {form} >>")
+    redact(write(pdf.build()), out, "one", "two")
+    assert not any(text in everything_in(out) for text in ("(one)", "(two)"))
+
+
 def test_terms_go_in_turn_but_not_from_a_reopened_file(write, out):
     pdf = Builder()
     font = f"<< /Type /Font /Subtype /TrueType /BaseFont /Arial /ToUnicode {to_unicode(pdf, '<20> <7E> <0020>')} >>"

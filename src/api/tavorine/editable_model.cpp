@@ -8,7 +8,18 @@ namespace tavorine {
 using tavorine_morsane::Document;
 using tavorine_morsane::Error;
 
-Document& EditableModel::init_morsane(const pdf_engine::PdfDocument& opened) {
+namespace {
+
+Document& expect_plain(Document& model) {
+  if (model.is_encrypted()) {
+    py::raise(py::Exception::Base, Error(Error::AlreadyEncrypted).message());
+  }
+  return model;
+}
+
+}  // namespace
+
+Document& EditableModel::unswept(const pdf_engine::PdfDocument& opened) {
   if (!model_) {
     auto loaded = load_for_editing(opened);
     if (!loaded) {
@@ -19,12 +30,27 @@ Document& EditableModel::init_morsane(const pdf_engine::PdfDocument& opened) {
   return *model_;
 }
 
-Document& EditableModel::for_change(const pdf_engine::PdfDocument& opened) {
-  Document& model = init_morsane(opened);
-  if (model.is_encrypted()) {
-    py::raise(py::Exception::Base, Error(Error::AlreadyEncrypted).message());
-  }
+Document& EditableModel::init_morsane(const pdf_engine::PdfDocument& opened) {
+  Document& model = unswept(opened);
+  pdf_redact::sweep(model, unswept_);
   return model;
+}
+
+Document& EditableModel::for_change(const pdf_engine::PdfDocument& opened) {
+  return expect_plain(init_morsane(opened));
+}
+
+const Document* EditableModel::get() {
+  if (!model_) return nullptr;
+  pdf_redact::sweep(*model_, unswept_);
+  return &*model_;
+}
+
+pdf_redact::Result<pdf_redact::search_redact::SearchRedactReport> EditableModel::redact(
+    const pdf_engine::PdfDocument& opened, std::string_view text,
+    const pdf_redact::search_redact::RedactSearchOptions& options) {
+  Document& model = expect_plain(unswept(opened));
+  return search_and_redact(model, text, options, replaced_maps_, pages(), &unswept_);
 }
 
 const std::shared_ptr<const pdf_manip::PageTree>& EditableModel::pages() {

@@ -6,13 +6,16 @@
 #include "api/pdf-engine/document.h"
 #include "edit/pdf-forms/locate.h"
 #include "edit/pdf-manip/page_tree.h"
-#include "edit/pdf-redact/replaced_maps.h"
+#include "edit/pdf-redact/search_redact.h"
 #include "model/morsane/document.h"
 
 namespace tavorine {
 
 // Where the changes to a Python `Document` are made. It is empty until the first of them. The
 // interpreter lock, which no call releases, is all the locking it needs.
+//
+// Redactions page by page leave the sweep of the whole document to whatever asks for the model
+// next.
 class EditableModel {
  public:
   // The model, loaded on first use. Raises TavorineError if it cannot be: a `Document` keeps no
@@ -26,15 +29,21 @@ class EditableModel {
   const tavorine_forms::FieldIndex& fields();
 
   // Null while nothing has asked for it.
-  const tavorine_morsane::Document* get() const { return model_ ? &*model_ : nullptr; }
-  // What lets a later redaction read the text that earlier ones left.
-  pdf_redact::ReplacedMaps& replaced_maps() { return replaced_maps_; }
+  const tavorine_morsane::Document* get();
+
+  pdf_redact::Result<pdf_redact::search_redact::SearchRedactReport> redact(
+      const pdf_engine::PdfDocument& opened, std::string_view text,
+      const pdf_redact::search_redact::RedactSearchOptions& options);
 
  private:
+  tavorine_morsane::Document& unswept(const pdf_engine::PdfDocument& opened);
+
   std::optional<tavorine_morsane::Document> model_;
   std::shared_ptr<const pdf_manip::PageTree> pages_;
   std::optional<tavorine_forms::FieldIndex> fields_;
+  // What lets a later redaction read the text that earlier ones left.
   pdf_redact::ReplacedMaps replaced_maps_;
+  pdf_redact::Remainder unswept_;
 };
 
 }  // namespace tavorine

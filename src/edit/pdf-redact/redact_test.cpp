@@ -358,15 +358,28 @@ TEST(SearchAndRedact, ChangesAllOrNothing) {
                    " >> >>");
   for (const auto kind :
        {fixtures::Interruption::WorkLimit, fixtures::Interruption::FailedAllocation}) {
-    Document document = load(pdf.build());
-    const auto pages = std::make_shared<const pdf_manip::PageTree>(document);
-    ReplacedMaps maps;
-    const auto redact = [&] {
-      const auto report = search_redact::search_and_redact(document, "B", {}, maps, pages);
-      ASSERT_TRUE(report && report->matches_found > 0);
-    };
-    interrupt(kind, redact, [&] { return saved(document) + std::to_string(maps.size()); });
-    EXPECT_EQ(maps.size(), 1);
+    std::string results[2];
+    for (const bool sweeps_later : {false, true}) {
+      Document document = load(pdf.build());
+      const auto pages = std::make_shared<const pdf_manip::PageTree>(document);
+      ReplacedMaps maps;
+      Remainder left;
+      const auto redact = [&] {
+        const auto report = search_redact::search_and_redact(document, "B", {}, maps, pages,
+                                                             sweeps_later ? &left : nullptr);
+        ASSERT_TRUE(report && report->matches_found > 0);
+      };
+      const auto state = [&] {
+        return saved(document) + std::to_string(maps.size()) + std::to_string(left.is_empty);
+      };
+      interrupt(kind, redact, state);
+      EXPECT_EQ(maps.size(), 1);
+      EXPECT_EQ(left.is_empty, !sweeps_later);
+      interrupt(
+          kind, [&] { sweep(document, left); }, state);
+      results[sweeps_later] = state();
+    }
+    EXPECT_EQ(results[0], results[1]);
   }
 }
 

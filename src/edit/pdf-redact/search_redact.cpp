@@ -42,7 +42,8 @@ Result<std::vector<Page>> listed_pages(const Document& document, const pdf_manip
 Result<SearchRedactReport> search_and_redact(Document& document, std::string_view search_text,
                                              const RedactSearchOptions& options,
                                              ReplacedMaps& replaced_maps,
-                                             std::shared_ptr<const pdf_manip::PageTree> tree) {
+                                             std::shared_ptr<const pdf_manip::PageTree> tree,
+                                             Remainder* later) {
   TRY_ASSIGN(const auto pages, listed_pages(document, *tree, options));
   TRY_ASSIGN(const TextMatcher matcher,
              build_matcher(search_text, options.case_sensitive, options.use_regex));
@@ -70,7 +71,7 @@ Result<SearchRedactReport> search_and_redact(Document& document, std::string_vie
   report.text_ops_removed = plan.text_ops_removed;
   report.pages_affected = affected.size();
   report.completed = true;
-  TRY(carry_out(std::move(plan), document, replaced_maps));
+  TRY(carry_out(std::move(plan), document, replaced_maps, later));
   return report;
 }
 

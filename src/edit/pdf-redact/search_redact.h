@@ -11,6 +11,7 @@
 #include "edit/pdf-redact/area.h"
 #include "edit/pdf-redact/error.h"
 #include "edit/pdf-redact/replaced_maps.h"
+#include "edit/pdf-redact/scrub/sweep.h"
 #include "model/morsane/document.h"
 
 namespace pdf_redact::search_redact {
@@ -41,11 +42,13 @@ struct SearchRedactReport {
 // over.
 //
 // Fails rather than overlook text that it cannot read, and can throw support::WorkLimitExceeded.
-// Either way it changes nothing, and so does a search that finds nothing.
+// Either way it changes nothing, and so does a search that finds nothing. With `later` it leaves to
+// a `sweep` what concerns the whole document.
 Result<SearchRedactReport> search_and_redact(tavorine_morsane::Document& document,
                                              std::string_view search_text,
                                              const RedactSearchOptions& options,
                                              ReplacedMaps& replaced_maps,
-                                             std::shared_ptr<const pdf_manip::PageTree> pages);
+                                             std::shared_ptr<const pdf_manip::PageTree> pages,
+                                             Remainder* later = nullptr);
 
 }  // namespace pdf_redact::search_redact

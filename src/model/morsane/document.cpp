@@ -92,15 +92,17 @@ Object& Document::to_change(const Dereferenced& found) {
   return const_cast<Object&>(*found.object);
 }
 
-Dictionary& Document::to_change(const Dictionary& found) {
-  journal.before_unrecorded_change();
-  return const_cast<Dictionary&>(found);
+Dictionary& Document::to_change(const Lookup& found) {
+  journal.before_changing(objects_, found.holder().value());
+  return const_cast<Dictionary&>(*found.dict());
 }
 
 void Document::remove_unreachable_objects() {
-  journal.before_unrecorded_change();
   const auto reachable = reachable_objects(*this);
-  std::erase_if(objects_, [&](const auto& entry) { return !reachable.contains(entry.first); });
+  for (auto next = objects_.begin(); next != objects_.end();) {
+    const auto object = next++;
+    if (!reachable.contains(object->first)) journal.remove(objects_, object);
+  }
 }
 
 Result<Object*> Document::get_object_mut(ObjectId id) {

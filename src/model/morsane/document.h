@@ -98,12 +98,9 @@ class Document {
   // However long it is, this takes constant time, in a Transaction too.
   Result<> append(ObjectId holder, std::string_view key, Object value);
 
-  // These two cannot be undone one by one. They throw std::logic_error in a Transaction that does
-  // not copy all objects.
-  //
-  // A dictionary that a lookup in this document found, to be changed: a direct one has no
-  // identifier by which to ask for it.
-  Dictionary& to_change(const Dictionary& found);
+  // The dictionary that a lookup found, to be changed: a direct one has no identifier by which to
+  // ask for it. The lookup must have gone through an indirect object of this document.
+  Dictionary& to_change(const Lookup& found);
   // Removes what the trailer does not lead to.
   void remove_unreachable_objects();
 

@@ -1,7 +1,5 @@
 #include "model/morsane/journal.h"
 
-#include <stdexcept>
-
 #include "model/morsane/references.h"
 
 namespace tavorine_morsane {
@@ -39,14 +37,20 @@ void Journal::before_appending(ObjectId id, std::string_view key, size_t size) {
   if (is_open_) entries_.push_back({id, Appended{std::string(key), size}});
 }
 
-void Journal::before_unrecorded_change() const {
-  if (is_open_) throw std::logic_error("this change needs a transaction that copies all objects");
+void Journal::remove(Objects& objects, Objects::iterator object) {
+  if (is_open_) write({object->first, Removed()});
+  Removed removed = objects.extract(object);
+  if (is_open_) entries_.back().former = std::move(removed);
 }
 
 // The newest change goes first, so that each finds the document as it left it.
 void Journal::undo_to(size_t size, Objects& objects) noexcept {
   for (; entries_.size() > size; entries_.pop_back()) {
     auto& [id, former] = entries_.back();
+    if (auto* removed = std::get_if<Removed>(&former)) {
+      objects.insert(std::move(*removed));
+      continue;
+    }
     const auto found = objects.find(id);
     if (found == objects.end()) continue;  // its addition failed
     Object& object = found->second;

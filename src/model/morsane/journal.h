@@ -33,8 +33,7 @@ class Journal {
   // For an array that only grows, so that it need not be copied. It is the object itself, or with a
   // key an entry of the object.
   void before_appending(ObjectId id, std::string_view key, size_t size);
-  // For a change that has no entry. Throws std::logic_error if a Transaction counts on one.
-  void before_unrecorded_change() const;
+  void remove(Objects& objects, Objects::iterator object);
 
   // Whatever the changed objects referred to, whether or not they still do.
   const std::unordered_set<ObjectId>& released() const { return released_; }
@@ -47,9 +46,10 @@ class Journal {
     std::string key;
     size_t former_size;
   };
+  using Removed = Objects::node_type;
   struct Entry {
     ObjectId id;
-    std::variant<Added, Object, Appended> former;
+    std::variant<Added, Object, Appended, Removed> former;
   };
 
   bool is_covered(ObjectId id) const;

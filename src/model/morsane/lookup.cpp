@@ -41,11 +41,20 @@ Lookup::Lookup(const Document& document, const Object* object) {
   document_ = &document;
   object_ = found->object;
   dict_ = object_->dict_or_stream_dict();
-  id_ = found->id;
+  holder_ = found->id;
+}
+
+Lookup Lookup::inside(const Object* value) const {
+  Lookup found(*document_, value);
+  if (found && !found.holder_) {
+    found.holder_ = holder_;
+    found.is_direct_ = true;
+  }
+  return found;
 }
 
 Lookup Lookup::operator[](std::string_view key) const {
-  return dict_ ? Lookup(*document_, dict_->find(key)) : Lookup();
+  return dict_ ? inside(dict_->find(key)) : Lookup();
 }
 
 Lookup Lookup::inherited(std::string_view key) const {
@@ -57,7 +66,7 @@ Lookup Lookup::inherited(std::string_view key) const {
 }
 
 Lookup Lookup::at(size_t index) const {
-  return index < size() ? Lookup(*document_, &(*array())[index]) : Lookup();
+  return index < size() ? inside(&(*array())[index]) : Lookup();
 }
 
 std::vector<Lookup> Lookup::elements() const {

@@ -25,7 +25,9 @@ class Lookup {
 
   explicit operator bool() const { return object_ || dict_; }
   // The indirect object reached, if this step went through a reference.
-  std::optional<ObjectId> id() const { return id_; }
+  std::optional<ObjectId> id() const { return is_direct_ ? std::nullopt : holder_; }
+  // The indirect object that this is or lies in, if the path went through one.
+  std::optional<ObjectId> holder() const { return holder_; }
 
   // An entry of a dictionary, or of a stream's dictionary.
   Lookup operator[](std::string_view key) const;
@@ -61,6 +63,8 @@ class Lookup {
   std::optional<geometry::Affine> matrix() const;
 
  private:
+  Lookup inside(const Object* value) const;
+
   template <typename T>
   const T* get_if() const {
     return object_ ? object_->get_if<T>() : nullptr;
@@ -69,7 +73,8 @@ class Lookup {
   const Document* document_ = nullptr;
   const Object* object_ = nullptr;
   const Dictionary* dict_ = nullptr;
-  std::optional<ObjectId> id_;
+  std::optional<ObjectId> holder_;
+  bool is_direct_ = false;
 };
 
 }  // namespace tavorine_morsane

@@ -14,9 +14,9 @@ namespace tavorine_morsane {
 //   change.commit();
 //
 // It costs as much as the objects that are changed. It sees what is done through the members of
-// Document that add or change objects, and any change of another field. So ask the document anew
-// for whatever is to be changed. Transactions nest. The outermost one may start by dropping what
-// former ones cut loose.
+// Document that add, change or remove objects, and any change of another field. So ask the document
+// anew for whatever is to be changed. Transactions nest. The outermost one may start by dropping
+// what former ones cut loose.
 class [[nodiscard]] Transaction {
  public:
   // With a copy of every object, a change may reach them in any way.

@@ -51,22 +51,26 @@ TEST(Transaction, UndoesWhatIsNotCommitted) {
   }
 }
 
-TEST(Transaction, AllowsChangesWithoutIdentifierOnlyWithACopyOfAllObjects) {
-  Document document = sample();
-  const std::string before = saved(document);
-  const auto change_unrecorded = [&] {
-    document.to_change(**document.catalog()).remove("Kids");
-    document.remove_unreachable_objects();
-  };
-  {
-    const Transaction change(document, Transaction::Copies::AllObjects);
-    change_all(document);
-    change_unrecorded();
-    EXPECT_EQ(document.objects().size(), 2);  // the catalog and /Info
+TEST(Transaction, UndoesWhatReachesObjectsByNoIdentifier) {
+  using Copies = Transaction::Copies;
+  for (const Copies copies : {Copies::ChangedObjects, Copies::AllObjects}) {
+    Document document = sample();
+    document.set_object({4}, parse("[<</Direct<</A 1>>>>]"));
+    document.trailer.set("Deep", ObjectId{4});
+    const std::string before = saved(document);
+    {
+      const Transaction change(document, copies);
+      change_all(document);
+      document.to_change(document.lookup(ObjectId{4}).at(0)["Direct"]).remove("A");
+      EXPECT_EQ(document.objects().at({4}), parse("[<</Direct<<>>>>]"));
+      document.trailer.remove("Deep");
+      document.to_change(document.lookup_catalog()).remove("Kids");
+      document.remove_unreachable_objects();
+      EXPECT_EQ(document.objects().size(), 2);  // the catalog and /Info
+      document.set_object({4}, "Another");
+    }
+    EXPECT_EQ(saved(document), before);
   }
-  EXPECT_EQ(saved(document), before);
-  const Transaction change(document);
-  EXPECT_THROW(change_unrecorded(), std::logic_error);
 }
 
 TEST(Document, SavesNothingThatAnEditCutLoose) {

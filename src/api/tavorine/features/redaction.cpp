@@ -12,9 +12,7 @@ PyRedactReport redact_text(PyDocument& self, std::string_view search_term,
                            std::optional<size_t> page) {
   pdf_redact::search_redact::RedactSearchOptions options;
   if (page) options.pages.emplace().push_back(support::saturating_add<uint64_t>(*page, 1));
-  tavorine_morsane::Document& model = self.editable->for_change(*self.engine);
-  const auto report = search_and_redact(model, search_term, options, self.editable->replaced_maps(),
-                                        self.editable->pages());
+  const auto report = self.editable->redact(*self.engine, search_term, options);
   if (!report) py::raise(py::Exception::Base, report.error().message());
   return {report->matches_found, report->areas_redacted, report->pages_affected};
 }

@@ -1,7 +1,6 @@
 #include "edit/pdf-redact/plan/removal.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 #include "base/support/work.h"
 #include "edit/pdf-manip/scan/show_writer.h"
@@ -107,7 +106,7 @@ void remove_descriptions(const Document& document, const Page& page, const Scan&
     const auto& container = scan.containers[marked.container];
     const Operation& operation = container.content.operations()[marked.op_index];
     if (!operation.operands.back().is<Dictionary>()) {
-      elsewhere.property_lists.insert(marked.properties.dict());
+      elsewhere.property_lists.emplace(marked.properties.dict(), marked.properties);
     } else if (auto bare = without_descriptions(operation)) {
       editor_of(marked.container).replace(marked.op_index, {*std::move(bare)});
     }

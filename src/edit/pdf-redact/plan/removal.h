@@ -2,6 +2,7 @@
 #pragma once
 
 #include <set>
+#include <unordered_map>
 #include <vector>
 
 #include "base/support/functional.h"
@@ -31,7 +32,7 @@ struct ContentItem {
 
 // Where removed text may be repeated outside the content streams. Borrows from the document.
 struct Descriptions {
-  std::set<const Dictionary*> property_lists;
+  std::unordered_map<const Dictionary*, Lookup> property_lists;
   std::set<ContentItem> items;
 };
 

@@ -6,7 +6,6 @@
 #include "edit/pdf-redact/scrub/images.h"
 #include "edit/pdf-redact/scrub/metadata.h"
 #include "edit/pdf-redact/scrub/private_copier.h"
-#include "edit/pdf-redact/scrub/sweep.h"
 #include "model/morsane/helvetica.h"
 #include "model/morsane/transaction.h"
 
@@ -48,13 +47,15 @@ Dictionary with_entry(const Lookup& dict, std::string_view key, Object value) {
 void change_annotation(Document& document, const Lookup& annotation, const AnnotationPlan& plan,
                        const PageCopies::Annotation& copies) {
   if (!annotation.dict()) return;
-  Dictionary& dict = document.to_change(*annotation.dict());
-  if (copies.appearances) dict.set("AP", *copies.appearances);
+  const auto set_appearances = [&](Object value) {
+    document.to_change(annotation).set("AP", std::move(value));
+  };
+  if (copies.appearances) set_appearances(*copies.appearances);
   if (copies.shown) {
     const Lookup states = annotation["AP"]["N"];
     Object normal = *copies.shown;
     if (!states.stream()) normal = with_entry(states, annotation["AS"].name().value_or(""), normal);
-    dict.set("AP", with_entry(annotation["AP"], "N", std::move(normal)));
+    set_appearances(with_entry(annotation["AP"], "N", std::move(normal)));
   }
   if (plan.is_covered || plan.has_match) scrub_annotation(document, annotation, plan.has_match);
 }
@@ -66,8 +67,7 @@ std::string add_label_font(Document& document, const Lookup& page) {
   for (int i = 1; resources["Font"][name]; ++i) name = "Helvetica" + std::to_string(i);
   Dictionary fonts =
       with_entry(resources["Font"], name, document.add_object(tavorine_morsane::helvetica()));
-  document.to_change(*page.dict())
-      .set("Resources", with_entry(resources, "Font", std::move(fonts)));
+  document.to_change(page).set("Resources", with_entry(resources, "Font", std::move(fonts)));
   return name;
 }
 
@@ -76,7 +76,7 @@ void change_page(Document& document, PagePlan& plan, const PageCopies& copies) {
   for (size_t i = 0; i < plan.annotations.size(); ++i) {
     change_annotation(document, page["Annots"].at(i), plan.annotations[i], copies.annotations[i]);
   }
-  Dictionary& dict = document.to_change(*page.dict());
+  Dictionary& dict = document.to_change(page);
   if (copies.resources) dict.set("Resources", *copies.resources);
 
   Array contents;
@@ -97,30 +97,32 @@ void change_page(Document& document, PagePlan& plan, const PageCopies& copies) {
   if (contents.size() > 1) dict.set("Contents", std::move(contents));
 }
 
-Result<ReplacedMaps> change_document(Plan& plan, Document& document) {
+// Adds to `left`, which is new.
+Result<ReplacedMaps> change_document(Plan& plan, Document& document, const Remainder& earlier,
+                                     Remainder& left) {
   // The plan points into the document, so no dictionary is rearranged until all copies are made.
-  scrub_property_lists(document, plan.descriptions.property_lists);
+  for (const auto& entry : plan.descriptions.property_lists) {
+    scrub_property_list(document, entry.second);
+  }
   StubMaker stubs(document, plan.shown_texts);
   PrivateCopier copier(document, plan.graph, stubs);
   std::vector<PageCopies> copies;
   for (const PagePlan& page : plan.pages) {
     TRY_ASSIGN(copies.emplace_back(), make_copies(page, copier));
   }
-  std::vector<ObjectId> superseded = copier.superseded_streams();
+  left.is_empty = false;
+  left.superseded = copier.superseded_streams(earlier.superseded);
+  left.items = std::move(plan.descriptions.items);
 
   TRY(blank_images(document, plan.images));
-  scrub_structure(document, plan.descriptions.items);
-  bool has_areas = false;
   for (size_t i = 0; i < plan.pages.size(); ++i) {
     PagePlan& page = plan.pages[i];
-    has_areas |= !page.areas.empty();
+    left.has_areas |= !page.areas.empty();
     if (page.content) {
-      std::ranges::copy(document.get_page_contents(page.id), std::back_inserter(superseded));
+      for (const ObjectId id : document.get_page_contents(page.id)) left.superseded.insert(id);
     }
     change_page(document, page, copies[i]);
   }
-  if (has_areas) scrub_document_metadata(document);
-  sweep(document, std::move(superseded));
   for (const auto& [id, texts] : plan.telling_maps) {
     const auto map = document.get_stream_mut(id);
     if (map) (*map)->set_plain_content(support::to_vector(tounicode::build_cmap(texts)));
@@ -130,15 +132,19 @@ Result<ReplacedMaps> change_document(Plan& plan, Document& document) {
 
 }  // namespace
 
-Result<> carry_out(Plan plan, Document& document, ReplacedMaps& replaced_maps) {
-  using tavorine_morsane::Transaction;
-  // Some changes reach deep into objects. The copies are cheap, since they share the data of
-  // streams.
-  Transaction change(document, Transaction::Copies::AllObjects);
-  TRY_ASSIGN(ReplacedMaps newly_replaced, change_document(plan, document));
+Result<> carry_out(Plan plan, Document& document, ReplacedMaps& replaced_maps, Remainder* later) {
+  tavorine_morsane::Transaction change(document);
+  Remainder left;
+  Remainder none;
+  Remainder& earlier = later ? *later : none;
+  TRY_ASSIGN(ReplacedMaps newly_replaced, change_document(plan, document, earlier, left));
+  if (!later) sweep(document, left);
+  earlier.superseded.reserve(earlier.superseded.size() + left.superseded.size());
   replaced_maps.reserve(replaced_maps.size() + newly_replaced.size());
   change.commit();
-  replaced_maps.merge(newly_replaced);  // cannot fail, as there is room
+  // Neither can fail, as there is room.
+  earlier.merge(left);
+  replaced_maps.merge(newly_replaced);
   return {};
 }
 

@@ -1,11 +1,11 @@
 #include "edit/pdf-redact/scrub/metadata.h"
 
-#include <algorithm>
 #include <ranges>
-#include <unordered_set>
+#include <span>
 
 #include "edit/pdf-forms/tree.h"
 #include "edit/pdf-redact/plan/annotation_texts.h"
+#include "edit/pdf-redact/scrub/private_data.h"
 
 namespace pdf_redact {
 namespace {
@@ -22,47 +22,21 @@ constexpr std::string_view kXmpPacket =
 <?xpacket end="w"?>)";
 static_assert(kXmpPacket.size() == 344);
 
-constexpr std::string_view kPrivateKeys[] = {"Info", "Metadata", "PieceInfo"};
-
 // Not by /Type, which is optional. Resources can have such names too, but none that stands for a
 // name.
 bool is_structure_element(const Lookup& object) { return object["S"].name() && object["P"].dict(); }
 
 void drop(Document& document, const Lookup& from, std::initializer_list<std::string_view> keys) {
   if (!from.dict()) return;
-  for (const std::string_view key : keys) document.to_change(*from.dict()).remove(key);
+  Dictionary& dict = document.to_change(from);
+  for (const std::string_view key : keys) dict.remove(key);
 }
 
-void erase_text(Document& document, const Dictionary& from, std::string_view key) {
-  const Lookup text = document.lookup(from)[key];
-  if (text.string() || text.stream()) document.to_change(from).set(key, Null());
-}
-
-// All that an annotation or a field can have (ISO 32000-2, 12.5, 12.7, 13 and 14.11).
-// clang-format off
-constexpr std::string_view kAnnotationKeys[] = {
-    "3DA", "3DB", "3DD", "3DI", "3DU", "3DV", "A", "AA", "AF", "AP", "AS", "AnnotStates", "BE",
-    "BM", "BS", "Border", "C", "CA", "CL", "CO", "CP", "Cap", "Contents", "CreationDate", "DA",
-    "DS", "DV", "Dest", "ExData", "F", "FS", "FT", "Ff", "FixedPrint", "FontFauxing", "GEO",
-    "H", "I", "IC", "IRT", "IT", "InkList", "Kids", "L", "LE", "LL", "LLE", "LLO", "Lang",
-    "LastModified", "Lock", "M", "MK", "MN", "MaxLen", "Measure", "Movie", "NM", "Name", "OC",
-    "Open", "Opt", "OverlayText", "P", "PA", "Parent", "Path", "Popup", "Q", "QuadPoints", "RC",
-    "RD", "RO", "RT", "RV", "Rect", "Repeat", "RichMediaContent", "RichMediaSettings", "SV",
-    "Sound", "State", "StateModel", "StructParent", "Subj", "Subtype", "Sy", "T", "TI", "TM",
-    "TU", "Type", "V", "Version", "Vertices", "ca"};
-// clang-format on
-static_assert(std::ranges::is_sorted(kAnnotationKeys));
-
-// Some viewers keep a copy of an annotation's text under a key of their own.
-void drop_private_keys(Document& document, const Lookup& annotation) {
-  if (!annotation.dict()) return;
-  std::vector<std::string> keys;
-  for (const auto& entry : *annotation.dict()) {
-    if (!std::ranges::binary_search(kAnnotationKeys, entry.key.view())) {
-      keys.emplace_back(entry.key.view());
-    }
+void erase_texts(Document& document, const Lookup& from, std::span<const std::string_view> keys) {
+  for (const std::string_view key : keys) {
+    const Lookup text = from[key];
+    if (text.string() || text.stream()) document.to_change(from).set(key, Null());
   }
-  for (const std::string& key : keys) document.to_change(*annotation.dict()).remove(key);
 }
 
 // What an entry of a structure element's /K stands for, unless it is an element itself.
@@ -76,41 +50,31 @@ std::optional<ContentItem> content_item(const Lookup& kid, const Lookup& page) {
 
 }  // namespace
 
-void drop_private_data(Dictionary& dict) {
-  for (const std::string_view key : kPrivateKeys) dict.remove(key);
-}
-
 void scrub_document_metadata(Document& document) {
   document.trailer.remove("Info");
   // What one page keeps for an application can hold the text of them all.
   for (const ObjectId page : document.page_ids()) {
-    drop(document, document.lookup(page), {"Thumb", "Metadata", "PieceInfo"});
+    drop_private_data(document, document.lookup(page), Keeper::Page);
   }
   // So can what a form or an image keeps: a footer's often tells the header too. A joined file has
   // the metadata of its parts in the structure, and a placed picture has its own, often with a
   // thumbnail, in the properties of marked content.
-  std::vector<ObjectId> keepers;
-  std::vector<ObjectId> packets;
   for (const auto& [id, object] : document.objects()) {
-    const Dictionary* dict = object.dict_or_stream_dict();
-    if (!dict) continue;
+    if (!object.dict_or_stream_dict()) continue;
     const Lookup keeper = document.lookup(id);
-    if (keeper.stream() && keeper["Type"].name() == "Metadata") packets.push_back(id);
-    if (std::ranges::any_of(kPrivateKeys, [&](auto key) { return dict->has(key); }) &&
-        (keeper.stream() || is_structure_element(keeper))) {
-      keepers.push_back(id);
+    if (keeper.stream() && keeper["Type"].name() == "Metadata") {
+      document.get_stream_mut(id).value()->set_plain_content(support::to_vector(kXmpPacket));
     }
-  }
-  for (const ObjectId id : keepers) {
-    drop_private_data(*document.get_object_mut(id).value()->dict_or_stream_dict());
-  }
-  for (const ObjectId id : packets) {
-    document.get_stream_mut(id).value()->set_plain_content(support::to_vector(kXmpPacket));
+    if (keeper.stream()) {
+      drop_private_data(document, keeper, Keeper::Stream);
+    } else if (is_structure_element(keeper)) {
+      drop_private_data(document, keeper, Keeper::StructureElement);
+    }
   }
 
   const auto catalog = document.catalog_mut();
   if (!catalog) return;
-  (*catalog)->remove("PieceInfo");
+  drop_private_data(document, document.lookup_catalog(), Keeper::Catalog);
   if (Stream* packet = document.find_mut<Stream>(**catalog, "Metadata")) {
     packet->set_plain_content(support::to_vector(kXmpPacket));
   } else {
@@ -119,10 +83,8 @@ void scrub_document_metadata(Document& document) {
   }
 }
 
-void scrub_property_lists(Document& document, const std::set<const Dictionary*>& lists) {
-  for (const Dictionary* list : lists) {
-    for (const std::string_view key : kDescriptionKeys) erase_text(document, *list, key);
-  }
+void scrub_property_list(Document& document, const Lookup& list) {
+  erase_texts(document, list, kDescriptionKeys);
 }
 
 void scrub_structure(Document& document, const std::set<ContentItem>& items) {
@@ -147,19 +109,19 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items) {
     }
   }
 
-  std::set<const Dictionary*> described;
   for (const Element& element : std::views::reverse(elements)) {
     if (!element.owns_item) continue;
     elements[element.parent].owns_item = true;
-    described.insert(element.dict.dict());
+    scrub_property_list(document, element.dict);
+    // The title of a heading is often its text.
+    erase_texts(document, element.dict, {{"T"}});
   }
-  scrub_property_lists(document, described);
-  // The title of a heading is often its text.
-  for (const Dictionary* element : described) erase_text(document, *element, "T");
 }
 
 void scrub_annotation(Document& document, Lookup annotation, bool has_match) {
-  for (const Lookup& dict : {annotation, annotation["Popup"]}) drop_private_keys(document, dict);
+  for (const Lookup& dict : {annotation, annotation["Popup"]}) {
+    drop_private_data(document, dict, Keeper::Annotation);
+  }
   drop(document, annotation["Popup"], {"Contents", "RC", "T"});
   drop(document, annotation, {"Contents", "RC", "Subj"});
   // A widget's /T is the name of its field.
@@ -172,7 +134,7 @@ void scrub_annotation(Document& document, Lookup annotation, bool has_match) {
   Lookup field = annotation;
   for (int depth = 0; field && depth < tavorine_forms::kMaxFieldDepth;
        ++depth, field = field["Parent"]) {
-    drop_private_keys(document, field);
+    drop_private_data(document, field, Keeper::Annotation);
     drop(document, field, {"V", "DV", "RV", "I"});
     if (is_list) drop(document, field, {"Opt"});
   }

@@ -7,16 +7,12 @@
 
 namespace pdf_redact {
 
-// Drops an object's own metadata and the private data of applications. Drawing programs keep a
-// whole editable copy of a page, a form or a picture there.
-void drop_private_data(Dictionary& dict);
-
-// Drops /Info and what pages and parts have of thumbnails, metadata and private data, and replaces
-// the XMP packet by one that only names the producer.
+// Drops /Info and what applications stored, with the thumbnails of pages, and replaces each XMP
+// packet by one that only names the producer.
 void scrub_document_metadata(Document& document);
 
-// Sets their descriptions to null. Removing them would move other entries, and so end lookups.
-void scrub_property_lists(Document& document, const std::set<const Dictionary*>& lists);
+// Sets its descriptions to null. Removing them would move other entries, and so end lookups.
+void scrub_property_list(Document& document, const Lookup& list);
 
 // The structure elements that own these items, and their ancestors, lose their descriptions.
 void scrub_structure(Document& document, const std::set<ContentItem>& items);

@@ -1,8 +1,6 @@
 #include "edit/pdf-redact/scrub/private_copier.h"
 
-#include <unordered_set>
-
-#include "edit/pdf-redact/scrub/metadata.h"
+#include "edit/pdf-redact/scrub/private_data.h"
 
 namespace pdf_redact {
 namespace {
@@ -77,8 +75,9 @@ std::optional<ObjectId> PrivateCopier::start_copy(Copy copy) {
 Result<> PrivateCopier::finish_copy(Copy copy) {
   const auto [index, maps] = copy;
   const Node& node = nodes_[index];
-  Dictionary& dict = *document_.get_object_mut(copies_.at(copy)).value()->dict_or_stream_dict();
-  if (node.content) drop_private_data(dict);
+  const Lookup made = document_.lookup(copies_.at(copy));
+  if (node.content) drop_private_data(document_, made, Keeper::Stream);
+  Dictionary& dict = document_.to_change(made);
   if (node.role == Role::Font) {
     TRY_ASSIGN(const auto map, stubs_.map_for(node.object, node.key));
     if (map) {
@@ -93,17 +92,20 @@ Result<> PrivateCopier::finish_copy(Copy copy) {
   return {};
 }
 
-std::vector<ObjectId> PrivateCopier::superseded_streams() const {
+std::unordered_set<ObjectId> PrivateCopier::superseded_streams(
+    const std::unordered_set<ObjectId>& earlier) const {
   std::unordered_set<ObjectId> originals;
   for (const Node& node : nodes_) {
     if (node.content) originals.insert(*node.object.id());
   }
-  std::vector<ObjectId> streams(originals.begin(), originals.end());
+  std::unordered_set<ObjectId> streams = originals;
   for (const auto& [copy, id] : copies_) {
     const Node& node = nodes_[copy.first];
+    if (!node.is_content()) continue;
+    const ObjectId original = *node.object.id();
     const bool is_cleaned_for_all = node.content && !node.is_variant;
-    if (node.is_content() && !is_cleaned_for_all && originals.contains(*node.object.id())) {
-      streams.push_back(id);
+    if (earlier.contains(original) || (!is_cleaned_for_all && originals.contains(original))) {
+      streams.insert(id);
     }
   }
   return streams;

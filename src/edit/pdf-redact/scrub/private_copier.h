@@ -2,6 +2,7 @@
 
 #include <map>
 #include <optional>
+#include <unordered_set>
 #include <vector>
 
 #include "edit/pdf-redact/plan/resource_graph.h"
@@ -22,7 +23,9 @@ class PrivateCopier {
   Result<std::optional<ObjectId>> copy(std::optional<ResourceGraph::Index> node, Maps maps);
 
   // The streams, old and new, that may hold removed text and that nothing may draw any more.
-  std::vector<ObjectId> superseded_streams() const;
+  // `earlier` are those that earlier redactions left.
+  std::unordered_set<ObjectId> superseded_streams(
+      const std::unordered_set<ObjectId>& earlier) const;
 
  private:
   using Copy = std::pair<ResourceGraph::Index, Maps>;

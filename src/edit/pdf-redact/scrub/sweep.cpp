@@ -1,12 +1,13 @@
 #include "edit/pdf-redact/scrub/sweep.h"
 
 #include <algorithm>
-#include <set>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "edit/pdf-extract/content_categories.h"
 #include "edit/pdf-redact/scrub/metadata.h"
+#include "edit/pdf-redact/scrub/private_data.h"
+#include "model/morsane/transaction.h"
 #include "model/pdf-syntax/trivia.h"
 
 namespace pdf_redact {
@@ -58,8 +59,8 @@ Names names_used(const tavorine_morsane::Result<ByteVector>& content) {
 // Finds the content streams that pages run, in any state of their annotations.
 class DrawnStreams {
  public:
-  explicit DrawnStreams(const Document& document) : document_(document) {
-    const auto pages = std::make_shared<const pdf_manip::PageTree>(document);
+  DrawnStreams(const Document& document, const std::shared_ptr<const pdf_manip::PageTree>& pages)
+      : document_(document) {
     const auto fonts = std::make_shared<FontCache>(document, pages);
     for (const ObjectId page : pages->pages()) visit_page(page, FontMap(fonts, page));
   }
@@ -114,23 +115,39 @@ class DrawnStreams {
   std::vector<Visit> pending_;
 };
 
-}  // namespace
+// Of the `superseded` content streams, empties those that no page draws any more, but that some
+// shared dictionary still names.
+void empty_superseded(Document& document, const std::unordered_set<ObjectId>& superseded,
+                      const std::shared_ptr<const pdf_manip::PageTree>& pages) {
+  std::vector<ObjectId> named;
+  std::ranges::copy_if(superseded, std::back_inserter(named),
+                       [&](ObjectId id) { return document.lookup(id).stream() != nullptr; });
+  if (named.empty()) return;
 
-void sweep(Document& document, std::vector<ObjectId> superseded) {
-  document.remove_unreachable_objects();
-  std::erase_if(superseded, [&](ObjectId id) { return !document.lookup(id).stream(); });
-  if (superseded.empty()) return;
-
-  const DrawnStreams drawn(document);
-  std::erase_if(superseded, [&](ObjectId id) { return drawn.contains(id); });
-  if (superseded.empty()) return;
-  for (const ObjectId id : superseded) {
+  const DrawnStreams drawn(document, pages);
+  std::erase_if(named, [&](ObjectId id) { return drawn.contains(id); });
+  if (named.empty()) return;
+  for (const ObjectId id : named) {
     const auto stream = document.get_stream_mut(id).value();
     stream->set_plain_content({});
     if (stream->dict.has("Resources")) stream->dict.set("Resources", Dictionary());
-    drop_private_data(stream->dict);
+    drop_private_data(document, document.lookup(id), Keeper::Stream);
   }
   document.remove_unreachable_objects();
+}
+
+}  // namespace
+
+void sweep(Document& document, Remainder& left) {
+  if (left.is_empty) return;
+  const auto pages = std::make_shared<const pdf_manip::PageTree>(document);
+  tavorine_morsane::Transaction change(document);
+  if (left.has_areas) scrub_document_metadata(document);
+  scrub_structure(document, left.items);
+  document.remove_unreachable_objects();
+  empty_superseded(document, left.superseded, pages);
+  change.commit();
+  left = {};
 }
 
 }  // namespace pdf_redact

@@ -1,14 +1,34 @@
 #pragma once
 
-#include <vector>
+#include <set>
+#include <unordered_set>
 
-#include "edit/pdf-redact/model.h"
+#include "edit/pdf-redact/plan/removal.h"
 
 namespace pdf_redact {
 
-// A save writes every object, so unlinking one does not take it out of the file. This deletes all
-// that the trailer does not lead to. Of the `superseded` content streams it also empties those
-// that no page draws any more, but that some shared dictionary still names.
-void sweep(Document& document, std::vector<ObjectId> superseded);
+// What redactions leave to do in the document as a whole. That takes as long for one as for a
+// thousand, so it can wait, but only until anything else reads, changes or saves the document.
+struct Remainder {
+  // Takes over what `other` holds. Cannot fail if `superseded` has room for it.
+  void merge(Remainder& other) {
+    is_empty &= other.is_empty;
+    superseded.merge(other.superseded);
+    items.merge(other.items);
+    has_areas |= other.has_areas;
+  }
+
+  bool is_empty = true;
+  // Content streams that may hold removed text and that nothing may draw any more.
+  std::unordered_set<ObjectId> superseded;
+  // What removed text may have descriptions of in the structure.
+  std::set<ContentItem> items;
+  // Whether a box is painted. Then whatever else may repeat the content has to go.
+  bool has_areas = false;
+};
+
+// Does all that is left, and removes every object that the trailer does not lead to. A call that
+// throws changes nothing, and can be made again.
+void sweep(Document& document, Remainder& left);
 
 }  // namespace pdf_redact

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "edit/pdf-redact/model.h"
+
+namespace pdf_redact {
+
+// What can have entries that an application stored for itself.
+enum class Keeper : uint8_t { Annotation, Catalog, Page, Stream, StructureElement };
+
+// Drops those entries, an object's own metadata among them, except for the catalog's. They are apt
+// to repeat the content: drawing programs keep a whole editable copy of a page, a form or a
+// picture.
+void drop_private_data(Document& document, const Lookup& from, Keeper kind);
+
+}  // namespace pdf_redact
