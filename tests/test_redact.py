@@ -134,18 +134,21 @@ def described(pdf):
 def private_data(pdf):
     copy = f"/PieceInfo << /App << /Private {pdf.add_stream(SECRET)} >> >>"
     entries = f"{copy} /Metadata {pdf.add_stream(SECRET)}"
+    own = f"/AppCopy << /Text ({SECRET}) >>"
     fonts = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
-    form = pdf.add_stream(show(SECRET), f"{FORM} {fonts} {entries}")
+    form = pdf.add_stream(show(SECRET), f"{FORM} {fonts} {entries} {own}")
     packet = pdf.add_stream(SECRET, "/Type /Metadata /Subtype /XML")
     placed = f"/Properties << /MC0 << /Metadata {packet} >> >>"
     pdf.add_page(
-        KEPT + "/PlacedGraphic /MC0 BDC /Fm Do EMC", f"/XObject << /Fm {form} >> {placed}", entries
+        KEPT + "/PlacedGraphic /MC0 BDC /Fm Do EMC",
+        f"/XObject << /Fm {form} >> {placed}",
+        f"{entries} {own}",
     )
-    footer = pdf.add_stream("0 0 9 9 re f", f"{FORM} {entries}")
-    pdf.add_page("/Fm Do", f"/XObject << /Fm {footer} >>", entries)
+    footer = pdf.add_stream("0 0 9 9 re f", f"{FORM} {entries} {own}")
+    pdf.add_page("/Fm Do", f"/XObject << /Fm {footer} >>", f"{entries} {own}")
     part = pdf.add(f"<< /S /Part /P {pdf.next_reference(1)} /Info << /Title ({SECRET}) >> {entries} >>")
     root = pdf.add(f"<< /Type /StructTreeRoot /K {part} >>")
-    pdf.catalog = f"{copy} /StructTreeRoot {root}"
+    pdf.catalog = f"{copy} {own} /StructTreeRoot {root}"
 
 
 def masked_image_in_form(pdf):

@@ -20,20 +20,55 @@ constexpr std::string_view kAnnotationKeys[] = {
     "RD", "RO", "RT", "RV", "Rect", "Repeat", "RichMediaContent", "RichMediaSettings", "SV",
     "Sound", "State", "StateModel", "StructParent", "Subj", "Subtype", "Sy", "T", "TI", "TM",
     "TU", "Type", "V", "Version", "Vertices", "ca"};
+
+// Those of ISO 32000-2, 7.7.2.
+constexpr std::string_view kCatalogKeys[] = {
+    "AA", "AF", "AcroForm", "Collection", "DPartRoot", "DSS", "Dests", "Extensions", "Lang",
+    "Legal", "MarkInfo", "Metadata", "Names", "NeedsRendering", "OCProperties", "OpenAction",
+    "Outlines", "OutputIntents", "PageLabels", "PageLayout", "PageMode", "Pages", "Perms",
+    "Requirements", "SpiderInfo", "StructTreeRoot", "Threads", "Type", "URI", "Version",
+    "ViewerPreferences"};
+
+// Those of ISO 32000-2, 7.7.3.3, without thumbnail and metadata, and the one by which GeoPDF places
+// maps.
+constexpr std::string_view kPageKeys[] = {
+    "AA", "AF", "Annots", "ArtBox", "B", "BleedBox", "BoxColorInfo", "Contents", "CropBox",
+    "DPart", "Dur", "Group", "ID", "LGIDict", "LastModified", "MediaBox", "OutputIntents", "PZ",
+    "Parent", "PresSteps", "Resources", "Rotate", "SeparationInfo", "StructParents", "Tabs",
+    "TemplateInstantiated", "Trans", "TrimBox", "Type", "UserUnit", "VP"};
+
+// Those of ISO 32000-2, 7.3.8.2 and 8.10.2, without metadata, and of ISO 16612-2.
+constexpr std::string_view kFormKeys[] = {
+    "AF", "BBox", "DL", "DecodeParms", "F", "FDecodeParms", "FFilter", "Filter", "FormType",
+    "GTS_Encapsulated", "GTS_Env", "GTS_Scope", "GTS_XID", "Group", "LastModified", "Length",
+    "Matrix", "Measure", "Name", "OC", "OPI", "PtData", "Ref", "Resources", "StructParent",
+    "StructParents", "Subtype", "Type"};
 // clang-format on
 
 // Anything else may have keys that are not known here.
-constexpr std::string_view kPrivateKeys[] = {"Info", "Metadata", "PieceInfo", "Thumb"};
+constexpr std::string_view kPrivateKeys[] = {"Info", "Metadata", "PieceInfo"};
 
-static_assert(std::ranges::is_sorted(kAnnotationKeys));
+static_assert(std::ranges::is_sorted(kAnnotationKeys) && std::ranges::is_sorted(kCatalogKeys) &&
+              std::ranges::is_sorted(kPageKeys) && std::ranges::is_sorted(kFormKeys));
 
-Keys known_keys(Keeper kind) { return kind == Keeper::Annotation ? Keys(kAnnotationKeys) : Keys(); }
+Keys known_keys(const Lookup& object, Keeper kind) {
+  switch (kind) {
+    case Keeper::Annotation: return kAnnotationKeys;
+    case Keeper::Catalog: return kCatalogKeys;
+    case Keeper::Page: return kPageKeys;
+    case Keeper::Stream:
+      if (object["Subtype"].name() == "Form") return kFormKeys;
+      [[fallthrough]];
+    case Keeper::StructureElement: return {};
+  }
+  return {};
+}
 
 }  // namespace
 
 void drop_private_data(Document& document, const Lookup& from, Keeper kind) {
   if (!from.dict()) return;
-  const Keys known = known_keys(kind);
+  const Keys known = known_keys(from, kind);
   std::vector<std::string> keys;
   for (const auto& entry : *from.dict()) {
     const std::string_view key = entry.key.view();
