@@ -151,6 +151,27 @@ def private_data(pdf):
     pdf.catalog = f"{copy} {own} /StructTreeRoot {root}"
 
 
+def excerpt(pdf):
+    """A link, two fields and the structure still lead to the page that was cut from it."""
+    shared, alone, shown, other = (pdf.next_reference(i) for i in range(4))
+    pdf.add(f"<< /FT /Tx /T (shared) /Kids [{shown} {other}] >>")
+    look = f"/Type /Annot /Subtype /Widget /Rect [120 100 180 120] /AP << /N {pdf.next_reference(3)} >>"
+    pdf.add(f"<< {look} /FT /Tx /T (alone) /V ({SECRET}) >>")
+    pdf.add(f"<< /Type /Annot /Subtype /Widget /Rect [120 140 180 160] /Parent {shared} >>")
+    pdf.add(f"<< {look} /Parent {shared} >>")
+    appearance(pdf, SECRET)
+    form = pdf.add_stream(show(SECRET), FORM)
+    pdf.add_page(KEPT + show(SECRET), entries=f"/Annots [{shown}]")
+    cut = pdf.add_page(show(SECRET) + "/Fm Do", f"/XObject << /Fm {form} >>", f"/Annots [{alone} {other}]")
+    pdf.pages.remove(cut)
+    item = f"<< /Type /MCR /Stm {form} /MCID 0 >>"
+    span = pdf.add(f"<< /S /Span /K [{item}] /Pg {cut} /ActualText ({SECRET}) >>")
+    pdf.catalog = (
+        f"/OpenAction [{cut} /Fit] /AcroForm << /Fields [{shared} {alone}] >>"
+        f" /StructTreeRoot << /Type /StructTreeRoot /K {span} >>"
+    )
+
+
 def masked_image_in_form(pdf):
     mask, other = pdf.add_stream(SECRET, IMAGE), pdf.add_stream(SECRET, IMAGE)
     image = pdf.add_stream(SECRET, f"{IMAGE} /SMask {mask} /Alternates [<< /Image {other} >>]")
@@ -220,6 +241,7 @@ HIDING_PLACES = {
             direct_annotation_with_states,
             described,
             private_data,
+            excerpt,
             masked_image_in_form,
             image_in_soft_mask,
             unshown_streams,

@@ -87,22 +87,27 @@ void scrub_property_list(Document& document, const Lookup& list) {
   erase_texts(document, list, kDescriptionKeys);
 }
 
-void scrub_structure(Document& document, const std::set<ContentItem>& items) {
+void scrub_structure(Document& document, const std::set<ContentItem>& items,
+                     const std::unordered_set<ObjectId>& cut_pages) {
   struct Element {
     Lookup dict;
     Lookup page;
     size_t parent = 0;
     bool owns_item = false;
   };
-  if (items.empty()) return;
+  if (items.empty() && cut_pages.empty()) return;
   std::vector<Element> elements = {{document.lookup_catalog()["StructTreeRoot"]}};
   std::unordered_set<const Dictionary*> seen = {elements[0].dict.dict()};
+  std::vector<Lookup> cut_items;
   for (size_t i = 0; i < elements.size(); ++i) {
     const Lookup kids = elements[i].dict["K"];
     const Lookup page = elements[i].page;
     for (const Lookup& kid : kids.array() ? kids.elements() : std::vector{kids}) {
       if (const auto item = content_item(kid, page)) {
-        elements[i].owns_item |= items.contains(*item);
+        const auto shown_on = (kid["Pg"] ? kid["Pg"] : page).id();
+        const bool is_cut = shown_on && cut_pages.contains(*shown_on);
+        elements[i].owns_item |= is_cut || items.contains(*item);
+        if (is_cut && kid.dict()) cut_items.push_back(kid);
       } else if (kid.dict() && seen.insert(kid.dict()).second) {
         elements.push_back({kid, kid["Pg"] ? kid["Pg"] : page, i});
       }
@@ -116,6 +121,8 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items) {
     // The title of a heading is often its text.
     erase_texts(document, element.dict, {{"T"}});
   }
+  // The form that such an item lies in.
+  for (const Lookup& item : cut_items) drop(document, item, {"Stm"});
 }
 
 void scrub_annotation(Document& document, Lookup annotation, bool has_match) {

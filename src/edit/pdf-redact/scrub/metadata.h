@@ -2,6 +2,7 @@
 #pragma once
 
 #include <set>
+#include <unordered_set>
 
 #include "edit/pdf-redact/plan/removal.h"
 
@@ -14,8 +15,10 @@ void scrub_document_metadata(Document& document);
 // Sets its descriptions to null. Removing them would move other entries, and so end lookups.
 void scrub_property_list(Document& document, const Lookup& list);
 
-// The structure elements that own these items, and their ancestors, lose their descriptions.
-void scrub_structure(Document& document, const std::set<ContentItem>& items);
+// The structure elements that own these items, or any of those pages, and their ancestors lose
+// their descriptions.
+void scrub_structure(Document& document, const std::set<ContentItem>& items,
+                     const std::unordered_set<ObjectId>& cut_pages);
 
 // Drops the texts of an annotation and its pop-up, and whatever the standard does not define. With
 // `has_match`, a widget's field loses its value too.

@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "edit/pdf-extract/content_categories.h"
+#include "edit/pdf-redact/scrub/cut_pages.h"
 #include "edit/pdf-redact/scrub/metadata.h"
 #include "edit/pdf-redact/scrub/private_data.h"
 #include "model/morsane/transaction.h"
@@ -142,8 +143,12 @@ void sweep(Document& document, Remainder& left) {
   if (left.is_empty) return;
   const auto pages = std::make_shared<const pdf_manip::PageTree>(document);
   tavorine_morsane::Transaction change(document);
-  if (left.has_areas) scrub_document_metadata(document);
-  scrub_structure(document, left.items);
+  std::unordered_set<ObjectId> cut_pages;
+  if (left.has_areas) {
+    cut_pages = empty_cut_pages(document, *pages);
+    scrub_document_metadata(document);
+  }
+  scrub_structure(document, left.items, cut_pages);
   document.remove_unreachable_objects();
   empty_superseded(document, left.superseded, pages);
   change.commit();
