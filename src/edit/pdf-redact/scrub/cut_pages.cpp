@@ -37,7 +37,7 @@ std::unordered_set<ObjectId> empty_cut_pages(Document& document, const pdf_manip
       for (; node.dict() && done.insert(node.dict()).second; node = node["Parent"]) visit(node);
     }
   };
-  for (const ObjectId page : tree.pages()) for_each_new(page, [](const Lookup& shown) {});
+  for (const ObjectId page : tree.pages()) for_each_new(page, [](const Lookup&) {});
   for (const ObjectId page : cut) {
     for_each_new(page, [&](const Lookup& node) {
       Dictionary& dict = document.to_change(node);
