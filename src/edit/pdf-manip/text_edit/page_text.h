@@ -64,7 +64,7 @@ class PageText {
     std::u32string characters;
     // The same where right-to-left letters stand as they are seen, if a glyph has several of them.
     std::u32string seen;
-    // By glyph, in `characters`. The glyphs of one /ActualText share theirs.
+    // By glyph, in `characters`. Glyphs that have one text or make one letter share theirs.
     std::vector<Place> places;
   };
 
