@@ -12,7 +12,7 @@ using support::Bytes;
 constexpr uint32_t kVertTag = 0x76657274;
 constexpr uint16_t kSingleLookup = 1;
 constexpr uint16_t kExtensionLookup = 7;
-constexpr size_t kMaxSubtables = 16;
+constexpr size_t kMaxVertSubtables = 16;
 
 // Empty for a null offset or one past the end.
 Bytes follow(Bytes table, uint32_t offset) {
@@ -56,7 +56,7 @@ VerticalForms::VerticalForms(Bytes table) {
 
 void VerticalForms::add_lookup(Bytes lookup) {
   const uint16_t type = uint16_at(lookup, 0);
-  for (size_t i = 0; i < uint16_at(lookup, 4) && i + subtables_.size() < kMaxSubtables; ++i) {
+  for (size_t i = 0; i < uint16_at(lookup, 4) && i + subtables_.size() < kMaxVertSubtables; ++i) {
     const Bytes subtable = follow(lookup, uint16_at(lookup, 6 + 2 * i));
     if (type == kSingleLookup) {
       subtables_.push_back(subtable);

@@ -19,7 +19,7 @@ using pdf_syntax::Stream;
 using Kind = ColorSpace::Kind;
 using Built = std::optional<ColorSpace>;
 
-constexpr int kMaxNesting = 32;
+constexpr int kMaxSpaceNesting = 32;
 
 // The space that a profile gives.
 struct ProfileSpace {
@@ -67,7 +67,7 @@ class ColorSpaceBuilder {
       : cache_(cache), warning_sink_(warning_sink) {}
 
   Built build(const std::optional<Object>& object) {
-    if (!object || ++depth_ > kMaxNesting) return std::nullopt;
+    if (!object || ++depth_ > kMaxSpaceNesting) return std::nullopt;
     if (const auto* name = object->get_if<Name>()) return ColorSpace::from_name(*name);
     const auto* array = object->get_if<Array>();
     if (array == nullptr) return std::nullopt;

@@ -14,7 +14,7 @@ using enum PostScriptOp;
 using pdf_syntax::Reader;
 
 // A gradient written as a chain of "ifelse" nests once for each of its stops.
-constexpr int kMaxNesting = 128;
+constexpr int kMaxProcedureNesting = 128;
 constexpr size_t kMaxSourceSize = size_t{1} << 24;
 
 struct NamedOp {
@@ -88,7 +88,7 @@ class Procedure {
 };
 
 std::optional<CalculatorProgram> parse_procedure(Reader& reader, int depth) {
-  if (depth > kMaxNesting || !reader.forward_tag("{")) return std::nullopt;
+  if (depth > kMaxProcedureNesting || !reader.forward_tag("{")) return std::nullopt;
   Procedure procedure;
   while (true) {
     reader.skip_white_spaces_and_comments();

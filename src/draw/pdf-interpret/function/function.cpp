@@ -20,7 +20,7 @@ using pdf_syntax::Dict;
 using pdf_syntax::Object;
 using pdf_syntax::Stream;
 
-constexpr int kMaxNesting = 32;
+constexpr int kMaxFunctionNesting = 32;
 
 // The one input of an exponential or stitching function.
 std::optional<float> first_input(const Clamper& clamper, std::span<const float> inputs) {
@@ -107,9 +107,9 @@ class FunctionBuilder {
 
   std::optional<Function> build(const Object& object, int depth) {
     const auto parts = dict_or_stream(object);
-    if (!parts || depth > kMaxNesting) return std::nullopt;
+    if (!parts || depth > kMaxFunctionNesting) return std::nullopt;
     auto type = build_type(parts->dict, parts->stream, depth);
-    if (!type || type->height > kMaxNesting) return std::nullopt;
+    if (!type || type->height > kMaxFunctionNesting) return std::nullopt;
     return Function(std::move(type));
   }
 

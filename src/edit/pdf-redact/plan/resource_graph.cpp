@@ -9,14 +9,14 @@ namespace {
 using Role = ResourceGraph::Role;
 using tavorine_extract::kContentCategories;
 
-struct Step {
+struct Way {
   Role from;
   Role to;
   std::string_view key;  // empty for every entry
 };
 
 // The ways into and out of the categories of content are added below.
-constexpr Step kSteps[] = {
+constexpr Way kWays[] = {
     {Role::Resources, Role::Fonts, "Font"},
     {Role::Fonts, Role::Font, ""},
     {Role::XObjects, Role::Form, ""},
@@ -54,13 +54,13 @@ std::optional<ResourceGraph::Index> ResourceGraph::add(const Lookup& object, Rol
           {.object = from.object[key], .role = to, .key = Name(key), .page = page, .owner = owner});
       if (target) link(next, key, *target);
     };
-    for (const Step& step : kSteps) {
-      if (step.from != from.role) continue;
-      if (!step.key.empty()) {
-        follow(step.key, step.to);
+    for (const Way& way : kWays) {
+      if (way.from != from.role) continue;
+      if (!way.key.empty()) {
+        follow(way.key, way.to);
         continue;
       }
-      for (const auto& entry : *from.object.dict()) follow(entry.key, step.to);
+      for (const auto& entry : *from.object.dict()) follow(entry.key, way.to);
     }
     for (const auto& category : kContentCategories) {
       if (from.role == Role::Resources) {

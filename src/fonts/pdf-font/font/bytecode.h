@@ -42,6 +42,9 @@ inline std::optional<int> read_short_integer(uint8_t first, support::BinaryReade
   return -(first - 251) * 256 - *second - 108;
 }
 
+// Begins a 16-bit integer in Type 2 charstrings and CFF DICTs.
+inline constexpr uint8_t kInt16 = 28;
+
 // The two-byte operator 12 n has the number kEscaped + n.
 inline constexpr uint16_t kEscaped = 1200;
 

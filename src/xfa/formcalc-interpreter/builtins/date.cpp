@@ -16,7 +16,7 @@ namespace {
 
 using Day = std::optional<int64_t>;
 
-constexpr std::string_view kDefaultPicture = "MMM D, YYYY";
+constexpr std::string_view kDatePicture = "MMM D, YYYY";
 
 std::optional<int> integer(std::string_view text) { return support::parse_integer<int>(text); }
 
@@ -89,28 +89,28 @@ Result<Value> builtin_date(const Arguments&) {
 }
 
 Result<Value> builtin_datefmt(const Arguments& args) {
-  constexpr std::string_view kStyles[] = {kDefaultPicture, "M/D/YY", kDefaultPicture,
-                                          "MMMM D, YYYY", "EEEE, MMMM D, YYYY"};
+  constexpr std::string_view kStyles[] = {kDatePicture, "M/D/YY", kDatePicture, "MMMM D, YYYY",
+                                          "EEEE, MMMM D, YYYY"};
   return kStyles[args.count(0) < std::size(kStyles) ? args.count(0) : 0];
 }
 
 Result<Value> builtin_date2num(const Arguments& args) {
   const std::string text = args.text(0);
-  const std::string picture = args.text(1, kDefaultPicture);
+  const std::string picture = args.text(1, kDatePicture);
   return or_zero(support::contains(picture, "MMM") ? parse_with_month_name(text)
                                                    : parse_numeric(support::trim(text), picture));
 }
 
 Result<Value> builtin_num2date(const Arguments& args) {
   if (args.whole(0) < 1) return std::string();
-  return fill_date_picture(args.text(1, kDefaultPicture), args.whole(0)).value_or("");
+  return fill_date_picture(args.text(1, kDatePicture), args.whole(0)).value_or("");
 }
 
 Result<Value> builtin_isodate2num(const Arguments& args) {
   return or_zero(parse_iso_date_string(args.text(0)));
 }
 
-constexpr Builtin kBuiltins[] = {
+constexpr Builtin kDateBuiltins[] = {
     {"Date", builtin_date, 0, 0, 0, "DateGMT"},
     {"DateFmt", builtin_datefmt, 0, 2, 0, "LocalDateFmt"},
     {"Date2Num", builtin_date2num, 1, 3},
@@ -120,6 +120,6 @@ constexpr Builtin kBuiltins[] = {
 
 }  // namespace
 
-Family date_builtins() { return kBuiltins; }
+Family date_builtins() { return kDateBuiltins; }
 
 }  // namespace formcalc_interpreter::builtins

@@ -98,11 +98,11 @@ Result<Value> builtin_decode(const Arguments& args) {
   return encoding == "html" || encoding == "xml" ? decode_markup(args.text(0)) : args.text(0);
 }
 
-constexpr Builtin kBuiltins[] = {{"Encode", builtin_encode, 1, 2},
-                                 {"Decode", builtin_decode, 1, 2}};
+constexpr Builtin kEscapeBuiltins[] = {{"Encode", builtin_encode, 1, 2},
+                                       {"Decode", builtin_decode, 1, 2}};
 
 }  // namespace
 
-Family escape_builtins() { return kBuiltins; }
+Family escape_builtins() { return kEscapeBuiltins; }
 
 }  // namespace formcalc_interpreter::builtins

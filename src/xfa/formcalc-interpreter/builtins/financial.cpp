@@ -164,7 +164,7 @@ Result<Value> builtin_ppmt(const Arguments& args) {
   return total;
 }
 
-constexpr Builtin kBuiltins[] = {
+constexpr Builtin kFinancialBuiltins[] = {
     {"Apr", builtin_apr, 3, 3},   {"CTerm", builtin_cterm, 3, 3}, {"FV", builtin_fv, 3, 3},
     {"IPmt", builtin_ipmt, 5, 5}, {"NPV", builtin_npv, 2, kAny},  {"Pmt", builtin_pmt, 3, 3},
     {"PPmt", builtin_ppmt, 5, 5}, {"PV", builtin_pv, 3, 3},       {"Rate", builtin_rate, 3, 3},
@@ -173,6 +173,6 @@ constexpr Builtin kBuiltins[] = {
 
 }  // namespace
 
-Family financial_builtins() { return kBuiltins; }
+Family financial_builtins() { return kFinancialBuiltins; }
 
 }  // namespace formcalc_interpreter::builtins

@@ -48,10 +48,10 @@ Result<Value> builtin_wordnum(const Arguments& args) {
   }
 }
 
-constexpr Builtin kBuiltins[] = {{"WordNum", builtin_wordnum, 1, 3, 1}};
+constexpr Builtin kNumberWordBuiltins[] = {{"WordNum", builtin_wordnum, 1, 3, 1}};
 
 }  // namespace
 
-Family number_word_builtins() { return kBuiltins; }
+Family number_word_builtins() { return kNumberWordBuiltins; }
 
 }  // namespace formcalc_interpreter::builtins

@@ -85,7 +85,7 @@ constexpr Builtin aggregate(std::string_view name, decltype(Builtin::function) f
   return {name, function, least_arguments, kAny, 0, {}, true};
 }
 
-constexpr Builtin kBuiltins[] = {
+constexpr Builtin kNumericBuiltins[] = {
     aggregate("Sum", builtin_sum),
     aggregate("Avg", builtin_avg),
     aggregate("Max", builtin_max),
@@ -107,6 +107,6 @@ constexpr Builtin kBuiltins[] = {
 
 }  // namespace
 
-Family numeric_builtins() { return kBuiltins; }
+Family numeric_builtins() { return kNumericBuiltins; }
 
 }  // namespace formcalc_interpreter::builtins

@@ -126,10 +126,10 @@ Result<Value> builtin_format(const Arguments& args) {
   return value;
 }
 
-constexpr Builtin kBuiltins[] = {{"Format", builtin_format, 2, 10, 1}};
+constexpr Builtin kPictureBuiltins[] = {{"Format", builtin_format, 2, 10, 1}};
 
 }  // namespace
 
-Family picture_builtins() { return kBuiltins; }
+Family picture_builtins() { return kPictureBuiltins; }
 
 }  // namespace formcalc_interpreter::builtins

@@ -121,7 +121,7 @@ Result<Value> builtin_uuid(const Arguments& args) {
   return digits;
 }
 
-constexpr Builtin kBuiltins[] = {
+constexpr Builtin kStringBuiltins[] = {
     {"At", builtin_at, 2, 2},
     {"Concat", builtin_concat, 1, kAny, 0},
     {"Left", builtin_left, 2, 2},
@@ -141,6 +141,6 @@ constexpr Builtin kBuiltins[] = {
 
 }  // namespace
 
-Family string_builtins() { return kBuiltins; }
+Family string_builtins() { return kStringBuiltins; }
 
 }  // namespace formcalc_interpreter::builtins

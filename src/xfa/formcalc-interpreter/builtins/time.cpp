@@ -18,7 +18,7 @@ namespace {
 using support::contains;
 
 constexpr int64_t kMillisecondsPerDay = 86'400'000;
-constexpr std::string_view kDefaultPicture = "h:MM:SS A";
+constexpr std::string_view kTimePicture = "h:MM:SS A";
 
 std::optional<uint64_t> natural(std::string_view text) {
   return support::parse_integer<uint64_t>(text);
@@ -128,7 +128,7 @@ Result<Value> builtin_time(const Arguments&) {
 }
 
 Result<Value> builtin_timefmt(const Arguments& args) {
-  constexpr std::string_view kStyles[] = {kDefaultPicture, "h:MM A", "HH:MM:SS", "HH:MM:SS Z",
+  constexpr std::string_view kStyles[] = {kTimePicture, "h:MM A", "HH:MM:SS", "HH:MM:SS Z",
                                           "H.MM' Uhr 'Z"};
   return kStyles[args.count(0) < std::size(kStyles) ? args.count(0) : 0];
 }
@@ -142,7 +142,7 @@ Result<Value> builtin_num2time(const Arguments& args) {
   if (args.whole(0) < 1) return std::string();
   const int64_t seconds = (args.whole(0) - 1) % kMillisecondsPerDay / 1000;
   const int64_t hour = seconds / 3600;
-  const std::string picture = args.text(1, kDefaultPicture);
+  const std::string picture = args.text(1, kTimePicture);
   const bool in_halves = contains(picture, "A");
   const bool has_zone = contains(picture, "Z");
 
@@ -153,7 +153,7 @@ Result<Value> builtin_num2time(const Arguments& args) {
   return has_zone ? out + " GMT" : out;
 }
 
-constexpr Builtin kBuiltins[] = {
+constexpr Builtin kTimeBuiltins[] = {
     {"Time", builtin_time, 0, 0, 0, "TimeGMT"},
     {"TimeFmt", builtin_timefmt, 0, 2, 0, "LocalTimeFmt"},
     {"Time2Num", builtin_time2num, 1, 3},
@@ -163,6 +163,6 @@ constexpr Builtin kBuiltins[] = {
 
 }  // namespace
 
-Family time_builtins() { return kBuiltins; }
+Family time_builtins() { return kTimeBuiltins; }
 
 }  // namespace formcalc_interpreter::builtins

@@ -55,11 +55,11 @@ Result<Value> builtin_unit_value(const Arguments& args) {
   return span->number * span->unit.points / (target != nullptr ? *target : span->unit).points;
 }
 
-constexpr Builtin kBuiltins[] = {{"UnitType", builtin_unit_type, 1, 1},
-                                 {"UnitValue", builtin_unit_value, 1, 2}};
+constexpr Builtin kUnitBuiltins[] = {{"UnitType", builtin_unit_type, 1, 1},
+                                     {"UnitValue", builtin_unit_value, 1, 2}};
 
 }  // namespace
 
-Family unit_builtins() { return kBuiltins; }
+Family unit_builtins() { return kUnitBuiltins; }
 
 }  // namespace formcalc_interpreter::builtins

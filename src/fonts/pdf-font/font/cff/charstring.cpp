@@ -51,7 +51,6 @@ enum class Operator : uint16_t {
 };
 using enum Operator;
 
-constexpr uint8_t kInt16 = 28;
 constexpr uint8_t kFixed = 255;
 
 // Whether an operator that draws segments can take so many operands.

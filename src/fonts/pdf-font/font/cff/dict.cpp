@@ -28,7 +28,6 @@ enum class Key : uint16_t {
   FdSelect = kEscaped + 37,
 };
 
-constexpr uint8_t kInt16 = 28;
 constexpr uint8_t kInt32 = 29;
 constexpr uint8_t kReal = 30;
 constexpr int kEndOfReal = 15;

@@ -14,7 +14,7 @@
 namespace pdf_compliance::check {
 namespace {
 
-constexpr std::string_view kRule = "6.2.4.4";
+constexpr std::string_view kSpotColourRule = "6.2.4.4";
 
 // Empty unless the space is a DeviceN that has some.
 Dict attributes_of(Context& ctx, const Array& space) {
@@ -86,7 +86,8 @@ void examine_colorants(Context& ctx, const Entry<Array>& space, Faults& faults) 
                          "All", "None"})) {
       continue;
     }
-    faults.add(kRule, "DeviceN CS '{}' spot colorant '{}' not defined in Colorants dictionary",
+    faults.add(kSpotColourRule,
+               "DeviceN CS '{}' spot colorant '{}' not defined in Colorants dictionary",
                display_name(space.name), display_name(name));
   }
 }
@@ -103,7 +104,7 @@ void check_devicen_separation_alternate(Context& ctx) {
         return alternate ? find_device_space(*alternate) : nullptr;
       });
       if (!device || !cover.uncovered(device->bit)) continue;
-      ctx.error_at(kRule, page.location,
+      ctx.error_at(kSpotColourRule, page.location,
                    "{} CS '{}' uses device-dependent alternate {} without OutputIntent",
                    family_of(space).view(), display_name(name), device->name);
     }
@@ -125,7 +126,7 @@ void check_separation_consistency(Context& ctx) {
     const FirstDefinition& first =
         registry.try_emplace(separation.colorant, &separation, position).first->second;
     if (first.separation->definition == separation.definition) return;
-    ctx.error(kRule,
+    ctx.error(kSpotColourRule,
               "Separation colorant '{}' has inconsistent definition (first at obj {}, differs at "
               "obj {})",
               display_name(separation.colorant), first.position, position);

@@ -11,7 +11,7 @@
 namespace pdf_compliance::check {
 namespace {
 
-constexpr std::string_view kRule = "6.2.11.6";
+constexpr std::string_view kEncodingRule = "6.2.11.6";
 
 bool is_permitted_base(const std::optional<Name>& name) {
   return name == "WinAnsiEncoding" || name == "MacRomanEncoding";
@@ -35,14 +35,14 @@ bool lacks_unicode_subtable(Context& ctx, const Dict& font) {
 void check_encoding_differences_agl(Context& ctx, const FontVisit& visit) {
   const SimpleEncoding& encoding = encoding_of(ctx, visit.font);
   for (const Name& name : ctx.memo(&encoding, [&] { return unlisted_names(encoding); })) {
-    ctx.error_at(kRule, visit.page.location,
+    ctx.error_at(kEncodingRule, visit.page.location,
                  "Font '{}' Encoding /Differences contains glyph name '/{}' not listed in the "
                  "Adobe Glyph List",
                  visit.name, display_name(name));
   }
   // Such names reach their glyphs by way of Unicode (ISO 19005-2, 6.2.11.6).
   if (ctx.part() >= 2 && !encoding.differences.empty() && lacks_unicode_subtable(ctx, visit.font)) {
-    ctx.error_at(kRule, visit.page.location,
+    ctx.error_at(kEncodingRule, visit.page.location,
                  "Font '{}' Encoding has /Differences but its program has no (3,1) cmap subtable",
                  visit.name);
   }
@@ -65,20 +65,20 @@ void check_font_base_encoding(Context& ctx) {
     const std::string& location = visit.page.location;
     if (const auto name = ctx.get<Name>(visit.font, "Encoding")) {
       if (is_permitted_base(name)) return;
-      ctx.error_at(kRule, location,
+      ctx.error_at(kEncodingRule, location,
                    "Non-symbolic TrueType font '{}' has invalid Encoding '/{}'; only "
                    "/WinAnsiEncoding or /MacRomanEncoding allowed",
                    visit.name, display_name(*name));
     } else if (const auto dict = ctx.get<Dict>(visit.font, "Encoding")) {
       if (const auto base = ctx.get<Name>(*dict, "BaseEncoding"); !is_permitted_base(base)) {
-        ctx.error_at(kRule, location,
+        ctx.error_at(kEncodingRule, location,
                      "Font '{}' Encoding has invalid BaseEncoding '/{}'; only /WinAnsiEncoding or "
                      "/MacRomanEncoding are allowed",
                      visit.name, base && support::is_valid_utf8(*base) ? base->view() : "(none)");
       }
       check_encoding_differences_agl(ctx, visit);
     } else {
-      ctx.error_at(kRule, location,
+      ctx.error_at(kEncodingRule, location,
                    "Non-symbolic TrueType font '{}' missing required /Encoding (/WinAnsiEncoding "
                    "or /MacRomanEncoding)",
                    visit.name);

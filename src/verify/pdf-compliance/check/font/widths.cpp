@@ -19,12 +19,12 @@ namespace {
 using support::saturate_cast;
 
 // A message, from after the name of the font, which differs from visit to visit.
-struct Fault {
+struct WidthFault {
   std::string text;
   std::string_view rule = "6.3.5-fw";
   const Dict* cid_font = nullptr;
 };
-using Faults = std::vector<Fault>;
+using WidthFaults = std::vector<WidthFault>;
 
 // The Widths of a simple font: entry 0 belongs to the code `first`.
 struct DeclaredWidths {
@@ -79,7 +79,7 @@ class SimpleComparison {
     return true;
   }
 
-  Faults faults;
+  WidthFaults faults;
 
  private:
   // `subject` is asked only when the widths disagree.
@@ -138,7 +138,7 @@ class SimpleComparison {
   int32_t declared_ = 0;
 };
 
-Faults compare_simple(Context& ctx, const Showing& showing) {
+WidthFaults compare_simple(Context& ctx, const Showing& showing) {
   const SimpleFont font(ctx, showing.font);
   if (!font.can_find_glyphs()) return {};
   const DeclaredWidths& widths = widths_of(ctx, showing.font);
@@ -167,7 +167,7 @@ std::optional<double> procedure_width(Context& ctx, const Stream& procedure) {
   });
 }
 
-Faults compare_type3(Context& ctx, const Showing& showing) {
+WidthFaults compare_type3(Context& ctx, const Showing& showing) {
   const DeclaredWidths& widths = widths_of(ctx, showing.font);
   const auto& names = encoding_of(ctx, showing.font).differences;
   const auto procedures = entries<Stream>(ctx, showing.font, "CharProcs");
@@ -210,7 +210,7 @@ std::optional<std::string> compare_cid_font(Context& ctx, const Showing& showing
   return std::nullopt;
 }
 
-Faults compare_composite(Context& ctx, const Showing& showing) {
+WidthFaults compare_composite(Context& ctx, const Showing& showing) {
   for (const Dict& cid_font : descendants(ctx, showing.font)) {
     if (auto text = compare_cid_font(ctx, showing, cid_font)) {
       return {{.text = *std::move(text), .cid_font = &cid_font}};
@@ -219,11 +219,11 @@ Faults compare_composite(Context& ctx, const Showing& showing) {
   return {};
 }
 
-std::optional<Faults> compare(Context& ctx, const Showing& showing) {
+std::optional<WidthFaults> compare(Context& ctx, const Showing& showing) {
   if (!showing.is_visible) return std::nullopt;
-  Faults faults = has_subtype(showing.font, "Type0")   ? compare_composite(ctx, showing)
-                  : has_subtype(showing.font, "Type3") ? compare_type3(ctx, showing)
-                                                       : compare_simple(ctx, showing);
+  WidthFaults faults = has_subtype(showing.font, "Type0")   ? compare_composite(ctx, showing)
+                       : has_subtype(showing.font, "Type3") ? compare_type3(ctx, showing)
+                                                            : compare_simple(ctx, showing);
   return faults.empty() ? std::nullopt : std::optional(std::move(faults));
 }
 
@@ -231,7 +231,7 @@ std::optional<Faults> compare(Context& ctx, const Showing& showing) {
 
 void check_font_program_widths(Context& ctx) {
   for_each_font(ctx, [&](const FontVisit& visit) {
-    const Faults* faults = first_fault(
+    const WidthFaults* faults = first_fault(
         ctx, visit.showings, [&](const Showing& showing) { return compare(ctx, showing); });
     if (!faults) return;
     for (const auto& [text, rule, cid_font] : *faults) {

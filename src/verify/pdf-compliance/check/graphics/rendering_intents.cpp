@@ -6,7 +6,7 @@
 namespace pdf_compliance::check {
 namespace {
 
-constexpr std::string_view kRule = "6.2.6";
+constexpr std::string_view kIntentRule = "6.2.6";
 
 std::optional<Name> invalid_intent(Context& ctx, const Dict& dict, std::string_view key) {
   auto intent = ctx.get<Name>(dict, key);
@@ -20,17 +20,17 @@ void check_rendering_intents(Context& ctx) {
     for_each_painted(ctx, page, [&](const Painted& content) {
       const Painting& painting = painting_of(ctx, content);
       for (const std::string& intent : painting.invalid_intents) {
-        ctx.error_at(kRule, location_of(content), "Invalid rendering intent '{}'", intent);
+        ctx.error_at(kIntentRule, location_of(content), "Invalid rendering intent '{}'", intent);
       }
       if (const auto& intent = painting.first_invalid_inline_intent) {
-        ctx.error_at(kRule, location_of(content), "Inline image has invalid /Intent /{}",
+        ctx.error_at(kIntentRule, location_of(content), "Inline image has invalid /Intent /{}",
                      display_name(*intent));
       }
     });
   }
   report_used(ctx, &ContentUse::states, [&](std::string_view, const Dict& state, Faults& faults) {
     if (const auto intent = invalid_intent(ctx, state, "RI")) {
-      faults.add(kRule, "Invalid rendering intent '{}' in ExtGState", display_name(*intent));
+      faults.add(kIntentRule, "Invalid rendering intent '{}' in ExtGState", display_name(*intent));
     }
   });
 }

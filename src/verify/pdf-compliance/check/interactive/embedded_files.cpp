@@ -8,7 +8,7 @@
 namespace pdf_compliance::check {
 namespace {
 
-std::string_view rule(const Context& ctx) { return ctx.part() == 3 ? "6.8" : "6.9"; }
+std::string_view file_rule(const Context& ctx) { return ctx.part() == 3 ? "6.8" : "6.9"; }
 
 Dict name_dictionary(Context& ctx) {
   return ctx.get<Dict>(ctx.catalog(), "Names").value_or(Dict());
@@ -88,15 +88,15 @@ void check_embedded_file_spec_keys(Context& ctx) {
   for (const Dict& specification : registered_specifications(ctx)) {
     for (const std::string_view key : {"F", "UF", "AFRelationship"}) {
       if (has_value(ctx, specification, key)) continue;
-      ctx.error(rule(ctx), "File specification missing /{} key", key);
+      ctx.error(file_rule(ctx), "File specification missing /{} key", key);
     }
     const auto file = embedded_file(ctx, specification);
     if (!file) continue;
     const auto media_type = ctx.get<Name>(file->dict(), "Subtype");
     if (!media_type) {
-      ctx.error(rule(ctx), "Embedded file stream missing /Subtype (MIME type)");
+      ctx.error(file_rule(ctx), "Embedded file stream missing /Subtype (MIME type)");
     } else if (const auto text = display_name(*media_type); !support::contains(text, "/")) {
-      ctx.error(rule(ctx), "Embedded file stream has invalid MIME type '{}' (missing subtype)",
+      ctx.error(file_rule(ctx), "Embedded file stream has invalid MIME type '{}' (missing subtype)",
                 text);
     }
   }
@@ -108,14 +108,15 @@ void check_embedded_file_af_association(Context& ctx) {
   const auto associated = associated_specifications(ctx);
   const auto is_associated = [&](const Dict& file) { return associated.contains(identity(file)); };
   if (std::ranges::all_of(specifications, is_associated)) return;
-  ctx.error(rule(ctx),
+  ctx.error(file_rule(ctx),
             "Embedded file specification not associated with document (no /AF array in catalog)");
 }
 
 void check_embedded_files_in_names_tree(Context& ctx) {
   if (has_value(ctx, name_dictionary(ctx), "EmbeddedFiles")) return;
   if (std::ranges::none_of(specification_objects(ctx), embeds_file)) return;
-  ctx.error(rule(ctx), "Document has embedded file streams not registered in /Names/EmbeddedFiles");
+  ctx.error(file_rule(ctx),
+            "Document has embedded file streams not registered in /Names/EmbeddedFiles");
 }
 
 }  // namespace pdf_compliance::check

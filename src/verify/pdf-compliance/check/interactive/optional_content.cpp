@@ -7,7 +7,7 @@
 namespace pdf_compliance::check {
 namespace {
 
-std::string_view rule(const Context& ctx) { return ctx.part() == 4 ? "6.10" : "6.6.4"; }
+std::string_view layer_rule(const Context& ctx) { return ctx.part() == 4 ? "6.10" : "6.6.4"; }
 
 std::optional<std::string> name_of(Context& ctx, const Dict& configuration) {
   const Object name = ctx.get(configuration, "Name").value_or(Object());
@@ -23,11 +23,11 @@ void check_usage_applications(Context& ctx, const Dict& configuration) {
   for (const Dict& usage : linked_dicts(ctx, configuration, "AS")) {
     const auto event = ctx.get<Name>(usage, "Event");
     if (!event || !is_one_of(*event, {"Print", "Export"})) continue;
-    return ctx.error(rule(ctx),
+    return ctx.error(layer_rule(ctx),
                      "OCProperties /AS entry uses forbidden event '{}' (only 'View' allowed)",
                      event->view());
   }
-  ctx.error(rule(ctx), "OCG configuration contains forbidden /AS entry");
+  ctx.error(layer_rule(ctx), "OCG configuration contains forbidden /AS entry");
 }
 
 void check_configurations(Context& ctx, const Dict& properties) {
@@ -37,10 +37,10 @@ void check_configurations(Context& ctx, const Dict& properties) {
     if (const auto name = name_of(ctx, *standard)) {
       names.insert(*name);
     } else {
-      ctx.error(rule(ctx), "Default OCG configuration dictionary missing /Name entry");
+      ctx.error(layer_rule(ctx), "Default OCG configuration dictionary missing /Name entry");
     }
     if (ctx.get<Name>(*standard, "BaseState") == "Unchanged") {
-      ctx.error(rule(ctx), "Default OCG configuration /BaseState must not be /Unchanged");
+      ctx.error(layer_rule(ctx), "Default OCG configuration /BaseState must not be /Unchanged");
     }
   }
   const std::vector<Dict> others = linked_dicts(ctx, properties, "Configs");
@@ -48,10 +48,10 @@ void check_configurations(Context& ctx, const Dict& properties) {
     check_usage_applications(ctx, others[i]);
     const auto name = name_of(ctx, others[i]);
     if (!name) {
-      ctx.error(rule(ctx), "OCG configuration {} missing /Name entry", i);
+      ctx.error(layer_rule(ctx), "OCG configuration {} missing /Name entry", i);
     } else if (!names.insert(*name).second) {
-      ctx.error(rule(ctx), "OCG Configs[{}] /Name '{}' is a duplicate (names must be unique)", i,
-                *name);
+      ctx.error(layer_rule(ctx), "OCG Configs[{}] /Name '{}' is a duplicate (names must be unique)",
+                i, *name);
     }
   }
 }
@@ -67,7 +67,7 @@ void check_optional_content(Context& ctx) {
   const std::vector<Dict> groups = linked_dicts(ctx, *properties, "OCGs");
   for (size_t i = 0; i < groups.size(); ++i) {
     if (has_value(ctx, groups[i], "Name")) continue;
-    ctx.error(rule(ctx), "OCG dictionary {} missing required /Name entry", i);
+    ctx.error(layer_rule(ctx), "OCG dictionary {} missing required /Name entry", i);
   }
   check_configurations(ctx, *properties);
 }

@@ -7,7 +7,7 @@
 namespace pdf_compliance::check {
 namespace {
 
-constexpr std::string_view kRule = "6.1.13";
+constexpr std::string_view kBoundaryRule = "6.1.13";
 
 struct BoxSize {
   explicit BoxSize(const pdf_syntax::Rect& box)
@@ -24,12 +24,12 @@ void check_boundary(Context& ctx, const PageView& page, std::string_view key,
                     const pdf_syntax::Rect& box) {
   const BoxSize size(box);
   if (size.is_too_small()) {
-    ctx.error_at(kRule, page.location, "{} {:.1f}x{:.1f} less than 3 units", key, size.width,
-                 size.height);
+    ctx.error_at(kBoundaryRule, page.location, "{} {:.1f}x{:.1f} less than 3 units", key,
+                 size.width, size.height);
   }
   if (size.is_too_large()) {
-    ctx.error_at(kRule, page.location, "{} {:.0f}x{:.0f} exceeds 14400 units", key, size.width,
-                 size.height);
+    ctx.error_at(kBoundaryRule, page.location, "{} {:.0f}x{:.0f} exceeds 14400 units", key,
+                 size.width, size.height);
   }
 }
 
@@ -50,12 +50,14 @@ void check_page_boundary_sizes(Context& ctx) {
   for (const PageView& page : ctx.pages()) {
     const BoxSize size(page.page.media_box());
     if (size.is_too_small()) {
-      ctx.error_at(kRule, page.location, "Page boundary {:.1f}x{:.1f} is less than minimum 3 units",
-                   size.width, size.height);
+      ctx.error_at(kBoundaryRule, page.location,
+                   "Page boundary {:.1f}x{:.1f} is less than minimum 3 units", size.width,
+                   size.height);
     }
     if (size.is_too_large()) {
-      ctx.error_at(kRule, page.location, "Page boundary {:.0f}x{:.0f} exceeds maximum 14400 units",
-                   size.width, size.height);
+      ctx.error_at(kBoundaryRule, page.location,
+                   "Page boundary {:.0f}x{:.0f} exceeds maximum 14400 units", size.width,
+                   size.height);
     }
   }
 }

@@ -11,7 +11,7 @@ namespace pdf_compliance::check {
 namespace {
 
 // The driver renumbers it for PDF/A-1.
-constexpr std::string_view kRule = "6.1.13";
+constexpr std::string_view kLimitRule = "6.1.13";
 
 // One pass over the object list serves all the checks.
 struct ObjectExtremes : Extremes {
@@ -52,13 +52,13 @@ void check_media_box_coordinates(Context& ctx, const PageView& page) {
   const auto& box = page.page.media_box();
   for (const double coordinate : {box.x0, box.y0, box.x1, box.y1}) {
     if (std::abs(coordinate) <= kMax) continue;
-    ctx.error_at(kRule, page.location, "Absolute real value {:.1f} exceeds maximum 32767.0",
+    ctx.error_at(kLimitRule, page.location, "Absolute real value {:.1f} exceeds maximum 32767.0",
                  std::abs(coordinate));
     break;
   }
   const double width = std::abs(box.x1 - box.x0), height = std::abs(box.y1 - box.y0);
   if (width > kMax || height > kMax) {
-    ctx.error_at(kRule, page.location, "Page dimensions {:.0f}x{:.0f} exceed maximum 32767.0",
+    ctx.error_at(kLimitRule, page.location, "Page dimensions {:.0f}x{:.0f} exceed maximum 32767.0",
                  width, height);
   }
 }
@@ -66,19 +66,20 @@ void check_media_box_coordinates(Context& ctx, const PageView& page) {
 void check_content_values(Context& ctx, const PageView& page) {
   const Extremes& values = summary_of(ctx, page).values;
   if (has_real_out_of_range(values, ctx.part())) {
-    ctx.error_at(kRule, page.location,
+    ctx.error_at(kLimitRule, page.location,
                  "Content stream contains real value exceeding 32767 or subnormal float");
   }
   if (values.has_wide_integer) {
-    ctx.error_at(kRule, page.location,
+    ctx.error_at(kLimitRule, page.location,
                  "Content stream contains integer outside ±2147483647 (32-bit signed range)");
   }
   if (values.longest_string > max_string_bytes(ctx.part())) {
-    ctx.error_at(kRule, page.location, "String length exceeded {}", max_string_bytes(ctx.part()));
+    ctx.error_at(kLimitRule, page.location, "String length exceeded {}",
+                 max_string_bytes(ctx.part()));
   }
   for_each_painted_form(ctx, page, [&](const Painted& form) {
     if (!has_real_out_of_range(summary_of(ctx, form).values, ctx.part())) return;
-    ctx.error_at(kRule, page.location,
+    ctx.error_at(kLimitRule, page.location,
                  "Form XObject {} contains real value exceeding 32767 or subnormal float",
                  display_name(form.name));
   });
@@ -93,26 +94,26 @@ void check_name_lengths(Context& ctx) {
     longest = std::max(longest, summary_of(ctx, page).values.longest_name);
   }
   if (longest > kMaxNameBytes) {
-    ctx.error(kRule, "PDF name token exceeds 127 bytes ({} bytes)", longest);
+    ctx.error(kLimitRule, "PDF name token exceeds 127 bytes ({} bytes)", longest);
   }
 }
 
 void check_object_sizes(Context& ctx) {
   const ObjectExtremes& values = object_extremes(ctx);
   if (values.longest_string > max_string_bytes(1)) {
-    ctx.error(kRule, "String object exceeds 65535 bytes ({})", values.longest_string);
+    ctx.error(kLimitRule, "String object exceeds 65535 bytes ({})", values.longest_string);
   }
   if (values.longest_array > kMaxArrayElements) {
-    ctx.error(kRule, "Array object exceeds 8191 elements ({})", values.longest_array);
+    ctx.error(kLimitRule, "Array object exceeds 8191 elements ({})", values.longest_array);
   }
   // So many pages may well have emptied the object list.
   const Dict page_tree = ctx.get<Dict>(ctx.catalog(), "Pages").value_or(Dict());
   const size_t kids = ctx.get<Array>(page_tree, "Kids").value_or(Array()).count();
   if (kids > kMaxArrayElements) {
-    ctx.error(kRule, "Pages /Kids array exceeds 8191 elements ({})", kids);
+    ctx.error(kLimitRule, "Pages /Kids array exceeds 8191 elements ({})", kids);
   }
   if (values.largest_dict > kMaxDictEntries) {
-    ctx.error(kRule, "Dictionary object exceeds 4095 entries ({})", values.largest_dict);
+    ctx.error(kLimitRule, "Dictionary object exceeds 4095 entries ({})", values.largest_dict);
   }
 }
 
@@ -123,7 +124,7 @@ void check_devicen_components(Context& ctx, const PageView& page) {
       return space.get<Name>(0) == "DeviceN" ? space.get<Array>(1).value_or(Array()).count() : 0;
     });
     if (count <= max_colorants(ctx.part())) continue;
-    ctx.error_at(kRule, page.location, "DeviceN has {} components (max {})", count,
+    ctx.error_at(kLimitRule, page.location, "DeviceN has {} components (max {})", count,
                  max_colorants(ctx.part()));
   }
 }
@@ -140,7 +141,8 @@ void check_page_dimensions_with_cache(Context& ctx) {
   for (const PageView& page : ctx.pages()) {
     const int64_t depth = summary_of(ctx, page).deepest_save;
     if (depth <= kMaxSaveDepth) continue;
-    ctx.error_at(kRule, page.location, "Graphics state nesting depth {} exceeds maximum 28", depth);
+    ctx.error_at(kLimitRule, page.location, "Graphics state nesting depth {} exceeds maximum 28",
+                 depth);
   }
   for (const PageView& page : ctx.pages()) check_devicen_components(ctx, page);
 }
@@ -149,25 +151,25 @@ void check_page_dimensions_with_cache(Context& ctx) {
 void check_name_length_limit_cached(Context& ctx) {
   const size_t limit = max_string_bytes(ctx.part());
   if (object_extremes(ctx).longest_string > limit) {
-    ctx.error(kRule, "String length exceeded {}", limit);
+    ctx.error(kLimitRule, "String length exceeded {}", limit);
   }
 }
 
 void check_array_capacity_limit_cached(Context& ctx) {
   const size_t count = object_extremes(ctx).longest_array;
-  if (count > kMaxArrayElements) ctx.error(kRule, "Array capacity ({}) exceeded 8191", count);
+  if (count > kMaxArrayElements) ctx.error(kLimitRule, "Array capacity ({}) exceeded 8191", count);
 }
 
 void check_integer_range_cached(Context& ctx) {
-  if (object_extremes(ctx).has_wide_integer) ctx.error(kRule, "Integer value out of range");
+  if (object_extremes(ctx).has_wide_integer) ctx.error(kLimitRule, "Integer value out of range");
 }
 
 void check_near_zero_reals_cached(Context& ctx) {
   const ObjectExtremes& values = object_extremes(ctx);
   if (values.has_tiny_real) {
-    ctx.error(kRule, "Non-zero real value too close to 0.0");
+    ctx.error(kLimitRule, "Non-zero real value too close to 0.0");
   } else if (values.largest_real > max_real_magnitude(2)) {
-    ctx.error(kRule, "Real value out of range (exceeds 3.403e38)");
+    ctx.error(kLimitRule, "Real value out of range (exceeds 3.403e38)");
   }
 }
 

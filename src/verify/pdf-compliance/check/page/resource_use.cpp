@@ -8,7 +8,7 @@
 namespace pdf_compliance::check {
 namespace {
 
-constexpr std::string_view kRule = "6.2.2";
+constexpr std::string_view kResourceRule = "6.2.2";
 
 bool is_defined(Context& ctx, const Dict& resources, const ResourceUse& use) {
   return find(entries<Object>(ctx, resources, use.category), use.name) != nullptr;
@@ -42,7 +42,7 @@ void report_each_missing_name(Context& ctx, const PageView& page) {
   for (const Operation& operation : content->operations()) {
     const auto use = resource_use(operation);
     if (!use || !is_missing_font_or_xobject(ctx, page, *use)) continue;
-    ctx.error_at(kRule, page.location, "{}/{} referenced by {} but not in Resources/{}",
+    ctx.error_at(kResourceRule, page.location, "{}/{} referenced by {} but not in Resources/{}",
                  use->category == "Font" ? "Font " : "", use->name, operation.name, use->category);
   }
 }
@@ -52,13 +52,14 @@ void report_each_missing_name(Context& ctx, const PageView& page) {
 void check_explicit_resources(Context& ctx) {
   for (const PageView& page : ctx.pages()) {
     if (!page.dict.contains_key("Resources") && !summary_of(ctx, page).resources.empty()) {
-      ctx.error_at(kRule, page.location,
+      ctx.error_at(kResourceRule, page.location,
                    "Content stream uses resources not defined in an explicitly associated "
                    "Resources dictionary");
     }
     for_each_painted_form(ctx, page, [&](const Painted& form) {
       if (defines_all_it_uses(ctx, *form.stream)) return;
-      ctx.error_at(kRule, page.location, "Form XObject {} references {}", display_name(form.name),
+      ctx.error_at(kResourceRule, page.location, "Form XObject {} references {}",
+                   display_name(form.name),
                    form.dict().contains_key("Resources")
                        ? "resource names not in its own Resources dictionary (would be inherited)"
                        : "resources but has no explicit Resources dictionary");

@@ -7,7 +7,7 @@ namespace {
 
 using support::is_ascii_digit;
 
-constexpr std::string_view kRule = "6.1.2";
+constexpr std::string_view kHeaderRule = "6.1.2";
 constexpr std::string_view kSignature = "%PDF-";
 constexpr size_t kBinaryCommentWindow = 512;
 
@@ -35,11 +35,11 @@ void check_version(Context& ctx, std::string_view text) {
   if (text.size() < 4) return;
   if (!is_ascii_digit(text[0]) || text[1] != '.' || !is_ascii_digit(text[2]) ||
       is_ascii_digit(text[3])) {
-    ctx.error(kRule, "File header version '{}' does not match %PDF-M.N pattern",
+    ctx.error(kHeaderRule, "File header version '{}' does not match %PDF-M.N pattern",
               version_text(text));
   }
   if (ctx.part() == 4 && text[0] != '2') {
-    ctx.error(kRule, "PDF/A-4 requires %PDF-2.0 header, found '{}'", version_text(text));
+    ctx.error(kHeaderRule, "PDF/A-4 requires %PDF-2.0 header, found '{}'", version_text(text));
   }
 }
 
@@ -48,12 +48,13 @@ void check_version(Context& ctx, std::string_view text) {
 void check_file_header(Context& ctx) {
   const std::string_view head = support::as_text(ctx.file()).substr(0, kBinaryCommentWindow);
   if (!head.starts_with(kSignature)) {
-    return ctx.error(kRule, "File does not start with %PDF- header");
+    return ctx.error(kHeaderRule, "File does not start with %PDF- header");
   }
 
   check_version(ctx, head.substr(kSignature.size()));
   if (!has_binary_comment(head)) {
-    ctx.error(kRule, "Missing binary comment (% followed by 4+ bytes >= 128) in first 512 bytes");
+    ctx.error(kHeaderRule,
+              "Missing binary comment (% followed by 4+ bytes >= 128) in first 512 bytes");
   }
 }
 
