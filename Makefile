@@ -72,8 +72,8 @@ lint:
 
 tidy:
 	@tools/install-packages build fuzz
-	@$(call compile,release,_native,-DTAVORINE_TESTS=OFF)
-	run-clang-tidy-16 -quiet -p build/release -extra-arg=-Wno-unknown-warning-option '/src/'
+	@$(call compile,debug,_native,-DTAVORINE_TESTS=OFF)
+	run-clang-tidy-16 -quiet -p build/debug -extra-arg=-Wno-unknown-warning-option '/src/'
 
 clean:
 	rm -rf build dist _skbuild python/*.egg-info

@@ -12,6 +12,7 @@ setup(
     # As the presets have it, so that ccache knows the objects of a build in CI.
     cmake_args=[
         "-DTAVORINE_TESTS=OFF",
+        "-DTAVORINE_JOIN_SOURCES=ON",
         f"-DCMAKE_COMPILE_WARNING_AS_ERROR={os.environ.get('CI', '')}",
     ],
     options={"bdist_wheel": {"py_limited_api": "cp310"}},

@@ -28,6 +28,11 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION VERSION_L
                       -Wno-stringop-overflow -Wno-stringop-overread -Wno-free-nonheap-object)
 endif()
 
+if(TAVORINE_JOIN_SOURCES AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+  # It takes the files that are joined for headers.
+  add_compile_options(-Wno-subobject-linkage)
+endif()
+
 if(TAVORINE_SANITIZERS)
   add_compile_options(-fsanitize=${TAVORINE_SANITIZERS} -fno-sanitize-recover=all
                       -fno-omit-frame-pointer)

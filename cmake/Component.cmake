@@ -26,6 +26,8 @@ function(tavorine_component name)
   list(FILTER sources EXCLUDE REGEX "_test\\.cpp$|(^|/)testing/")
 
   add_library(${name} STATIC ${sources} ${arg_SOURCES})
+  set_target_properties(${name} PROPERTIES
+    UNITY_BUILD ${TAVORINE_JOIN_SOURCES} UNITY_BUILD_BATCH_SIZE 12)
   target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src ${TAVORINE_GENERATED_DIR})
   target_link_libraries(${name} PUBLIC ${arg_USES} PRIVATE ${arg_LIBRARIES})
   set_target_properties(${name} PROPERTIES
