@@ -47,8 +47,7 @@ bool is_word_gap(double gap_in_em, std::string_view before, std::string_view aft
   constexpr double kWordGap = 0.1499;
   constexpr double kCjkWordGap = 0.3;
   // Some take tight spacing back between all letters.
-  constexpr double kTightWordGap = 0.05;
-  if (gap_in_em > kTightWordGap) gap_in_em -= tightness;
+  if (gap_in_em > kLeastWordGap) gap_in_em -= tightness;
   if (!(gap_in_em > kWordGap)) return false;
   return gap_in_em > kCjkWordGap || before.empty() || after.empty() ||
          !is_cjk(pop_last_code_point(before)) || !is_cjk(pop_code_point(after));
@@ -65,6 +64,12 @@ bool is_letter_spacing(double gap_in_em, double spacing, std::string_view before
 }
 
 bool has_space_between(std::string_view before, std::string_view after) {
+  // Most texts meet in ASCII, where a byte tells.
+  const auto is_visible = [](char c) { return c > ' ' && c < 0x7F; };
+  if (before.ends_with(' ') || after.starts_with(' ')) return true;
+  if (!before.empty() && !after.empty() && is_visible(before.back()) && is_visible(after.front())) {
+    return false;
+  }
   return (!before.empty() && is_whitespace(pop_last_code_point(before))) ||
          (!after.empty() && is_whitespace(pop_code_point(after)));
 }

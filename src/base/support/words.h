@@ -7,6 +7,8 @@
 
 namespace support {
 
+// In em. No narrower gap parts words, however tightly they are set.
+inline constexpr double kLeastWordGap = 0.05;
 // Whether a gap parts the texts on either side, which stand in one line, as a space does. It counts
 // from the end of one glyph to the start of the next, in em along the line. What parts letters that
 // are set tightly counts from where they would meet, by a character spacing (Tc) below 0.
@@ -21,6 +23,12 @@ bool has_space_between(std::string_view before, std::string_view after);
 
 // Whether the text is an accent with a width of its own.
 bool is_accent(std::string_view text);
+// Whether one of the texts may have an accent where they meet: a quick answer for most text, as the
+// only accent in ASCII is the grave one.
+inline bool may_have_accent(std::string_view before, std::string_view after) {
+  const auto is_plain = [](char c) { return static_cast<unsigned char>(c) < 0x80 && c != '`'; };
+  return !before.empty() && !after.empty() && !(is_plain(before.back()) && is_plain(after.front()));
+}
 // The letter that an accent and a letter make if their glyphs lie over each other. TeX draws them
 // so, in either order. The gap counts from the end of the first one, in the unit of the widths.
 std::optional<char32_t> accented_letter(std::string_view first, std::string_view second);

@@ -161,7 +161,8 @@ class TextExtractionDevice final : public Device {
     }
 
     // The text is copied a few times on its way to the caller.
-    support::spend_memory(3 * text->size() + (appearance_ ? sizeof(geometry::Rect) : 0));
+    work_.add(support::kWorkPerByteHeld *
+              (3 * text->size() + (appearance_ ? sizeof(geometry::Rect) : 0)));
     const bool same_font = keeps_font(glyph);
     const bool same_color = keeps_color(paint);
     const bool is_joined = actual_texts_ == 0 && join_accent(*text, placed);
@@ -231,7 +232,11 @@ class TextExtractionDevice final : public Device {
 
   bool keeps_color(const Paint& paint) {
     const auto* color = std::get_if<Color>(&paint);
-    if (color != nullptr && color_ == *color) return true;
+    return (color != nullptr && color_ == *color) || looks_like_last(color);
+  }
+
+  // Not inline, so that nearly all glyphs pay for the comparison alone.
+  [[gnu::noinline]] bool looks_like_last(const Color* color) {
     color_ = color != nullptr ? std::optional(*color) : std::nullopt;
     const auto old =
         std::exchange(rgba_, color_ ? std::optional(color_->to_rgba8()) : std::nullopt);
@@ -317,8 +322,24 @@ class TextExtractionDevice final : public Device {
     if (placed.quarter_turns() != span.quarter_turns) return false;
 
     const double gap = dot(placed.direction, placed.pen - last_.end());
-    const bool is_within_actual_text = actual_texts_ > 0 && text.empty();
     const double visible_gap = (gap + last_.padding) / placed.em;
+    // Most letters just go on where the last one ended.
+    if (visible_gap < support::kLeastWordGap && !withheld_blank_) {
+      is_apart_ = support::has_space_between(span.text, text);
+    } else if (!part_words(visible_gap, text, placed)) {
+      return false;
+    }
+    span.text += text;
+    span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
+    span.height = std::max(span.height, placed.size);
+    return true;
+  }
+
+  // Adds the blank that the gap before the text stands for, if it does. Fails if other text stands
+  // in the gap.
+  bool part_words(double visible_gap, std::string_view text, const Placement& placed) {
+    TextSpan& span = spans_.back();
+    const bool is_within_actual_text = actual_texts_ > 0 && text.empty();
     // A number in a TJ array moves the pen from where tight spacing has put it.
     const double tightness = pending_adjustment_ < 0 ? std::fmin(last_spacing_, 0) : 0;
     const bool has_space = support::has_space_between(span.text, text);
@@ -327,18 +348,14 @@ class TextExtractionDevice final : public Device {
     const bool was_apart = std::exchange(is_apart_, is_apart || has_space);
     const auto withheld_blank = std::exchange(withheld_blank_, std::nullopt);
     if (withheld_blank && !is_apart_) span.text.insert(*withheld_blank, 1, ' ');
-    if (is_apart && !has_space) {
-      if (was_apart && support::is_letter_spacing(visible_gap, last_spacing_, span.text, text)) {
-        withheld_blank_ = span.text.size();
-      } else {
-        if (runs_over_text(placed)) return false;
-        note_gap(placed);
-        span.text += ' ';
-      }
+    if (!is_apart || has_space) return true;
+    if (was_apart && support::is_letter_spacing(visible_gap, last_spacing_, span.text, text)) {
+      withheld_blank_ = span.text.size();
+      return true;
     }
-    span.text += text;
-    span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
-    span.height = std::max(span.height, placed.size);
+    if (runs_over_text(placed)) return false;
+    note_gap(placed);
+    span.text += ' ';
     return true;
   }
 
@@ -378,13 +395,16 @@ class TextExtractionDevice final : public Device {
 
   // Makes one letter of an accent and a letter that are drawn over each other.
   bool join_accent(std::string_view text, const Placement& placed) {
-    if (spans_.empty() || spans_.back().text.empty()) return false;
+    if (spans_.empty() || !support::may_have_accent(spans_.back().text, text) ||
+        !lies_over_last(placed)) {
+      return false;
+    }
     TextSpan& span = spans_.back();
     std::string_view before = span.text;
     support::pop_last_code_point(before);
     const std::string_view last = std::string_view(span.text).substr(before.size());
     const auto letter = support::accented_letter(last, text);
-    if (!letter || !lies_over_last(placed)) return false;
+    if (!letter) return false;
 
     const bool follows_accent = support::is_accent(last);
     span.text.resize(before.size());
@@ -511,6 +531,7 @@ class TextExtractionDevice final : public Device {
 
   const geometry::Rect page_;
   const Detail detail_;
+  support::WorkTally work_;
   std::vector<TextSpan> spans_;
   std::shared_ptr<SpanAppearance> appearance_;  // of the last span
   std::vector<Gap> gaps_;                       // in the last text that has some

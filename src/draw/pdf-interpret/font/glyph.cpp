@@ -27,7 +27,7 @@ class ShapeGlyphDevice final : public StencilDevice {
 
 double Glyph::letter_spacing() const {
   const TextState& text = context_.get().text_state;
-  return text.char_spacing / (text.font_size * font_->em_size());
+  return text.char_spacing == 0 ? 0 : text.char_spacing / (text.font_size * font_->em_size());
 }
 
 bool Glyph::is_shape_glyph() const {
