@@ -25,10 +25,16 @@ bool Reader::take_actual_text(Piece& piece) {
   return true;
 }
 
+// Whether the piece and the next glyph may be a letter and its accent. Hardly any are.
+bool Reader::may_take_accent(const Piece& piece) const {
+  return next_glyph_ < scan_.glyphs.size() &&
+         support::may_have_accent(piece.text, scan_.glyphs[next_glyph_].code->text);
+}
+
 // Extends the piece over the accents that are drawn as glyphs of their own, and returns its letter.
 const Glyph& Reader::take_accents(Piece& piece) {
   const Glyph* letter = &scan_.glyphs[piece.first_glyph];
-  while (next_glyph_ < scan_.glyphs.size()) {
+  while (may_take_accent(piece)) {
     const Glyph& next = scan_.glyphs[next_glyph_];
     const auto both = support::accented_letter(piece.text, next.code->text);
     if (!both || !scan_.lie_over_each_other(*letter, next)) break;
@@ -41,15 +47,14 @@ const Glyph& Reader::take_accents(Piece& piece) {
 }
 
 bool Reader::interrupts_a_word(const Piece& blank) const {
-  if (!last_read_ || blank.is_actual_text || next_glyph_ == scan_.glyphs.size() ||
-      !support::trim(blank.text).empty()) {
-    return false;
-  }
+  const bool is_elsewhere = blank.separation == Separation::NewLine;
+  if (!is_elsewhere && blank.text != " ") return false;
+  if (!last_read_ || blank.is_actual_text || next_glyph_ == scan_.glyphs.size()) return false;
   const Glyph& next = scan_.glyphs[next_glyph_];
-  return blank.separation == Separation::NewLine
-             ? scan_.separation(*last_read_, next) == Separation::None
-             : blank.text == " " &&
-                   scan_.is_moved_back_over(scan_.glyphs[blank.first_glyph], *last_read_, next);
+  return is_elsewhere
+             ? support::trim(blank.text).empty() &&
+                   scan_.separation(*last_read_, next) == Separation::None
+             : scan_.is_moved_back_over(scan_.glyphs[blank.first_glyph], *last_read_, next);
 }
 
 bool Reader::next(Piece& piece) {
@@ -58,7 +63,8 @@ bool Reader::next(Piece& piece) {
     piece.first_glyph = piece.last_glyph = next_glyph_++;
     piece.text = glyph.code->text;
     piece.is_actual_text = source_ == TextSource::ActualText && take_actual_text(piece);
-    const Glyph& letter = piece.is_actual_text ? glyph : take_accents(piece);
+    const bool is_alone = piece.is_actual_text || !may_take_accent(piece);
+    const Glyph& letter = is_alone ? glyph : take_accents(piece);
     if (last_read_) piece.separation = scan_.separation(*last_read_, letter);
     if (piece.is_actual_text && piece.text.empty()) continue;
     if (interrupts_a_word(piece)) continue;

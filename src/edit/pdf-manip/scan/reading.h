@@ -34,6 +34,7 @@ class Reader {
 
  private:
   bool take_actual_text(Piece& piece);
+  bool may_take_accent(const Piece& piece) const;
   const Glyph& take_accents(Piece& piece);
   bool interrupts_a_word(const Piece& blank) const;
 
