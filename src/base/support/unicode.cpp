@@ -221,6 +221,7 @@ bool is_of_unspaced_script(char32_t c) {
 bool is_control(char32_t c) { return c < 0x20 || (c >= 0x7F && c < 0xA0); }
 
 std::string_view trim_start(std::string_view text) {
+  if (!text.empty() && is_visible_ascii(text.front())) return text;
   for (std::string_view rest = text; !rest.empty() && is_whitespace(pop_code_point(rest));) {
     text = rest;
   }
@@ -228,6 +229,7 @@ std::string_view trim_start(std::string_view text) {
 }
 
 std::string_view trim_end(std::string_view text) {
+  if (!text.empty() && is_visible_ascii(text.back())) return text;
   for (std::string_view rest = text; !rest.empty() && is_whitespace(pop_last_code_point(rest));) {
     text = rest;
   }

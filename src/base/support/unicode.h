@@ -21,6 +21,10 @@ bool is_letter_or_digit(char32_t c);  // general category L or Nd
 // Whether lines end beside the character without a space or a hyphen, as in Chinese and Thai.
 bool is_of_unspaced_script(char32_t c);
 
+// Whether a byte of UTF-8 is a whole character, and one that can be seen. Nearly all are, so this
+// is worth asking before anything else here.
+constexpr bool is_visible_ascii(char byte) { return byte > ' ' && byte < 0x7F; }
+
 // Without the White_Space characters at its start, its end or both.
 std::string_view trim_start(std::string_view text);
 std::string_view trim_end(std::string_view text);

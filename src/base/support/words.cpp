@@ -64,14 +64,10 @@ bool is_letter_spacing(double gap_in_em, double spacing, std::string_view before
 }
 
 bool has_space_between(std::string_view before, std::string_view after) {
-  // Most texts meet in ASCII, where a byte tells.
-  const auto is_visible = [](char c) { return c > ' ' && c < 0x7F; };
-  if (before.ends_with(' ') || after.starts_with(' ')) return true;
-  if (!before.empty() && !after.empty() && is_visible(before.back()) && is_visible(after.front())) {
-    return false;
-  }
-  return (!before.empty() && is_whitespace(pop_last_code_point(before))) ||
-         (!after.empty() && is_whitespace(pop_code_point(after)));
+  return (!before.empty() && !is_visible_ascii(before.back()) &&
+          is_whitespace(pop_last_code_point(before))) ||
+         (!after.empty() && !is_visible_ascii(after.front()) &&
+          is_whitespace(pop_code_point(after)));
 }
 
 bool is_accent(std::string_view text) {

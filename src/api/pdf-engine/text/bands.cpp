@@ -115,10 +115,11 @@ std::vector<Extent> TextBand::gaps() const {
   return gaps;
 }
 
-std::vector<Line> TextBand::split_by_boundaries(std::span<const double> boundaries) const {
-  std::vector<Line> cells(boundaries.size() + 1);
+void TextBand::split_by_boundaries(std::span<const double> boundaries,
+                                   std::vector<Line>& cells) const {
+  for (Line& cell : cells) cell.clear();
+  cells.resize(boundaries.size() + 1);
   for (const Fragment& fragment : spans) cells[column_of(fragment, boundaries)].push_back(fragment);
-  return cells;
 }
 
 size_t column_of(const Fragment& fragment, std::span<const double> boundaries) {
@@ -141,6 +142,7 @@ bool is_table_row(std::span<const Line> cells) {
 bool reads_in_rows(std::span<const TextBand> bands, std::span<const double> boundaries) {
   std::vector<std::pair<const TextSpan*, size_t>> drawn;
   std::vector<size_t> lines(boundaries.size() + 1);
+  std::vector<Line> cells;
   size_t rows = 0;
   size_t shared_rows = 0;
   size_t table_rows = 0;
@@ -148,12 +150,12 @@ bool reads_in_rows(std::span<const TextBand> bands, std::span<const double> boun
   double bottom = 0;
   double font_size = 0;
   for (const TextBand& band : bands) {
-    const std::vector<Line> cells = band.split_by_boundaries(boundaries);
+    band.split_by_boundaries(boundaries, cells);
     for (size_t column = 0; column < cells.size(); ++column) {
       lines[column] += !cells[column].empty();
       for (const Fragment& fragment : cells[column]) {
         drawn.emplace_back(fragment.span, column);
-        font_size = std::fmax(font_size, fragment.font_size);
+        font_size = std::max(font_size, fragment.font_size);
       }
     }
     shared_rows += std::ranges::count_if(cells, &Line::empty) + 1 < std::ssize(cells);

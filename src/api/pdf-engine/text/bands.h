@@ -11,8 +11,9 @@ namespace pdf_engine::text {
 struct TextBand {
   // The stretches between fragments that none of them covers, from left to right.
   std::vector<Extent> gaps() const;
-  // One cell more than there are boundaries, each with the fragments centred in it.
-  std::vector<Line> split_by_boundaries(std::span<const double> boundaries) const;
+  // Makes one cell more than there are boundaries, each with the fragments centred in it. What is
+  // in `cells` goes, but its memory is used again.
+  void split_by_boundaries(std::span<const double> boundaries, std::vector<Line>& cells) const;
 
   Line spans;
   double y = 0;  // the mean of the baselines

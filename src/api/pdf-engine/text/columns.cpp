@@ -26,7 +26,7 @@ bool narrow(std::vector<Extent>& gutters, std::span<const Extent> space, double 
   return std::ranges::all_of(gutters, [&](Extent& gutter) {
     Extent widest{0, 0};
     for (const Extent& gap : space) {
-      const Extent common{std::fmax(gutter.left, gap.left), std::fmin(gutter.right, gap.right)};
+      const Extent common{std::max(gutter.left, gap.left), std::min(gutter.right, gap.right)};
       if (common.width() > widest.width()) widest = common;
     }
     gutter = widest;
@@ -43,9 +43,8 @@ std::vector<double> centres(std::span<const Extent> gutters) {
 
 void append_columns(std::span<const TextBand> rows, std::span<const double> boundaries,
                     std::vector<Line>& out) {
-  std::vector<std::vector<Line>> cells;
-  cells.reserve(rows.size());
-  for (const TextBand& row : rows) cells.push_back(row.split_by_boundaries(boundaries));
+  std::vector<std::vector<Line>> cells(rows.size());
+  for (size_t i = 0; i < rows.size(); ++i) rows[i].split_by_boundaries(boundaries, cells[i]);
   for (size_t column = 0; column <= boundaries.size(); ++column) {
     for (std::vector<Line>& row : cells) {
       if (!row[column].empty()) out.push_back(std::move(row[column]));
@@ -91,6 +90,7 @@ void band_based_blocks(Fragments region, double median_font_size, std::vector<Li
   space.reserve(bands.size());
   for (const TextBand& band : bands) space.push_back(free_space(band, median_font_size));
 
+  std::vector<Line> cells;
   size_t examined = 0;
   for (size_t start = 0; start < bands.size();) {
     // The rows that share their gutters, up to the first that belongs to a table.
@@ -100,7 +100,8 @@ void band_based_blocks(Fragments region, double median_font_size, std::vector<Li
       std::vector<Extent> gutters(space[start].begin() + 1, space[start].end() - 1);
       for (; end < bands.size() && narrow(gutters, space[end], median_font_size); ++end) {
         std::vector<double> narrower = centres(gutters);
-        if (is_table_row(bands[end].split_by_boundaries(narrower))) break;
+        bands[end].split_by_boundaries(narrower, cells);
+        if (is_table_row(cells)) break;
         boundaries = std::move(narrower);
         examined += bands[end].spans.size();
       }
