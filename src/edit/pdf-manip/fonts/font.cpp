@@ -50,6 +50,13 @@ Font::Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup
 
 const Code& Font::read_code(Bytes text) const {
   const auto character = reader_->read_code(text);
+  if (character.length != 1) return code_of(character, text);
+  const Code*& known = short_codes_[text[0]];
+  if (known == nullptr) known = &code_of(character, text);
+  return *known;
+}
+
+const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes text) const {
   // From the bytes, because the reader gives no number for a code outside the code space.
   const auto value = support::big_endian_value<uint32_t>(text.first(character.length));
 

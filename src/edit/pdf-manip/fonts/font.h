@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <optional>
 #include <string>
@@ -70,10 +71,12 @@ class Font {
   };
 
   pdf_interpret::font::Character character_of(const Code& code) const;
+  const Code& code_of(const pdf_interpret::font::Character& character, Bytes text) const;
   void index_codes() const;
 
   std::shared_ptr<const pdf_interpret::font::Font> reader_;
-  mutable std::unordered_map<uint64_t, Code> codes_;  // by length and value
+  mutable std::unordered_map<uint64_t, Code> codes_;       // by length and value
+  mutable std::array<const Code*, 256> short_codes_ = {};  // those of one byte, by value
   mutable std::optional<std::unordered_map<char32_t, Candidates>> by_character_;
   Lookup dict_;
   bool is_usable_ = false;
