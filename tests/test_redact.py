@@ -164,8 +164,9 @@ def excerpt(pdf):
     pdf.add_page(KEPT + show(SECRET), entries=f"/Annots [{shown}]")
     cut = pdf.add_page(show(SECRET) + "/Fm Do", f"/XObject << /Fm {form} >>", f"/Annots [{alone} {other}]")
     pdf.pages.remove(cut)
-    item = f"<< /Type /MCR /Stm {form} /MCID 0 >>"
-    span = pdf.add(f"<< /S /Span /K [{item}] /Pg {cut} /ActualText ({SECRET}) >>")
+    figure = pdf.add_stream(show(SECRET), FORM)
+    items = f"<< /Type /MCR /Stm {form} /MCID 0 >> << /Type /OBJR /Obj {figure} >>"
+    span = pdf.add(f"<< /S /Span /K [{items}] /Pg {cut} /ActualText ({SECRET}) >>")
     pdf.catalog = (
         f"/OpenAction [{cut} /Fit] /AcroForm << /Fields [{shared} {alone}] >>"
         f" /StructTreeRoot << /Type /StructTreeRoot /K {span} >>"

@@ -121,8 +121,12 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items,
     // The title of a heading is often its text.
     erase_texts(document, element.dict, {{"T"}});
   }
-  // The form that such an item lies in.
-  for (const Lookup& item : cut_items) drop(document, item, {"Stm"});
+  // The form that such an item lies in, or is.
+  for (const Lookup& item : cut_items) {
+    for (const std::string_view key : {"Stm", "Obj"}) {
+      if (item[key].stream()) drop(document, item, {key});
+    }
+  }
 }
 
 void scrub_annotation(Document& document, Lookup annotation, bool has_match) {
