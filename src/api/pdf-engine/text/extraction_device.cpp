@@ -147,7 +147,7 @@ class TextExtractionDevice final : public Device {
     // Text that is printed again to look bold has an empty one, and leaves no trace.
     if (!text || (actual_texts_ > 0 && text->empty() && !follows_last(placed))) return;
     if (is_point(*text)) return add_points(*text);
-    if (pending_adjustment_ > 0 && removes_blank(*text, placed)) return;
+    if (removes_blank(*text, placed)) return;
     if (!points_.empty()) text->insert(0, std::exchange(points_, ""));
     // The letters of a ligature, like those of a line, are noted from left to right.
     if (text->size() > 2 && support::has_right_to_left_letters(*text)) {
@@ -377,17 +377,29 @@ class TextExtractionDevice final : public Device {
     });
   }
 
-  // Some producers move the pen back over a blank, which then parts nothing. Returns whether this
-  // is the blank.
+  // Some producers move the pen back over a blank, or draw it over the letter before. It parts
+  // nothing if the next letter goes on from there. Returns whether this is the blank.
   bool removes_blank(std::string_view text, const Placement& placed) {
     if (spans_.empty()) return false;
     const auto meet = [&](Point a, Point b) {
       return std::abs(dot(placed.direction, b - a)) < 0.02 * placed.em;
     };
-    if (text == " ") return meet(placed.visible_end(), last_.visible_end());
+    const auto letter_end = std::exchange(end_below_blank_, std::nullopt);
     std::string& before = spans_.back().text;
-    if (before.ends_with(' ') && meet(placed.pen, last_.pen)) {
+    if (text == " ") {
+      const Point end = last_.visible_end();
+      if (pending_adjustment_ > 0 && meet(placed.visible_end(), end)) return true;
+      std::string_view rest = before;
+      const bool follows_letter = last_.advance > last_.padding && !rest.empty() &&
+                                  !support::is_mark(support::pop_last_code_point(rest));
+      if (follows_letter && lies_over_last(placed)) end_below_blank_ = end;
+      return false;
+    }
+    if (before.ends_with(' ') &&
+        (letter_end ? meet(placed.pen, *letter_end)
+                    : pending_adjustment_ > 0 && meet(placed.pen, last_.pen))) {
       before.pop_back();
+      last_.pen = placed.pen;
       last_.advance = last_.padding = 0;
     }
     return false;
@@ -556,6 +568,7 @@ class TextExtractionDevice final : public Device {
   bool is_apart_ = false;  // from what is before it in its span, or the first one there
   // Where a blank belongs before it, unless it is a letter of a spaced-out word.
   std::optional<size_t> withheld_blank_;
+  std::optional<Point> end_below_blank_;  // of the letter that it is drawn over, if it is a blank
 };
 
 }  // namespace

@@ -167,9 +167,12 @@ bool Scan::is_moved_back_over(const Glyph& blank, const Glyph& previous, const G
   constexpr uint32_t kMaxShows = 2;
   const uint32_t count = next.show - previous.show;
   const auto between = count <= kMaxShows ? gap(previous, next) : std::nullopt;
-  return between && std::abs(*between) < kMaxGapInEm &&
-         show_of(blank).state.width(*blank.code) != 0 &&
-         std::ranges::all_of(std::span(shows).subspan(previous.show, count), &Show::is_continued);
+  if (!between || std::abs(*between) >= kMaxGapInEm ||
+      show_of(blank).state.width(*blank.code) == 0) {
+    return false;
+  }
+  return std::ranges::all_of(std::span(shows).subspan(previous.show, count), &Show::is_continued) ||
+         (!is_mark(previous) && lie_over_each_other(previous, blank));
 }
 
 bool Scan::lie_over_each_other(const Glyph& first, const Glyph& second) const {

@@ -129,7 +129,8 @@ struct Scan {
   // they do not stand in one line, in this order.
   std::optional<double> gap(const Glyph& previous, const Glyph& next) const;
   Separation separation(const Glyph& previous, const Glyph& next) const;
-  // Whether numbers within TJ take back the room of a blank between two others.
+  // Whether a blank between two others takes no room: numbers within TJ take it back, or it lies
+  // over the first.
   bool is_moved_back_over(const Glyph& blank, const Glyph& previous, const Glyph& next) const;
   // As an accent and its letter do.
   bool lie_over_each_other(const Glyph& first, const Glyph& second) const;

@@ -26,6 +26,7 @@ TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
       {"[(on) 600 ( ) (e)] TJ", "one", 1},
       {"[(on) ( ) 600] TJ (e) Tj", "one", 1},
       {"(on) Tj ( ) Tj 12 0 Td (e) Tj", "one", 0},
+      {"(on) Tj 7.5 0 Td [( ) 150 (e)] TJ", "one", 1},
       {"-0.2 Tc [(to) -160 (be)] TJ", "to be", 1},
       {"5 Tc [(t) 500 (o) 200 (b) 500 (e)] TJ", "to be", 1},
       {"(t) Tj 3 Tc (ob) Tj 0 Tc [300 (e)] TJ", "to be", 1},
