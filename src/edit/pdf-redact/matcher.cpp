@@ -307,7 +307,8 @@ std::string pattern_in_any_order(std::string_view text, std::string_view between
 }
 
 // Whether the letters of a match that has gaps in it are those of a spaced-out word, all parted or
-// all at one pitch, and not the edges of words or numbers that stand beside each other.
+// all at one pitch or all as far apart, and not the edges of words or numbers that stand beside
+// each other.
 bool is_spaced_out(const View& view, Match match) {
   constexpr double kMaxGapInEm = 2;
   constexpr double kMaxDriftInEm = 0.1;
@@ -321,17 +322,22 @@ bool is_spaced_out(const View& view, Match match) {
   bool are_all_parted = true;
   double shortest_step = std::numeric_limits<double>::infinity();
   double longest_step = 0;
+  double shortest_gap = shortest_step;
+  double longest_gap = -shortest_step;
   for (size_t i = match.start + 1; i < match.end; ++i) {
     const PositionedChar before = view[i - 1];
     const PositionedChar character = view[i];
-    if (gap_in_em(before, character) > kMaxGapInEm) return false;
+    const double gap = gap_in_em(before, character);
+    if (gap > kMaxGapInEm) return false;
+    shortest_gap = std::min(shortest_gap, gap);
+    longest_gap = std::max(longest_gap, gap);
     are_all_parted &= is_parted(i);
     const double step =
         std::hypot(character.box.x0 - before.box.x0, character.box.y0 - before.box.y0);
     shortest_step = std::min(shortest_step, step);
     longest_step = std::max(longest_step, step);
   }
-  return are_all_parted ||
+  return are_all_parted || longest_gap - shortest_gap <= kMaxDriftInEm ||
          longest_step - shortest_step <= kMaxDriftInEm * view[match.start].box.height();
 }
 

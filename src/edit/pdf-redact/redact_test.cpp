@@ -60,6 +60,8 @@ TEST(SearchAndRedact, PartsWordsWhereThePageDoes) {
       {"[(St.) -167 (John)] TJ", "St.John", 1},
       {"[(St.) -167 (John)] TJ", "St. John", 1},
       {"[(The) -220 (old)] TJ", "Theo", 0},
+      {"4 Tc (123-45) Tj (-6789) Tj", "123-45-6789", 1},
+      {"4 Tc (O'Brien) Tj", "O'Brien", 1},
       {"(Ann Lee-) Tj 0 -11 Td (Fox) Tj", "Lee-Fox", 1},
       {"(ann.lee@exam) Tj 0 -11 Td (ple.com) Tj", "ann.lee@example.com", 1},
       {"(I) Tj 0 -11 Td (am) Tj", "I am", 1},

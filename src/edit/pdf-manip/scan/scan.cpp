@@ -114,8 +114,12 @@ std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const 
 
 bool Scan::is_letter_spacing(double gap_in_em, const Glyph& previous, const Glyph& next) const {
   const TextState& state = show_of(previous).state;
-  if (!support::is_letter_spacing(gap_in_em, state.char_spacing / state.em(), previous.code->text,
-                                  next.code->text)) {
+  const double spacing = state.char_spacing / state.em();
+  // Nothing in the string parts them, whatever they are.
+  const bool is_all_spacing =
+      next.show == previous.show && spacing > 0 && std::abs(gap_in_em - spacing) < kRoundingError;
+  if (!is_all_spacing &&
+      !support::is_letter_spacing(gap_in_em, spacing, previous.code->text, next.code->text)) {
     return false;
   }
   const auto are_apart = [&](size_t i, size_t j) {

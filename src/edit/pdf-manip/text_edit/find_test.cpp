@@ -21,6 +21,7 @@ TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
       {"[(to ) -900 (be)] TJ", "to be", 1},
       {"(o) Tj ET BT 6 0 Td (n) Tj 1 0 0 1 12 0 Tm (e) Tj", "one", 1},
       {"3 Tc (spaced) Tj", "spaced", 1},
+      {"3 Tc (1,234) Tj", "1,234", 1},
       {"3 Tc (spac) Tj (e) Tj 0 Tc (d) Tj", "spaced", 1},
       {"-9 Tc [(R) -910 (A) -910 (N)] TJ", "RAN", 1},
       {"[(on) 600 ( ) (e)] TJ", "one", 1},
