@@ -167,9 +167,10 @@ def excerpt(pdf):
     figure = pdf.add_stream(show(SECRET), FORM)
     items = f"<< /Type /MCR /Stm {form} /MCID 0 >> << /Type /OBJR /Obj {figure} >>"
     span = pdf.add(f"<< /S /Span /K [{items}] /Pg {cut} /ActualText ({SECRET}) >>")
+    of_lost_page = pdf.add(f"<< /S /Figure /K 0 /Alt ({SECRET}) >>")
     pdf.catalog = (
         f"/OpenAction [{cut} /Fit] /AcroForm << /Fields [{shared} {alone}] >>"
-        f" /StructTreeRoot << /Type /StructTreeRoot /K {span} >>"
+        f" /StructTreeRoot << /Type /StructTreeRoot /K [{span} {of_lost_page}] >>"
     )
 
 

@@ -95,7 +95,6 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items,
     size_t parent = 0;
     bool owns_item = false;
   };
-  if (items.empty() && cut_pages.empty()) return;
   std::vector<Element> elements = {{document.lookup_catalog()["StructTreeRoot"]}};
   std::unordered_set<const Dictionary*> seen = {elements[0].dict.dict()};
   std::vector<Lookup> cut_items;
@@ -105,7 +104,8 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items,
     for (const Lookup& kid : kids.array() ? kids.elements() : std::vector{kids}) {
       if (const auto item = content_item(kid, page)) {
         const auto shown_on = (kid["Pg"] ? kid["Pg"] : page).id();
-        const bool is_cut = shown_on && cut_pages.contains(*shown_on);
+        // Where a page was cut from the file too, the items that it showed have none.
+        const bool is_cut = shown_on ? cut_pages.contains(*shown_on) : !kid["Obj"];
         elements[i].owns_item |= is_cut || items.contains(*item);
         if (is_cut && kid.dict()) cut_items.push_back(kid);
       } else if (kid.dict() && seen.insert(kid.dict()).second) {
