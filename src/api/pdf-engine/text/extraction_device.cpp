@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "api/pdf-engine/text/fragment.h"
+#include "api/pdf-engine/text/placement.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
@@ -20,68 +21,6 @@ namespace {
 using geometry::Affine;
 using geometry::Point;
 using namespace pdf_interpret;
-
-// Where a glyph stands on the page.
-struct Placement {
-  Placement() = default;
-  Placement(const font::Glyph& glyph, const Affine& to_page);
-
-  uint8_t quarter_turns() const {
-    if (std::abs(direction.y) > std::abs(direction.x)) return direction.y > 0 ? 1 : 3;
-    return direction.x < 0 ? 2 : 0;
-  }
-  Point end() const { return pen + direction * advance; }
-  Point visible_end() const { return pen + direction * (advance - padding); }
-  // The same where text runs to the right although its font is vertical, or the other way about.
-  Placement turned() const;
-  geometry::Rect box() const {
-    return geometry::Rect::spanning(pen, end() + Point{-direction.y, direction.x} * size);
-  }
-
-  Point pen;
-  Point direction{1, 0};  // of writing, with length 1
-  double size = 0;        // of the font, across the line
-  double em = 0;          // the same along it, where the letters may be condensed
-  double advance = 0;     // at least a quarter of that
-  double padding = 0;     // what that adds to the width of the glyph
-  bool is_vertical = false;
-};
-
-Placement::Placement(const font::Glyph& glyph, const Affine& to_page) {
-  const bool vertical = is_vertical = glyph.font().is_vertical();
-  // Most text is level, and needs neither a root nor a division.
-  const bool is_level = !vertical && to_page.b == 0 && to_page.a > 0;
-  const double scale = is_level ? to_page.a : to_page.x_scale();
-  const Point along = vertical ? Point{-to_page.c, -to_page.d} : Point{to_page.a, to_page.b};
-  const double unit = vertical ? along.length() : scale;
-
-  pen = vertical ? to_page * glyph.pen() : to_page.translation();
-  if (!is_level && unit > 0) direction = {along.x / unit, along.y / unit};
-  const double em_size = 1000 * glyph.font().em_size();
-  size = em_size * (is_level    ? std::abs(to_page.d)
-                    : scale > 0 ? std::abs(to_page.determinant()) / scale
-                                : to_page.y_scale());
-  em = em_size * unit;
-  const auto width = glyph.advance();
-  const double measured = width ? (vertical ? -*width : *width) * unit : em / 2;
-  advance = measured > em / 4 ? measured : em / 4;
-  if (measured > 0) padding = advance - measured;
-}
-
-Placement Placement::turned() const {
-  // A vertical font has its pen above the middle of the glyph.
-  const Point up = is_vertical ? -direction : Point{-direction.y, direction.x};
-  const Point right{up.y, -up.x};
-  const Point offset =
-      right * (0.5 * (is_vertical ? size : em)) + up * (0.88 * (is_vertical ? em : size));
-  Placement other;
-  other.pen = is_vertical ? pen - offset : pen + offset;
-  other.direction = is_vertical ? right : -up;
-  other.size = em;
-  other.em = other.advance = size;
-  other.is_vertical = !is_vertical;
-  return other;
-}
 
 void describe_font(const font::Font& font, SpanAppearance& appearance) {
   const font::FontStyle& style = font.style();
@@ -147,7 +86,8 @@ class TextExtractionDevice final : public Device {
     // Text that is printed again to look bold has an empty one, and leaves no trace.
     if (!text || (actual_texts_ > 0 && text->empty() && !follows_last(placed))) return;
     if (is_point(*text)) return add_points(*text);
-    if (removes_blank(*text, placed)) return;
+    const bool may_remove_blank = pending_adjustment_ > 0 || end_below_blank_ || *text == " ";
+    if (may_remove_blank && removes_blank(*text, placed)) return;
     if (!points_.empty()) text->insert(0, std::exchange(points_, ""));
     // The letters of a ligature, like those of a line, are noted from left to right.
     if (text->size() > 2 && support::has_right_to_left_letters(*text)) {
