@@ -345,6 +345,9 @@ DISGUISES = {
     "each letter struck twice": lambda pdf: pdf.add_page(
         "".join(2 * show(c, 20 + 9 * i) for i, c in enumerate(SECRET))
     ),
+    "each letter struck again beside itself": lambda pdf: pdf.add_page(
+        "".join(show(c, 20 + 9 * i) + show(c, 21 + 9 * i) for i, c in enumerate(SECRET))
+    ),
     "actual text alone": spelt("cr", "@"),
     "actual text and glyphs": spelt("cr", "cr"),
 }

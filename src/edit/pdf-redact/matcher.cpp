@@ -144,9 +144,11 @@ View without_doubles(const View& view) {
     if (view.elements[i].ch != view.elements[i - 1].ch) return false;
     const PositionedChar before = view[i - 1];
     const PositionedChar character = view[i];
+    // The letter may be a thin one.
+    const double reach = std::max(before.box.width() / 4, before.box.height() / 10);
     return character.glyph != before.glyph &&
            std::abs(character.box.x0 - before.box.x0) + std::abs(character.box.y0 - before.box.y0) <
-               before.box.width() / 4;
+               reach;
   };
   View single;
   for (size_t i = 1; i < view.size(); ++i) {
