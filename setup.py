@@ -9,7 +9,7 @@ setup(
     package_dir={"": "python"},
     package_data={"tavorine": ["_native.pyi", "py.typed"]},
     cmake_install_dir="python/tavorine",
-    # As the presets have it, so that ccache knows the objects of a build in CI.
+    # As the release preset has it.
     cmake_args=[
         "-DTAVORINE_TESTS=OFF",
         "-DTAVORINE_JOIN_SOURCES=ON",
