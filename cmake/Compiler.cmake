@@ -29,8 +29,8 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION VERSION_L
 endif()
 
 if(TAVORINE_JOIN_SOURCES AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
-  # It takes the files that are joined for headers.
-  add_compile_options(-Wno-subobject-linkage)
+  # It takes the files that are joined for headers, and would inline less in a large one.
+  add_compile_options(-Wno-subobject-linkage --param=large-unit-insns=1000000)
 endif()
 
 if(TAVORINE_SANITIZERS)
