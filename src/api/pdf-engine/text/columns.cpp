@@ -7,7 +7,7 @@ namespace {
 
 // The rows of a rejected run are tried again, each as the start of another, which is quadratic in
 // a long table. Past this many fragments examined, a rejected run is passed over whole.
-constexpr size_t kRescanBudget = 1 << 17;
+constexpr size_t kRescanBudget = 1 << 10;
 
 // What a row leaves free, from the left margin to the right, or nothing if no gap between its
 // fragments is wide enough to part cells.
