@@ -17,22 +17,45 @@ using PixelTag = hn::CappedTag<Pixel, kPixelsPerStep>;
 using Pixels = hn::Vec<PixelTag>;
 constexpr PixelTag kPixels;
 
-// As raster::scale, with each channel in a lane of 16 bits.
-HWY_INLINE Pixels scale_all(Pixels pixels, Pixels factors) {
+// As raster::mix and raster::scale.
 #if HWY_TARGET == HWY_SCALAR  // whose single lane cannot be split
-  return hn::Set(kPixels, scale(hn::GetLane(pixels), hn::GetLane(factors)));
-#else
-  const hn::Repartition<uint16_t, PixelTag> halves;
-  const auto pairs = hn::BitCast(halves, pixels);
-  const auto twice = hn::BitCast(halves, hn::Or(factors, hn::ShiftLeft<16>(factors)));
-  const auto product = [&](auto channels) HWY_ATTR {
-    return hn::MulHigh(channels * twice + hn::Set(halves, 128), hn::Set(halves, 257));
-  };
-  const auto even = product(hn::And(pairs, hn::Set(halves, 0xFF)));
-  const auto odd = product(hn::ShiftRight<8>(pairs));
-  return hn::BitCast(kPixels, hn::Or(even, hn::ShiftLeft<8>(odd)));
-#endif
+HWY_INLINE Pixels mix_all(Pixels from, Pixels to, Pixels shares) {
+  return hn::Set(kPixels, mix(hn::GetLane(from), hn::GetLane(to), hn::GetLane(shares)));
 }
+
+HWY_INLINE Pixels scale_all(Pixels pixels, Pixels factors) {
+  return mix_all(hn::Zero(kPixels), pixels, factors);
+}
+#else
+// Calls `weigh` for the even channels and for the odd ones, each in a lane of 16 bits, and divides
+// what it gives by 255.
+template <typename Weigh>
+HWY_INLINE Pixels by_halves(Pixels factors, Weigh weigh) {
+  const hn::Repartition<uint16_t, PixelTag> halves;
+  const auto twice = hn::BitCast(halves, hn::Or(factors, hn::ShiftLeft<16>(factors)));
+  const auto divide = [&](auto sum) HWY_ATTR {
+    return hn::MulHigh(sum + hn::Set(halves, 128), hn::Set(halves, 257));
+  };
+  const auto even = [=](Pixels pixels) HWY_ATTR {
+    return hn::And(hn::BitCast(halves, pixels), hn::Set(halves, 0xFF));
+  };
+  const auto odd = [=](Pixels pixels)
+                       HWY_ATTR { return hn::ShiftRight<8>(hn::BitCast(halves, pixels)); };
+  return hn::BitCast(
+      kPixels, hn::Or(divide(weigh(even, twice)), hn::ShiftLeft<8>(divide(weigh(odd, twice)))));
+}
+
+HWY_INLINE Pixels scale_all(Pixels pixels, Pixels factors) {
+  return by_halves(factors, [=](auto half, auto factor) HWY_ATTR { return half(pixels) * factor; });
+}
+
+HWY_INLINE Pixels mix_all(Pixels from, Pixels to, Pixels shares) {
+  return by_halves(shares, [=](auto half, auto share) HWY_ATTR {
+    const auto kept = hn::Set(hn::Repartition<uint16_t, PixelTag>(), 255) - share;
+    return half(from) * kept + half(to) * share;
+  });
+}
+#endif
 
 HWY_INLINE void paint_over(Pixel* target, Pixels source) {
   const Pixels showing = hn::ShiftRight<24>(hn::Not(source));
@@ -45,9 +68,18 @@ HWY_INLINE Pixels load_coverage(const uint8_t* coverage) {
 
 HWY_INLINE void paint_covered(Pixel* row, size_t size, Pixel color, const uint8_t* coverage) {
   const size_t step = hn::Lanes(kPixels);
+  const Pixels source = hn::Set(kPixels, color);
   size_t i = 0;
+  if (alpha_of(color) == 255) {
+    for (; i + step <= size; i += step) {
+      const Pixels target = hn::LoadU(kPixels, row + i);
+      hn::StoreU(mix_all(target, source, load_coverage(coverage + i)), kPixels, row + i);
+    }
+    for (; i < size; ++i) row[i] = mix(row[i], color, coverage[i]);
+    return;
+  }
   for (; i + step <= size; i += step) {
-    paint_over(row + i, scale_all(hn::Set(kPixels, color), load_coverage(coverage + i)));
+    paint_over(row + i, scale_all(source, load_coverage(coverage + i)));
   }
   for (; i < size; ++i) row[i] = over(scale(color, coverage[i]), row[i]);
 }
@@ -92,11 +124,11 @@ void mix_row(std::span<Pixel> row, const Pixel* source, const uint8_t* shares) {
   const size_t step = hn::Lanes(kPixels);
   size_t i = 0;
   for (; i + step <= row.size(); i += step) {
-    const Pixels share = load_coverage(shares + i);
-    const Pixels kept = scale_all(hn::LoadU(kPixels, &row[i]), hn::Set(kPixels, 255) - share);
-    hn::StoreU(kept + scale_all(hn::LoadU(kPixels, source + i), share), kPixels, &row[i]);
+    const Pixels mixed = mix_all(hn::LoadU(kPixels, &row[i]), hn::LoadU(kPixels, source + i),
+                                 load_coverage(shares + i));
+    hn::StoreU(mixed, kPixels, &row[i]);
   }
-  for (; i < row.size(); ++i) row[i] = scale(row[i], 255 - shares[i]) + scale(source[i], shares[i]);
+  for (; i < row.size(); ++i) row[i] = mix(row[i], source[i], shares[i]);
 }
 
 void scale_row(std::span<Pixel> row, const uint8_t* factors) {
@@ -156,6 +188,93 @@ void accumulate_row(std::span<uint16_t> sums, const uint8_t* row, RowTerm term) 
   }
 }
 
+uint32_t add_up(std::span<uint32_t> changes, uint32_t area, FillRule rule, uint8_t* levels) {
+  constexpr int kShift = kFullAreaShift - 8;
+#if HWY_TARGET == HWY_SCALAR
+  for (uint32_t& change : changes) {
+    area += std::exchange(change, 0);
+    int level = static_cast<int>(std::min(area, -area) >> kShift);
+    if (rule == FillRule::EvenOdd) level = 256 - std::abs((level & 511) - 256);
+    *levels++ = static_cast<uint8_t>(std::min(level, 255));
+  }
+  return area;
+#else
+  const hn::FixedTag<uint32_t, 4> four;
+  const hn::RebindToSigned<decltype(four)> signed_four;
+  const hn::FixedTag<uint8_t, 4> bytes;
+  auto last = hn::Set(four, area);
+  for (size_t i = 0; i < changes.size(); i += 4) {
+    auto sums = hn::LoadU(four, &changes[i]);
+    hn::StoreU(hn::Zero(four), four, &changes[i]);
+    sums += hn::ShiftLeftLanes<1>(four, sums);
+    sums += hn::ShiftLeftLanes<2>(four, sums);
+    sums += last;
+    last = hn::Broadcast<3>(sums);
+    const auto magnitude = hn::Min(sums, hn::Zero(four) - sums);
+    auto level = hn::BitCast(signed_four, hn::ShiftRight<kShift>(magnitude));
+    if (rule == FillRule::EvenOdd) {
+      const auto full = hn::Set(signed_four, 256);
+      level = full - hn::Abs(hn::And(level, hn::Set(signed_four, 511)) - full);
+    }
+    hn::StoreU(hn::DemoteTo(bytes, level), bytes, levels + i);
+  }
+  return hn::GetLane(last);
+#endif
+}
+
+template <int kCount = 0>
+void average_pixels(std::span<Pixel> row, SampleRow samples, RowTaps taps) {
+  const int count = kCount != 0 ? kCount : taps.count;
+  const Pixel opaque = samples.channels == 3 ? kBlack : kTransparent;
+  const auto sample = [&](int column) HWY_ATTR {
+    return samples.numbers + ptrdiff_t{column - samples.start} * samples.channels;
+  };
+  const int* first = taps.first;
+  const uint16_t* weights = taps.weights;
+  size_t i = 0;
+#if HWY_TARGET != HWY_SCALAR
+  const hn::FixedTag<uint16_t, 4> one;
+  const hn::FixedTag<uint16_t, 8> two;
+  const hn::RebindToSigned<decltype(two)> signed_two;
+  const hn::FixedTag<uint8_t, 8> bytes;
+  const hn::Repartition<Pixel, decltype(bytes)> pixels;
+  for (; i + 2 <= row.size(); i += 2, first += 2, weights += 2 * count) {
+    const uint16_t* left = sample(first[0]);
+    const uint16_t* right = sample(first[1]);
+    auto sum = hn::Set(two, 128);
+    for (int tap = 0; tap < count; ++tap) {
+      const auto colors = hn::Combine(two, hn::LoadU(one, right), hn::LoadU(one, left));
+      sum +=
+          colors * hn::Combine(two, hn::Set(one, weights[count + tap]), hn::Set(one, weights[tap]));
+      left += samples.channels;
+      right += samples.channels;
+    }
+    const auto means = hn::BitCast(signed_two, hn::ShiftRight<8>(sum));
+    const auto both = hn::BitCast(pixels, hn::DemoteTo(bytes, means));
+    hn::StoreU(hn::Or(both, hn::Set(pixels, opaque)), pixels, &row[i]);
+  }
+#endif
+  for (; i < row.size(); ++i, ++first, weights += count) {
+    row[i] = opaque;
+    for (int channel = 0; channel < samples.channels; ++channel) {
+      const uint16_t* number = sample(*first) + channel;
+      Pixel sum = 128;
+      for (int tap = 0; tap < count; ++tap, number += samples.channels) {
+        sum += *number * weights[tap];
+      }
+      row[i] |= sum >> 8 << (8 * channel);
+    }
+  }
+}
+
+void average_across(std::span<Pixel> row, SampleRow samples, RowTaps taps) {
+  switch (taps.count) {
+    case 2: return average_pixels<2>(row, samples, taps);
+    case 3: return average_pixels<3>(row, samples, taps);
+    default: return average_pixels(row, samples, taps);
+  }
+}
+
 }  // namespace
 }  // namespace raster::HWY_NAMESPACE
 HWY_AFTER_NAMESPACE();
@@ -171,6 +290,8 @@ HWY_EXPORT(multiply_row);
 HWY_EXPORT(scale_row);
 HWY_EXPORT(widen_row);
 HWY_EXPORT(accumulate_row);
+HWY_EXPORT(add_up);
+HWY_EXPORT(average_across);
 
 void paint_row(std::span<Pixel> row, Pixel color, const uint8_t* coverage) {
   HWY_DYNAMIC_DISPATCH(paint_row)(row, color, coverage);
@@ -202,6 +323,14 @@ void widen_row(std::span<Pixel> row, const uint8_t* rgb) {
 
 void accumulate_row(std::span<uint16_t> sums, const uint8_t* row, RowTerm term) {
   HWY_DYNAMIC_DISPATCH(accumulate_row)(sums, row, term);
+}
+
+uint32_t add_up(std::span<uint32_t> changes, uint32_t area, FillRule rule, uint8_t* levels) {
+  return HWY_DYNAMIC_DISPATCH(add_up)(changes, area, rule, levels);
+}
+
+void average_across(std::span<Pixel> row, SampleRow samples, RowTaps taps) {
+  HWY_DYNAMIC_DISPATCH(average_across)(row, samples, taps);
 }
 
 }  // namespace raster

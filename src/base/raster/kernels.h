@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/raster/pixmap.h"
+#include "base/raster/style.h"
 
 namespace raster {
 
@@ -39,5 +40,27 @@ struct RowTerm {
   bool is_last;
 };
 void accumulate_row(std::span<uint16_t> sums, const uint8_t* row, RowTerm term);
+
+// The area of a pixel is 2 to this power.
+inline constexpr int kFullAreaShift = 17;
+// From how the area that a polygon covers changes from pixel to pixel, starting from `area`, to how
+// far it covers each. Returns the last area, and clears the changes, whose number is a multiple of
+// kPixelsPerStep.
+uint32_t add_up(std::span<uint32_t> changes, uint32_t area, FillRule rule, uint8_t* levels);
+
+// Samples with a number up to 255 for each channel: three, and they are opaque, or four.
+struct SampleRow {
+  const uint16_t* numbers;  // and at least one after the last sample
+  int start;                // the column of the first sample
+  int channels;
+};
+// Which samples make each pixel of a row: `count` from its entry of `first` on, with weights that
+// add up to 256.
+struct RowTaps {
+  const int* first;
+  const uint16_t* weights;
+  int count;
+};
+void average_across(std::span<Pixel> row, SampleRow samples, RowTaps taps);
 
 }  // namespace raster

@@ -31,13 +31,19 @@ constexpr uint8_t multiply(uint8_t a, uint8_t b) {
   return (product + (product >> 8)) >> 8;
 }
 
-// Every channel times `factor` / 255, rounded.
-constexpr Pixel scale(Pixel pixel, uint8_t factor) {
+// Every channel of `from`, brought nearer to that of `to` by `share` / 255 of the way, rounded.
+constexpr Pixel mix(Pixel from, Pixel to, uint8_t share) {
   constexpr uint32_t kEven = 0x00FF00FF;
-  const uint32_t even = (pixel & kEven) * factor + 0x00800080;
-  const uint32_t odd = ((pixel >> 8) & kEven) * factor + 0x00800080;
+  const auto mean = [=](uint32_t a, uint32_t b) {
+    return (a & kEven) * (255 - share) + (b & kEven) * share + 0x00800080;
+  };
+  const uint32_t even = mean(from, to);
+  const uint32_t odd = mean(from >> 8, to >> 8);
   return (((even + ((even >> 8) & kEven)) >> 8) & kEven) | ((odd + ((odd >> 8) & kEven)) & ~kEven);
 }
+
+// Every channel times `factor` / 255, rounded.
+constexpr Pixel scale(Pixel pixel, uint8_t factor) { return mix(kTransparent, pixel, factor); }
 
 constexpr Pixel over(Pixel source, Pixel backdrop) {
   return source + scale(backdrop, 255 - alpha_of(source));

@@ -81,12 +81,7 @@ class Resampler final : public Shader {
       return count == 4 ? average_levels<4>(means, from, x, out)
                         : average_levels(means, from, x, out);
     }
-    switch (count) {
-      case 1: return average_colors<1>(means, from, x, out);
-      case 2: return average_colors<2>(means, from, x, out);
-      case 3: return average_colors<3>(means, from, x, out);
-      default: return average_colors(means, from, x, out);
-    }
+    average_across(out, {means, from, channels_}, {first, columns_.weights(x), count});
   }
 
   bool is_opaque() const override {
@@ -143,24 +138,6 @@ class Resampler final : public Shader {
       uint64_t sum = uint64_t{128} << 48;
       for (int i = 0; i < count; i += 4) sum += load_four(levels + i) * load_four(weights + i);
       pixel = ramp_[sum >> 56];
-      weights += count;
-    }
-  }
-
-  template <int kCount = 0>
-  void average_colors(const uint16_t* means, int from, int x, std::span<Pixel> out) const {
-    const int count = kCount != 0 ? kCount : columns_.count();
-    const size_t channels = channels_;
-    const Pixel opaque = channels == 3 ? kBlack : kTransparent;
-    const int* first = columns_.first_sample(x);
-    const uint16_t* weights = columns_.weights(x);
-    for (Pixel& pixel : out) {
-      const uint16_t* const colors = means + (*first++ - from) * channels;
-      uint64_t sum = 0x0080'0080'0080'0080;
-      for (int i = 0; i < count; ++i) sum += load_four(colors + i * channels) * weights[i];
-      sum = (sum >> 8) & 0x00FF'00FF'00FF'00FF;
-      sum |= sum >> 8;
-      pixel = (sum & 0xFFFF) | ((sum >> 16) & 0xFFFF'0000) | opaque;
       weights += count;
     }
   }

@@ -11,6 +11,7 @@ constexpr int kBlock = kPixelsPerStep;
 constexpr int kMarksPerWord = 64;
 // Areas count half subpixels across and whole ones down. They wrap around under deep winding.
 constexpr int kFullWidth = 2 * kSubpixels;
+static_assert(kFullWidth * kSubpixels == 1 << kFullAreaShift);
 
 constexpr uint64_t kWorkPerEdge = 2;
 constexpr uint64_t kWorkPerRow = 5;
@@ -18,14 +19,6 @@ constexpr uint64_t kWorkPerRow = 5;
 constexpr uint64_t kWorkToAddEdge = 10;
 constexpr uint64_t kWorkPerRowCrossed = 15;
 constexpr uint64_t kWorkPerPixelCrossed = 2;
-
-template <FillRule kRule>
-uint8_t level_of(uint32_t area) {
-  const int64_t signed_area = static_cast<int32_t>(area);
-  int level = static_cast<int>(std::abs(signed_area) >> (kSubpixelShift + 1));
-  if (kRule == FillRule::EvenOdd) level = 256 - std::abs((level & 511) - 256);
-  return static_cast<uint8_t>(std::min(level, 255));
-}
 
 }  // namespace
 
@@ -39,13 +32,7 @@ void Accumulator::scan(const Polygon& polygon, const Area& window, SpanSink sink
     if (std::max(edge.y0, edge.y1) <= top || std::min(edge.y0, edge.y1) >= bottom) continue;
     add_edge({edge.x0 - left, edge.y0 - top, edge.x1 - left, edge.y1 - top});
   }
-  for (int row = 0; row < window.height(); ++row) {
-    if (polygon.rule == FillRule::NonZero) {
-      sweep_row<FillRule::NonZero>(row, polygon.edges, sink);
-    } else {
-      sweep_row<FillRule::EvenOdd>(row, polygon.edges, sink);
-    }
-  }
+  for (int row = 0; row < window.height(); ++row) sweep_row(row, polygon, sink);
   is_scanning_ = false;
 }
 
@@ -125,17 +112,17 @@ void Accumulator::add_edge(Edge edge) {
   }
 }
 
-template <FillRule kRule>
-void Accumulator::sweep_row(int row, Edges edges, SpanSink sink) {
+void Accumulator::sweep_row(int row, const Polygon& polygon, SpanSink sink) {
   uint32_t* const changes = &changes_[row * row_changes_];
   uint8_t* const covers = covers_.data();
   const auto emit = [&](int from, int to, const uint8_t* values, uint8_t level) {
     to = std::min(to, window_.width());
     if (from < to) sink({window_.x0 + from, window_.y0 + row, to - from, values, level});
   };
-  const auto harden = [](uint8_t level) -> uint8_t { return level != 0 ? 255 : 0; };
+  const auto harden = [](uint8_t cover) -> uint8_t { return cover != 0 ? 255 : 0; };
 
   uint32_t area = 0;
+  uint8_t level = 0;
   int done = 0;
   for (size_t word = 0; word < row_marks_; ++word) {
     uint64_t marks = marks_[row * row_marks_ + word];
@@ -147,16 +134,13 @@ void Accumulator::sweep_row(int row, Edges edges, SpanSink sink) {
       const int to = from + std::countr_one(marks >> skipped) * kBlock;
       // Adding the lowest mark carries through its run and clears it.
       marks &= marks + (uint64_t{1} << skipped);
-      if (const uint8_t level = level_of<kRule>(area); level != 0) {
-        emit(done, from, nullptr, edges == Edges::Hard ? 255 : level);
+      if (level != 0) emit(done, from, nullptr, level);
+      area = add_up({changes + from, changes + to}, area, polygon.rule, covers + from);
+      if (polygon.edges == Edges::Hard) {
+        std::transform(covers + from, covers + to, covers + from, harden);
       }
-      for (int x = from; x < to; ++x) {
-        area += changes[x];
-        changes[x] = 0;
-        covers[x] = level_of<kRule>(area);
-      }
-      if (edges == Edges::Hard) std::transform(covers + from, covers + to, covers + from, harden);
       emit(from, to, covers + from, 0);
+      level = covers[to - 1];
       done = to;
     }
   }

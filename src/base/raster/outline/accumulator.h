@@ -22,8 +22,7 @@ class Accumulator {
   void prepare(const Area& window);
   void add_edge(Edge edge);
   void add_in_row(int row, int from_x, int to_x, int height);
-  template <FillRule kRule>
-  void sweep_row(int row, Edges edges, SpanSink sink);
+  void sweep_row(int row, const Polygon& polygon, SpanSink sink);
 
   Area window_;
   size_t row_changes_ = 0;
