@@ -54,7 +54,7 @@ struct Affine {
   // The lengths that the two unit vectors get.
   double x_scale() const { return Point{a, b}.length(); }
   double y_scale() const { return Point{c, d}.length(); }
-  double max_scale() const { return std::fmax(x_scale(), y_scale()); }
+  double max_scale() const { return std::sqrt(std::max(a * a + b * b, c * c + d * d)); }
 
   // Whether rectangles along the axes stay so.
   constexpr bool keeps_axes() const { return (b == 0 && c == 0) || (a == 0 && d == 0); }

@@ -63,11 +63,16 @@ std::optional<raster::Coverage> GlyphCache::coverage(const pdf_interpret::font::
                          static_cast<float>(m.d)};
   const Key key{glyph.identifier(), std::bit_cast<decltype(Key::transform)>(scale)};
 
+  const int position = 4 * y.quarter + x.quarter;
+  Recent& recent = recent_[(KeyHash()(key) + position) % recent_.size()];
+  if (recent.position == position && recent.key == key) {
+    return recent.coverage.moved(x.pixel, y.pixel);
+  }
+
   SizedGlyph* sized = sized_glyphs_.find(key);
   if (sized == nullptr) {
     sized = &add_size(key, glyph, {scale[0], scale[1], scale[2], scale[3], 0, 0});
   }
-  const int position = 4 * y.quarter + x.quarter;
   auto stamp = std::ranges::find(sized->stamps, position, &Stamp::position);
   if (stamp == sized->stamps.end()) {
     std::optional<raster::Coverage> made;
@@ -82,6 +87,7 @@ std::optional<raster::Coverage> GlyphCache::coverage(const pdf_interpret::font::
     stamp = sized->stamps.insert(stamp, {position, std::move(made)});
   }
   if (!stamp->coverage) return std::nullopt;
+  recent = {key, position, *stamp->coverage};
   return stamp->coverage->moved(x.pixel, y.pixel);
 }
 

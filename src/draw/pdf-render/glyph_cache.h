@@ -55,9 +55,17 @@ class GlyphCache {
     std::vector<Stamp> stamps;
   };
 
+  // Text shows few glyphs over and over, so most are found here, without a search.
+  struct Recent {
+    Key key;
+    int position = -1;
+    raster::Coverage coverage;
+  };
+
   SizedGlyph& add_size(const Key& key, const pdf_interpret::font::Glyph& glyph,
                        const geometry::Affine& scale);
 
+  std::array<Recent, 512> recent_;
   support::LruCache<pdf_interpret::font::GlyphIdentifier, geometry::Path> outlines_{8 << 20};
   support::LruCache<Key, SizedGlyph, KeyHash> sized_glyphs_{16 << 20};
 };
