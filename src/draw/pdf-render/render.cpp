@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <new>
 
+#include "base/support/thread_data.h"
 #include "draw/pdf-interpret/context.h"
 #include "draw/pdf-interpret/interpret/page.h"
 #include "draw/pdf-render/environment.h"
@@ -39,7 +40,7 @@ uint16_t canvas_side(std::optional<uint16_t> forced, float points, float scale) 
 raster::Pixmap draw_page(const pdf_syntax::Page& page,
                          const pdf_interpret::InterpreterSettings& settings,
                          const RenderSettings& request, const raster::Area& area,
-                         GlyphCache& glyphs) {
+                         GlyphCache& embedded, GlyphCache& installed) {
   Stopwatch watch;
   watch.lap();
   const geometry::Affine transform = geometry::Affine::scale(request.x_scale, request.y_scale) *
@@ -49,7 +50,7 @@ raster::Pixmap draw_page(const pdf_syntax::Page& page,
   const raster::Pixel background =
       to_pixel(pdf_interpret::Rgba{red, green, blue, alpha}.to_bytes());
   raster::Canvas canvas(area, {background, thread_count(), request.allocate});
-  PageCaches caches{.glyphs = glyphs, .page_pixels = area.size()};
+  PageCaches caches{embedded, installed, area.size()};
   Renderer renderer(canvas, caches);
   const double setup_ms = watch.lap();
 
@@ -94,9 +95,15 @@ Result<raster::Pixmap> render(const pdf_syntax::Page& page,
   if (area.size() > kMaxCanvasPixels) {
     return support::fail(CanvasTooLarge{width, height});
   }
-  std::shared_ptr<GlyphCache> glyphs = cache.borrow_glyphs();
-  raster::Pixmap pixels = draw_page(page, settings, request, area, *glyphs);
-  cache.return_glyphs(std::move(glyphs));
+  // Glyphs of installed fonts serve one document after another. Caches that a failure has left half
+  // changed are not used again.
+  static const support::PerThread<std::unique_ptr<GlyphCache>> thread_caches;
+  auto installed = std::exchange(thread_caches.get(), nullptr);
+  if (!installed) installed = std::make_unique<GlyphCache>();
+  auto embedded = cache.borrow_glyphs();
+  raster::Pixmap pixels = draw_page(page, settings, request, area, *embedded, *installed);
+  cache.return_glyphs(std::move(embedded));
+  thread_caches.get() = std::move(installed);
   return pixels;
 }
 

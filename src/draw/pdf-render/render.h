@@ -47,8 +47,8 @@ struct RenderSettings {
 
 class GlyphCache;
 
-// What the pages of one document share, within a fixed budget. It never changes a result. Safe to
-// use from several threads.
+// The glyphs that the pages of one document share, within a fixed budget. It never changes a
+// result. Safe to use from several threads.
 class RenderCache {
  public:
   // A render has the glyphs to itself; one that runs meanwhile starts without any.

@@ -158,7 +158,8 @@ void Renderer::draw_glyph(const Glyph& glyph, const Affine& transform,
     return;
   }
   // A copy, since the cell of a pattern may show glyphs of its own.
-  const Path outline = caches_.glyphs.outline(glyph).transformed(glyph_transform);
+  GlyphCache& glyphs = caches_.glyphs_of(glyph.identifier());
+  const Path outline = glyphs.outline(glyph).transformed(glyph_transform);
   if (style != nullptr) {
     stroke_path(outline, transform, paint, *style, kThinnestGlyphLine);
   } else {
@@ -170,7 +171,8 @@ bool Renderer::fill_cached_glyph(const Glyph& glyph, const Affine& to_device, co
   const auto rasterise = [&](const Affine& transform) {
     return rasterise_shape_glyph(glyph, transform);
   };
-  std::optional<raster::Coverage> coverage = caches_.glyphs.coverage(glyph, to_device, rasterise);
+  GlyphCache& glyphs = caches_.glyphs_of(glyph.identifier());
+  std::optional<raster::Coverage> coverage = glyphs.coverage(glyph, to_device, rasterise);
   if (!coverage) return false;
   with_paint(
       paint, [&] { return coverage->area().rect(); },

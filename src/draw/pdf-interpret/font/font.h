@@ -37,6 +37,10 @@ struct GlyphIdentifier {
   uint32_t id = 0;
   float stretch = 1;  // a substitute is scaled along x to the width that the document expects
 
+  // Whether the font is no document's own, but comes with the module or the system.
+  bool is_installed() const { return (program & kInstalled) != 0; }
+  static constexpr uint64_t kInstalled = uint64_t{1} << 63;
+
   friend bool operator==(const GlyphIdentifier&, const GlyphIdentifier&) = default;
 };
 

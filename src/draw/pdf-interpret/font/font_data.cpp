@@ -14,12 +14,12 @@ const FontProgram* FontData::program(const WarningSink& sink) const {
 }
 
 FontData::Loaded FontData::load() const {
-  if (!stream_) return {.program = FontProgram::parse(bytes_, face_index_)};
+  if (!stream_) return {.program = FontProgram::parse_installed(bytes_, face_index_)};
   auto decoded = stream_->decoded();
   if (!decoded) return {.failure = decoded.error()};
   support::spend_memory(decoded->size());
   Loaded loaded{.decoded = *std::move(decoded)};
-  loaded.program = FontProgram::parse(loaded.decoded, 0);
+  loaded.program = FontProgram::parse(loaded.decoded);
   return loaded;
 }
 

@@ -13,7 +13,7 @@ namespace pdf_interpret::font {
 // A font file, which is decoded and parsed on first use. Safe to call from any thread.
 class FontData {
  public:
-  // The bytes must outlive it. `face_index` chooses within a collection.
+  // An installed font. The bytes must outlive it. `face_index` chooses within a collection.
   explicit FontData(support::Bytes bytes, uint32_t face_index = 0)
       : bytes_(bytes), face_index_(face_index) {}
   explicit FontData(pdf_syntax::Stream embedded) : stream_(std::move(embedded)) {}

@@ -15,7 +15,7 @@ uint64_t next_program_number() {
   return ++last;
 }
 
-std::unique_ptr<const FontProgram> FontProgram::parse(support::Bytes data, uint32_t face_index) {
+std::unique_ptr<FontProgram> FontProgram::parse(support::Bytes data, uint32_t face_index) {
   if (auto face = sfnt::Face::parse(data, face_index)) {
     if (!face->has_known_post_version()) return nullptr;
     return std::make_unique<OpenTypeFontBlob>(*std::move(face));
@@ -27,6 +27,13 @@ std::unique_ptr<const FontProgram> FontProgram::parse(support::Bytes data, uint3
     return std::make_unique<Type1FontBlob>(*std::move(table));
   }
   return nullptr;
+}
+
+std::unique_ptr<FontProgram> FontProgram::parse_installed(support::Bytes data,
+                                                          uint32_t face_index) {
+  auto program = parse(data, face_index);
+  if (program) program->number_ |= GlyphIdentifier::kInstalled;
+  return program;
 }
 
 GlyphIdentifier FontProgram::identify(uint32_t glyph, std::optional<float> target_width,

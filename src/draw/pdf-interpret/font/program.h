@@ -27,7 +27,9 @@ class FontProgram {
   enum class Format : uint8_t { Cff, Type1, OpenType };
 
   // The bytes tell the format. Null if they are no usable program.
-  static std::unique_ptr<const FontProgram> parse(support::Bytes data, uint32_t face_index);
+  static std::unique_ptr<FontProgram> parse(support::Bytes data, uint32_t face_index = 0);
+  // The same for a font that no document embeds.
+  static std::unique_ptr<FontProgram> parse_installed(support::Bytes data, uint32_t face_index);
 
   virtual ~FontProgram() = default;
 
