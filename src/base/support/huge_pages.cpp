@@ -2,6 +2,7 @@
 
 #include <sys/mman.h>
 
+#include <cstdlib>
 #include <memory>
 
 namespace support {
@@ -15,6 +16,12 @@ void prefer_huge_pages([[maybe_unused]] std::span<const std::byte> memory) {
     madvise(start, size / kHugePage * kHugePage, MADV_HUGEPAGE);
   }
 #endif
+}
+
+void keep_freed_blocks() {
+  // A page of 150 dpi takes half of it. Not volatile, the pair would be optimised away.
+  void* const volatile block = std::malloc(size_t{16} << 20);
+  std::free(block);
 }
 
 }  // namespace support

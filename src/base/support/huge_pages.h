@@ -13,6 +13,11 @@ namespace support {
 // memory is first touched.
 void prefer_huge_pages(std::span<const std::byte> memory);
 
+// glibc gives a large block back to the system as soon as it is freed, until it has once seen a
+// block of that size freed. This shows it one, so that each page can use the memory of the last.
+// Other allocators, and one that the host has tuned, take no notice.
+void keep_freed_blocks();
+
 // As `values.reserve(size)`, for a buffer that may hold a whole image. Growing it piece by piece,
 // each just before it is filled, keeps the zeros that a vector starts with from crossing the whole
 // memory first.
