@@ -11,7 +11,6 @@ namespace {
 using geometry::Affine;
 
 // Sizes of the em, in pixels.
-constexpr double kTinyText = 6;  // hardly to be read
 constexpr double kSmallText = 8;
 constexpr double kLargeText = 40;
 constexpr double kLargestCached = 200;
@@ -55,8 +54,8 @@ std::optional<raster::Coverage> GlyphCache::coverage(const pdf_interpret::font::
 
   // Fine steps along the line keep the spacing even. Across it a whole pixel keeps the baseline
   // sharp, and lets all lines share their glyphs.
-  const int along = em < kTinyText || em >= kLargeText ? 1 : 2;
-  const int across = em < kTinyText ? 1 : em < kSmallText ? 2 : 0;
+  const int along = em >= kLargeText ? 1 : 2;
+  const int across = em < kSmallText ? 1 : 0;
   const Snapped x = snap(m.e, m.a == 0 ? across : along);
   const Snapped y = snap(m.f, m.b == 0 ? across : along);
   const std::array scale{static_cast<float>(m.a), static_cast<float>(m.b), static_cast<float>(m.c),
