@@ -95,10 +95,13 @@ class Block {
     const auto is_on_left = [&](const Fragment& fragment) {
       return fragment.x < edge - narrowest_gutter / 2;
     };
-    for (const Fragment& fragment : band.spans) {
-      if (is_on_left(fragment)) covered_ = std::fmax(covered_, fragment.right());
+    auto right = band.spans.begin();
+    for (; right != band.spans.end() && is_on_left(*right); ++right) {
+      covered_ = std::fmax(covered_, right->right());
     }
-    crosses_ = covered_ > edge + narrowest_gutter;
+    // Only a blank parts the words of a line.
+    const bool goes_on = right != band.spans.end() && right->x - covered_ < 0.35 * right->font_size;
+    crosses_ = goes_on || covered_ > edge + narrowest_gutter;
     if (crosses_) return;
     if (covered_ > edge - narrowest_gutter) {
       covered_ = -INFINITY;

@@ -173,6 +173,20 @@ TEST(Layout, ReadsTheLastLinesOfNarrowlySpacedColumns) {
   EXPECT_EQ(page_text(spans), expected);
 }
 
+TEST(Layout, ReadsACaptionAcrossTheGutterBelowIt) {
+  std::vector<TextSpan> spans{at(0, 12, "Before: 258 words"), at(238, 12, "After:"),
+                              at(270, 12, "135 words")};
+  std::string expected = "Before: 258 words After: 135 words\n";
+  for (const int x : {0, 268}) {
+    for (int line = 0; line < 10; ++line) {
+      spans.push_back(x == 0 ? running_text(x, -12 * line) : at(x, -12 * line, "Abridged"));
+      if (x == 0) spans.back().width = 230;
+      expected += spans.back().text + "\n";
+    }
+  }
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 TEST(Layout, ReadsThreeColumnsThatAreDrawnLineByLine) {
   std::vector<TextSpan> spans;
   std::string columns[3];
