@@ -167,7 +167,7 @@ bool reads_in_rows(std::span<const TextBand> bands, std::span<const double> boun
   const size_t fewest = std::ranges::min(lines);
   if (fewest < 2 || 2 * table_rows > shared_rows) return true;
   // So far apart are the fields of a form.
-  if (top - bottom > 2.5 * font_size * static_cast<double>(rows - 1)) return true;
+  if (top - bottom > kFarthestLines * font_size * static_cast<double>(rows - 1)) return true;
 
   // Spans are stored as they were drawn.
   std::ranges::sort(drawn);

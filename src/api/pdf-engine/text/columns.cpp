@@ -1,55 +1,161 @@
 #include "api/pdf-engine/text/columns.h"
 
 #include <algorithm>
+#include <optional>
+
+#include "base/support/work.h"
 
 namespace pdf_engine::text {
 namespace {
 
-// The rows of a rejected run are tried again, each as the start of another, which is quadratic in
-// a long table. Past this many fragments examined, a rejected run is passed over whole.
+// The lines of a rejected row are tried again, each as the start of another, which is quadratic in
+// a long table. Past this many fragments examined, a rejected row is passed over whole.
 constexpr size_t kRescanBudget = 1 << 10;
 
-// What a row leaves free, from the left margin to the right, or nothing if no gap between its
-// fragments is wide enough to part cells.
-std::vector<Extent> free_space(const TextBand& row, double font_size) {
-  std::vector<Extent> space = row.gaps();
-  std::erase_if(space, [&](const Extent& gap) { return !(gap.width() >= font_size); });
-  if (space.empty()) return space;
-  const Extent text = horizontal_extent(row.spans);
-  space.insert(space.begin(), {-INFINITY, text.left});
-  space.push_back({text.right, INFINITY});
+// What is known of some text, blanks aside.
+struct Text {
+  void add_line(Fragments line) {
+    bool is_empty = true;
+    for (const Fragment& fragment : line) {
+      if (fragment.is_blank()) continue;
+      is_empty = false;
+      letters += fragment.letters;
+      first = first == nullptr ? fragment.span : std::min(first, fragment.span);
+      last = std::max(last, fragment.span);
+    }
+    lines += !is_empty;
+  }
+
+  size_t lines = 0;
+  size_t letters = 0;
+  // Spans are stored as they were drawn.
+  const TextSpan* first = nullptr;
+  const TextSpan* last = nullptr;
+};
+
+// What a line leaves free, from the left margin to the right. Gaps that can be in a text do not
+// count.
+std::vector<Extent> free_space(const TextBand& line, double font_size) {
+  const Extent whole = horizontal_extent(line.spans);
+  std::vector<Extent> space{{-INFINITY, whole.left}};
+  for (const Extent& gap : line.gaps()) {
+    if (gap.width() >= font_size) space.push_back(gap);
+  }
+  space.push_back({whole.right, INFINITY});
   return space;
 }
 
-// Narrows the gutters to what another row leaves free too. Fails if that closes one.
-bool narrow(std::vector<Extent>& gutters, std::span<const Extent> space, double font_size) {
-  return std::ranges::all_of(gutters, [&](Extent& gutter) {
-    Extent widest{0, 0};
-    for (const Extent& gap : space) {
-      const Extent common{std::max(gutter.left, gap.left), std::min(gutter.right, gap.right)};
-      if (common.width() > widest.width()) widest = common;
+// What both leave free, or nothing if that closes a gutter. Both are sorted.
+std::vector<Extent> common_space(std::span<const Extent> gutters, std::span<const Extent> line,
+                                 double font_size) {
+  std::vector<Extent> common;
+  auto first = line.begin();
+  for (const Extent& gutter : gutters) {
+    const size_t before = common.size();
+    while (first->right < gutter.left) ++first;
+    for (auto gap = first; gap != line.end() && gap->left < gutter.right; ++gap) {
+      const Extent both{std::max(gutter.left, gap->left), std::min(gutter.right, gap->right)};
+      if (both.width() >= 0.5 * font_size) common.push_back(both);
     }
-    gutter = widest;
-    return widest.width() >= 0.5 * font_size;
-  });
+    if (common.size() == before) return {};
+  }
+  return common;
 }
 
-std::vector<double> centres(std::span<const Extent> gutters) {
-  std::vector<double> result;
-  result.reserve(gutters.size());
-  for (const Extent& gutter : gutters) result.push_back((gutter.left + gutter.right) / 2);
-  return result;
+// The middles of the gutters between the margins.
+std::vector<double> boundaries_in(std::span<const Extent> space) {
+  std::vector<double> boundaries;
+  for (const Extent& gutter : space.subspan(1, space.size() - 2)) {
+    boundaries.push_back((gutter.left + gutter.right) / 2);
+  }
+  return boundaries;
 }
 
-void append_columns(std::span<const TextBand> rows, std::span<const double> boundaries,
-                    std::vector<Line>& out) {
-  std::vector<std::vector<Line>> cells(rows.size());
-  for (size_t i = 0; i < rows.size(); ++i) rows[i].split_by_boundaries(boundaries, cells[i]);
-  for (size_t column = 0; column <= boundaries.size(); ++column) {
-    for (std::vector<Line>& row : cells) {
-      if (!row[column].empty()) out.push_back(std::move(row[column]));
+// Lines that may belong to one row of cells, or to columns of text, since their gutters meet.
+class Row {
+ public:
+  explicit Row(double font_size) : font_size_(font_size) {}
+
+  // Adds the first of the lines, unless it belongs to another row.
+  bool add(std::span<const TextBand> lines) {
+    const TextBand& line = lines.front();
+    Text text;
+    text.add_line(line.spans);
+    std::vector<Extent> space = free_space(line, font_size_);
+    if (space_.empty()) {
+      if (space.size() == 2) return false;
+    } else {
+      const double step = (y_ - line.y) / font_size_;
+      if (step < kClosestLines || step > kFarthestLines) return false;
+      // Tables are drawn row by row. One of the cells may have a blank line here.
+      Text next;
+      if (lines.size() > 1) next.add_line(lines[1].spans);
+      const auto is_below = [&](const Text& other) { return other.first > last_drawn_; };
+      if (is_below(text) && (next.lines == 0 || is_below(next))) return false;
+      space = common_space(space_, space, font_size_);
+      if (space.empty()) return false;
+    }
+    constexpr uint64_t kWorkPerCell = 8;
+    support::spend_work(kWorkPerCell * space.size());
+    line.split_by_boundaries(boundaries_in(space), cells_);
+    if (is_table_row(cells_)) return false;
+
+    y_ = line.y;
+    last_drawn_ = std::max(last_drawn_, text.last);
+    space_ = std::move(space);
+    return true;
+  }
+
+  std::vector<double> boundaries() const { return boundaries_in(space_); }
+
+ private:
+  double font_size_;
+  double y_ = 0;
+  const TextSpan* last_drawn_ = nullptr;
+  std::vector<Extent> space_;
+  std::vector<Line> cells_;
+};
+
+// The lines of a row cell by cell, or nothing if they are better read across.
+std::vector<Line> read_cells(std::span<const TextBand> lines, std::span<const double> boundaries) {
+  struct Part {
+    size_t line;
+    Line fragments;
+  };
+  std::vector<std::vector<Part>> cells(boundaries.size() + 1);
+  std::vector<Line> parts;
+  for (size_t line = 0; line < lines.size(); ++line) {
+    lines[line].split_by_boundaries(boundaries, parts);
+    for (size_t i = 0; i < parts.size(); ++i) {
+      if (!parts[i].empty()) cells[i].push_back({line, std::move(parts[i])});
     }
   }
+
+  std::vector<Line> result;
+  Text whole;
+  size_t texts = 0;
+  std::optional<size_t> open_line;  // that of the last cell, if it has no other
+  for (std::vector<Part>& cell : cells) {
+    Text text;
+    for (const Part& part : cell) text.add_line(part.fragments);
+    if (text.lines == 0) continue;
+    if (text.first < whole.last) return {};
+    ++texts;
+    const bool stays_beside = cell.front().line == open_line;
+    open_line.reset();
+    if (cell.size() == 1) open_line = cell.front().line;
+    for (Part& part : cell) {
+      whole.add_line(part.fragments);
+      if (stays_beside && &part == &cell.front()) {
+        result.back().insert(result.back().end(), part.fragments.begin(), part.fragments.end());
+      } else {
+        result.push_back(std::move(part.fragments));
+      }
+    }
+  }
+  // Figures, signs and single letters, as in a formula, are no text.
+  const bool is_text = 2 * whole.letters >= 5 * whole.lines;
+  return is_text && whole.lines > texts ? result : std::vector<Line>();
 }
 
 // Whether the fragments could be cells beside those of the row.
@@ -67,9 +173,9 @@ void join_centred_cells(std::vector<TextBand>& bands, double font_size) {
   if (bands.empty()) return;
   auto row = bands.begin();
   for (auto next = row + 1; next != bands.end(); ++next) {
-    // Lines of one text are farther apart.
-    if (row->y - next->y < 0.7 * font_size && stand_apart(row->spans, next->spans, font_size) &&
-        !is_blank(row->spans) && !is_blank(next->spans)) {
+    if (row->y - next->y < kClosestLines * font_size &&
+        stand_apart(row->spans, next->spans, font_size) && !is_blank(row->spans) &&
+        !is_blank(next->spans)) {
       const auto size = std::ssize(row->spans);
       row->spans.insert(row->spans.end(), next->spans.begin(), next->spans.end());
       std::ranges::inplace_merge(row->spans, row->spans.begin() + size, ascending, &Fragment::x);
@@ -85,35 +191,21 @@ void join_centred_cells(std::vector<TextBand>& bands, double font_size) {
 void band_based_blocks(Fragments region, double median_font_size, std::vector<Line>& out) {
   std::vector<TextBand> bands = group_spans_into_bands(region);
   join_centred_cells(bands, median_font_size);
-
-  std::vector<std::vector<Extent>> space;
-  space.reserve(bands.size());
-  for (const TextBand& band : bands) space.push_back(free_space(band, median_font_size));
-
-  std::vector<Line> cells;
   size_t examined = 0;
   for (size_t start = 0; start < bands.size();) {
-    // The rows that share their gutters, up to the first that belongs to a table.
-    std::vector<double> boundaries;
+    Row row(median_font_size);
     size_t end = start;
-    if (!space[start].empty()) {
-      std::vector<Extent> gutters(space[start].begin() + 1, space[start].end() - 1);
-      for (; end < bands.size() && narrow(gutters, space[end], median_font_size); ++end) {
-        std::vector<double> narrower = centres(gutters);
-        bands[end].split_by_boundaries(narrower, cells);
-        if (is_table_row(cells)) break;
-        boundaries = std::move(narrower);
-        examined += bands[end].spans.size();
-      }
+    while (end < bands.size() && row.add(std::span(bands).subspan(end))) {
+      examined += bands[end++].spans.size();
     }
-    const auto rows = std::span(bands).subspan(start, end - start);
-    if (!rows.empty() && !reads_in_rows(rows, boundaries)) {
-      append_columns(rows, boundaries, out);
-      start = end;
-      continue;
+    std::vector<Line> cells;
+    if (end > start + 1) cells = read_cells({&bands[start], end - start}, row.boundaries());
+    if (cells.empty()) {
+      if (end == start || examined <= kRescanBudget) end = start + 1;
+      for (; start < end; ++start) cells.push_back(std::move(bands[start].spans));
     }
-    if (rows.empty() || examined <= kRescanBudget) end = start + 1;
-    for (; start < end; ++start) out.push_back(std::move(bands[start].spans));
+    std::ranges::move(cells, std::back_inserter(out));
+    start = end;
   }
 }
 

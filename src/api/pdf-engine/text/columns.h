@@ -1,4 +1,4 @@
-// Finding columns in lines whose gaps stand below one another.
+// Finding cells and columns in lines whose gaps stand below one another.
 #pragma once
 
 #include <vector>
@@ -7,8 +7,8 @@
 
 namespace pdf_engine::text {
 
-// Appends the region's lines to `out`: row by row, but column by column where rows share their
-// gutters and do not make a table.
+// Appends the region's lines to `out`: across, but cell by cell where a row has cells of several
+// lines.
 void band_based_blocks(Fragments region, double median_font_size, std::vector<Line>& out);
 
 }  // namespace pdf_engine::text

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/geometry/point.h"
-#include "base/support/unicode.h"
 #include "base/support/utf.h"
 
 namespace pdf_engine::text {
@@ -15,7 +14,8 @@ size_t count_letters(std::string_view text) {
   for (const char c : text) {
     const auto byte = static_cast<uint8_t>(c);
     const auto from_a = static_cast<uint8_t>((byte | 0x20) - 'a');
-    count += static_cast<size_t>(from_a < 26) | static_cast<size_t>(byte >= 0xC0);
+    count += static_cast<size_t>(from_a < 26) | static_cast<size_t>(byte >= 0xC3 && byte != 0xE2);
+    count += static_cast<size_t>(byte >= 0xE3);
   }
   return count;
 }
@@ -63,9 +63,6 @@ Extent horizontal_extent(Fragments fragments) {
   return extent;
 }
 
-bool is_blank(Fragments fragments) {
-  return std::ranges::all_of(
-      fragments, [](const Fragment& fragment) { return support::trim(fragment.text).empty(); });
-}
+bool is_blank(Fragments fragments) { return std::ranges::all_of(fragments, &Fragment::is_blank); }
 
 }  // namespace pdf_engine::text

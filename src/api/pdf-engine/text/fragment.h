@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "api/pdf-engine/text/span.h"
+#include "base/support/unicode.h"
 
 namespace pdf_engine::text {
 
@@ -20,6 +21,10 @@ struct Fragment {
   double effective_width() const {
     return width > 0 ? width
                      : 0.5 * font_size * static_cast<double>(std::max<size_t>(characters, 1));
+  }
+  // Most text starts with an ASCII character that is visible.
+  bool is_blank() const {
+    return (text.empty() || text.front() <= ' ') && support::trim(text).empty();
   }
   double right() const { return x + effective_width(); }
   double centre() const { return x + effective_width() / 2; }

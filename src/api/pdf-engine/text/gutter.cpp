@@ -188,8 +188,10 @@ std::optional<Columns> find_columns(std::span<const Block> run) {
     if (last < run.size() && !joined(run.subspan(last)).has_columns()) {
       for (bottom = run.size(); bottom > last && !run[bottom - 1].ends_columns();) --bottom;
     }
-    return Columns{joined(run.subspan(first, last - first)),
-                   joined(run.subspan(top, bottom - top))};
+    // Each row of a table with long texts looks like columns by itself.
+    const Block core = joined(run.subspan(first, last - first));
+    if (!core.has_columns()) return std::nullopt;
+    return Columns{core, joined(run.subspan(top, bottom - top))};
   }
   const auto is_line = [](const Block& block) { return block.bands().size() == 1; };
   if (!run.empty() && is_line(run.front())) run = run.subspan(1);

@@ -106,6 +106,44 @@ TEST(Layout, ReadsTheHeadOfATableCellByCellAndItsFiguresAcross) {
   EXPECT_EQ(page_text(spans), "Number of\nchildren\nDate of\nbirth\n3 2001\n");
 }
 
+// Tables are drawn row by row, and each cell with all its lines.
+TEST(Layout, ReadsTheCellsOfARowOneAfterAnother) {
+  std::vector<TextSpan> spans;
+  for (const int y : {36, 12}) {
+    spans.push_back(at(0, y, "Identify the processes"));
+    spans.push_back(at(0, y - 12, "with special stakes"));
+    spans.push_back(at(130, y, "Autumn"));
+    spans.push_back(at(200, y, "Partners and"));
+    spans.push_back(at(200, y - 12, "auditors"));
+  }
+  const std::string row =
+      "Identify the processes\nwith special stakes\nAutumn Partners and\nauditors\n";
+  EXPECT_EQ(page_text(spans), row + row);
+}
+
+TEST(Layout, ReadsAFormulaAcross) {
+  // Two matrices, and the sign between them on a line of its own.
+  const std::vector<TextSpan> formula{
+      at(25, 20, "("), at(40, 12, "cos t"), at(0, 6, "F ="), at(40, 0, "sin t"), at(75, 20, ")"),
+      at(80, 20, "("), at(95, 12, "cos u"), at(84, 6, "·"),  at(95, 0, "sin u"), at(130, 20, ")")};
+  EXPECT_EQ(page_text(formula), "( )( )\ncos t cos u\nF = ·\nsin t sin u\n");
+}
+
+TEST(Layout, ReadsTablesBesideEachOtherBelowABlankParagraph) {
+  std::vector<TextSpan> spans{at(0, 60, "These values stand for each country:"), at(0, 42, " ")};
+  std::string expected = spans[0].text + "\n\n";
+  for (const int x : {0, 140}) {
+    for (const int row : {0, 1, 2, 3}) {
+      const std::string code = fmt::format("{}", x / 10 + row);
+      const std::string name = x == 0 ? "Norway" : "Uruguay";
+      spans.push_back(at(x, 24 - 12 * row, code));
+      spans.push_back(at(x + 25, 24 - 12 * row, name));
+      expected += code + " " + name + "\n";
+    }
+  }
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 TEST(Layout, ReadsTheFieldsOfAFormAcross) {
   const std::vector<TextSpan> spans{at(0, 60, "Name"),
                                     at(0, 30, "Signature"),
@@ -170,6 +208,20 @@ TEST(Layout, ReadsTheLastLinesOfNarrowlySpacedColumns) {
     for (const int y : {36, 24, 12, 0})
       expected += spans.emplace_back(running_text(x, y)).text + "\n";
   }
+  EXPECT_EQ(page_text(spans), expected);
+}
+
+TEST(Layout, ReadsRowByRowWhereCellsHoldRunningText) {
+  std::vector<TextSpan> spans;
+  std::string expected;
+  for (const int row : {0, 1, 2, 3}) {
+    const double top = -40 * row;
+    for (const int line : {0, 1, 2}) spans.push_back(running_text(0, top - 12 * line));
+    spans.push_back(at(260, top, "Winter and autumn"));
+    spans.push_back(at(260, top - 12, "of the next year"));
+    spans.push_back(at(380, top, "Partners"));
+  }
+  for (const TextSpan& span : spans) expected += span.text + "\n";
   EXPECT_EQ(page_text(spans), expected);
 }
 

@@ -52,6 +52,7 @@ std::optional<Cut> horizontal_cut(Fragments region, const PageStatistics& page) 
   std::optional<Cut> best;
   double bottom = region.front().y;
   for (const Fragment& fragment : region.subspan(1)) {
+    if (fragment.is_blank()) continue;
     const double gap = bottom - fragment.y;
     const bool same_line = gap <= 0.3 * page.median_font_size;
     if (!same_line && gap >= page.least_blank && (!best || gap > best->gap)) {
