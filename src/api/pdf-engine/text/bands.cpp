@@ -81,11 +81,17 @@ class BandBuilder {
   std::vector<size_t> open_;  // the bands that can still grow, each lower than the one before
 };
 
+// Codes such as "x2764" are none.
 bool is_figure(Fragments cell) {
   size_t digits = 0;
   size_t letters = 0;
   for (const Fragment& fragment : cell) {
-    digits += std::ranges::count_if(fragment.text, [](char c) { return c >= '0' && c <= '9'; });
+    bool follows_letter = false;
+    for (const char c : fragment.text) {
+      const bool is_digit = c >= '0' && c <= '9';
+      if (!is_digit) follows_letter = (c | 0x20) >= 'a' && (c | 0x20) <= 'z';
+      digits += is_digit && !follows_letter;
+    }
     letters += fragment.letters;
   }
   return digits > 0 && digits >= letters;
@@ -119,11 +125,11 @@ void TextBand::split_by_boundaries(std::span<const double> boundaries,
                                    std::vector<Line>& cells) const {
   for (Line& cell : cells) cell.clear();
   cells.resize(boundaries.size() + 1);
-  for (const Fragment& fragment : spans) cells[column_of(fragment, boundaries)].push_back(fragment);
-}
-
-size_t column_of(const Fragment& fragment, std::span<const double> boundaries) {
-  return std::ranges::upper_bound(boundaries, fragment.centre()) - boundaries.begin();
+  for (const Fragment& fragment : spans) {
+    // NaN belongs to the last.
+    const auto next = std::ranges::upper_bound(boundaries, fragment.centre());
+    cells[next - boundaries.begin()].push_back(fragment);
+  }
 }
 
 bool is_table_row(std::span<const Line> cells) {
@@ -139,10 +145,12 @@ bool is_table_row(std::span<const Line> cells) {
   return 2 * pairs > neighbours;
 }
 
-bool reads_in_rows(std::span<const TextBand> bands, std::span<const double> boundaries) {
-  std::vector<std::pair<const TextSpan*, size_t>> drawn;
-  std::vector<size_t> lines(boundaries.size() + 1);
-  std::vector<Line> cells;
+bool reads_in_rows(std::span<const TextBand> bands, double gutter) {
+  std::vector<std::pair<const TextSpan*, bool>> drawn;  // and whether it is on the right
+  size_t lines[2] = {};
+  size_t stretches = 0;  // of lines that start on the same side
+  bool started_left = false;
+  size_t letters = 0;
   size_t rows = 0;
   size_t shared_rows = 0;
   size_t table_rows = 0;
@@ -150,22 +158,33 @@ bool reads_in_rows(std::span<const TextBand> bands, std::span<const double> boun
   double bottom = 0;
   double font_size = 0;
   for (const TextBand& band : bands) {
-    band.split_by_boundaries(boundaries, cells);
-    for (size_t column = 0; column < cells.size(); ++column) {
-      lines[column] += !cells[column].empty();
-      for (const Fragment& fragment : cells[column]) {
-        drawn.emplace_back(fragment.span, column);
-        font_size = std::max(font_size, fragment.font_size);
-      }
+    const auto is_left = [&](const Fragment& fragment) { return fragment.centre() < gutter; };
+    const auto middle = std::ranges::partition_point(band.spans, is_left);
+    const Fragments left(band.spans.begin(), middle);
+    const Fragments right(middle, band.spans.end());
+    for (const Fragment& fragment : band.spans) {
+      drawn.emplace_back(fragment.span, &fragment >= right.data());
+      letters += fragment.letters;
+      font_size = std::max(font_size, fragment.font_size);
     }
-    shared_rows += std::ranges::count_if(cells, &Line::empty) + 1 < std::ssize(cells);
-    table_rows += is_table_row(cells);
+    lines[0] += !left.empty();
+    lines[1] += !right.empty();
+    stretches += stretches == 0 || left.empty() == started_left;
+    started_left = !left.empty();
+    if (!left.empty() && !right.empty()) {
+      ++shared_rows;
+      table_rows += is_pair(left, right);
+    }
     if (is_blank(band.spans)) continue;
     if (rows++ == 0) top = band.y;
     bottom = band.y;
   }
-  const size_t fewest = std::ranges::min(lines);
+  const size_t fewest = std::min(lines[0], lines[1]);
   if (fewest < 2 || 2 * table_rows > shared_rows) return true;
+  const bool is_one_above_the_other = shared_rows == 0 && stretches == 2;
+  if (is_one_above_the_other) return true;
+  // Figures, signs and single letters, as along a chart, are no text.
+  if (letters < 2 * (lines[0] + lines[1])) return true;
   // So far apart are the fields of a form.
   if (top - bottom > kFarthestLines * font_size * static_cast<double>(rows - 1)) return true;
 

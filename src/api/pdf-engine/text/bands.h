@@ -23,16 +23,12 @@ struct TextBand {
   double y = 0;  // the mean of the baselines
 };
 
-// The index of the first boundary to the right of the fragment's centre.
-size_t column_of(const Fragment& fragment, std::span<const double> boundaries);
-
 // Whether most neighbours among the cells belong together, such as a label and its value.
 bool is_table_row(std::span<const Line> cells);
 
-// Whether the text is read row by row, as a table or a form is, rather than one column after
-// another. This alone decides it wherever a gutter is found, except between columns of running
-// text.
-bool reads_in_rows(std::span<const TextBand> bands, std::span<const double> boundaries);
+// Whether the text on both sides of a gutter is read row by row, as in a table or a form, rather
+// than one side after the other. Columns of running text are known without it.
+bool reads_in_rows(std::span<const TextBand> bands, double gutter);
 
 // Top to bottom, then left to right: the order that all layout functions expect and keep.
 void sort_in_page_order(std::span<Fragment> fragments);

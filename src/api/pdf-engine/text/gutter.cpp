@@ -137,7 +137,7 @@ class Block {
     const int texts = left_.is_running_text() + right_.is_running_text();
     return (texts == 2 && lines >= kFewestLines) ||
            (lines >= (texts > 0 ? kFewestNoteLines : kFewestLines) &&
-            !reads_in_rows(bands_, {&edge_, 1}));
+            !reads_in_rows(bands_, edge_));
   }
 
   // Whether it can be where columns of unequal length end.

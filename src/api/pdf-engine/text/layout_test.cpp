@@ -129,6 +129,33 @@ TEST(Layout, ReadsAFormulaAcross) {
   EXPECT_EQ(page_text(formula), "( )( )\ncos t cos u\nF = ·\nsin t sin u\n");
 }
 
+TEST(Layout, ReadsTheAxesOfAChartAcross) {
+  std::vector<TextSpan> spans;
+  std::string expected = "Iowa Ethanol\n";
+  for (int price = 9; price > 1; --price) {
+    expected += spans.emplace_back(at(0, 12 * price, fmt::format("2.{}0", price))).text + "\n";
+  }
+  for (const int month : {0, 1, 2, 3, 4}) {
+    spans.push_back(at(18 + 16 * month, 12, std::string(1, "JFMAM"[month])));
+  }
+  spans.push_back(at(60, 120, "Iowa Ethanol"));
+  EXPECT_EQ(page_text(spans), expected + "J F M A M\n");
+}
+
+TEST(Layout, ReadsListsOfCodesDown) {
+  std::vector<TextSpan> spans;
+  std::string expected;
+  for (const int x : {0, 160}) {
+    for (const int line : {0, 1, 2, 3}) {
+      const std::string code = fmt::format("a{} [x27{}{}]", 90 + line, x / 20, line);
+      spans.push_back(at(x, -12 * line, "*"));
+      spans.push_back(at(x + 25, -12 * line, code));
+      expected += "* " + code + "\n";
+    }
+  }
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 TEST(Layout, ReadsTablesBesideEachOtherBelowABlankParagraph) {
   std::vector<TextSpan> spans{at(0, 60, "These values stand for each country:"), at(0, 42, " ")};
   std::string expected = spans[0].text + "\n\n";
@@ -142,6 +169,14 @@ TEST(Layout, ReadsTablesBesideEachOtherBelowABlankParagraph) {
     }
   }
   EXPECT_EQ(page_text(spans), expected);
+}
+
+TEST(Layout, ReadsALetterheadBeforeTheAddressBelowIt) {
+  std::vector<TextSpan> spans;
+  for (const int y : {20, 8, -4}) spans.push_back(at(0, y, "An address"));
+  for (const int y : {60, 48, 36}) spans.push_back(at(200, y, "A letterhead"));
+  EXPECT_EQ(page_text(spans),
+            "A letterhead\nA letterhead\nA letterhead\nAn address\nAn address\nAn address\n");
 }
 
 TEST(Layout, ReadsTheFieldsOfAFormAcross) {

@@ -99,7 +99,7 @@ auto left_of(const Cut& cut) {
 }
 
 bool parts_columns(const Cut& cut, Fragments region) {
-  return !reads_in_rows(group_spans_into_bands(region), {&cut.position, 1});
+  return !reads_in_rows(group_spans_into_bands(region), cut.position);
 }
 
 // Moves what is read first to the front and returns its size, which is 0 if there is no cut.
