@@ -103,12 +103,6 @@ bool is_label(Fragments cell) {
   return text.ends_with(':') || text.starts_with(':') || text.ends_with("\uFF1A");
 }
 
-// Whether one cell is of no use without the other.
-bool is_pair(Fragments left, Fragments right) {
-  return std::abs(left.back().y - right.front().y) <= 0.2 * right.front().font_size &&
-         (is_figure(right) || (is_label(left) && !is_label(right)));
-}
-
 }  // namespace
 
 std::vector<Extent> TextBand::gaps() const {
@@ -132,17 +126,9 @@ void TextBand::split_by_boundaries(std::span<const double> boundaries,
   }
 }
 
-bool is_table_row(std::span<const Line> cells) {
-  const Line* left = nullptr;
-  size_t neighbours = 0;
-  size_t pairs = 0;
-  for (const Line& cell : cells) {
-    if (cell.empty()) continue;
-    neighbours += left != nullptr;
-    pairs += left != nullptr && is_pair(*left, cell);
-    left = &cell;
-  }
-  return 2 * pairs > neighbours;
+bool is_pair(Fragments left, Fragments right) {
+  return std::abs(left.back().y - right.front().y) <= 0.2 * right.front().font_size &&
+         (is_figure(right) || (is_label(left) && !is_label(right)));
 }
 
 bool reads_in_rows(std::span<const TextBand> bands, double gutter) {

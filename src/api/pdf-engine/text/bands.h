@@ -23,8 +23,8 @@ struct TextBand {
   double y = 0;  // the mean of the baselines
 };
 
-// Whether most neighbours among the cells belong together, such as a label and its value.
-bool is_table_row(std::span<const Line> cells);
+// Whether one text is of no use without the other, such as a label and its value.
+bool is_pair(Fragments left, Fragments right);
 
 // Whether the text on both sides of a gutter is read row by row, as in a table or a form, rather
 // than one side after the other. Columns of running text are known without it.

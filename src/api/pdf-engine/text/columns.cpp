@@ -97,8 +97,6 @@ class Row {
     }
     constexpr uint64_t kWorkPerCell = 8;
     support::spend_work(kWorkPerCell * space.size());
-    line.split_by_boundaries(boundaries_in(space), cells_);
-    if (is_table_row(cells_)) return false;
 
     y_ = line.y;
     last_drawn_ = std::max(last_drawn_, text.last);
@@ -113,16 +111,17 @@ class Row {
   double y_ = 0;
   const TextSpan* last_drawn_ = nullptr;
   std::vector<Extent> space_;
-  std::vector<Line> cells_;
 };
 
-// The lines of a row cell by cell, or nothing if they are better read across.
-std::vector<Line> read_cells(std::span<const TextBand> lines, std::span<const double> boundaries) {
-  struct Part {
-    size_t line;
-    Line fragments;
-  };
-  std::vector<std::vector<Part>> cells(boundaries.size() + 1);
+// A line of a cell.
+struct CellLine {
+  size_t line;  // of the row
+  Line fragments;
+};
+
+std::vector<std::vector<CellLine>> split_into_cells(std::span<const TextBand> lines,
+                                                    std::span<const double> boundaries) {
+  std::vector<std::vector<CellLine>> cells(boundaries.size() + 1);
   std::vector<Line> parts;
   for (size_t line = 0; line < lines.size(); ++line) {
     lines[line].split_by_boundaries(boundaries, parts);
@@ -130,32 +129,63 @@ std::vector<Line> read_cells(std::span<const TextBand> lines, std::span<const do
       if (!parts[i].empty()) cells[i].push_back({line, std::move(parts[i])});
     }
   }
+  return cells;
+}
+
+// Whether these are no cells of one row but columns of several, such as labels and their values.
+bool are_paired(std::span<const CellLine> left, std::span<const CellLine> right) {
+  size_t shared = 0;
+  size_t pairs = 0;
+  auto label = left.begin();
+  for (const CellLine& value : right) {
+    while (label != left.end() && label->line < value.line) ++label;
+    if (label == left.end()) break;
+    if (label->line > value.line) continue;
+    ++shared;
+    pairs += is_pair(label->fragments, value.fragments);
+  }
+  return shared > 1 && 2 * pairs > shared;
+}
+
+// The lines of a row cell by cell, or nothing if they are better read across.
+std::vector<Line> read_cells(std::span<const TextBand> lines, std::span<const double> boundaries) {
+  std::vector<std::vector<CellLine>> cells = split_into_cells(lines, boundaries);
+  for (size_t i = 1; i < cells.size(); ++i) {
+    if (are_paired(cells[i - 1], cells[i])) return {};
+  }
 
   std::vector<Line> result;
-  Text whole;
-  size_t texts = 0;
+  size_t text_lines = 0;
+  size_t letters = 0;
+  std::vector<std::pair<const TextSpan*, const TextSpan*>> drawn;  // the first and last of a cell
   std::optional<size_t> open_line;  // that of the last cell, if it has no other
-  for (std::vector<Part>& cell : cells) {
+  for (std::vector<CellLine>& cell : cells) {
     Text text;
-    for (const Part& part : cell) text.add_line(part.fragments);
+    for (const CellLine& part : cell) text.add_line(part.fragments);
     if (text.lines == 0) continue;
-    if (text.first < whole.last) return {};
-    ++texts;
-    const bool stays_beside = cell.front().line == open_line;
+    text_lines += text.lines;
+    letters += text.letters;
+    drawn.emplace_back(text.first, text.last);
+
+    auto part = cell.begin();
+    if (part->line == open_line) {
+      Line& beside = result.back();
+      beside.insert(beside.end(), part->fragments.begin(), part->fragments.end());
+      ++part;
+    }
     open_line.reset();
     if (cell.size() == 1) open_line = cell.front().line;
-    for (Part& part : cell) {
-      whole.add_line(part.fragments);
-      if (stays_beside && &part == &cell.front()) {
-        result.back().insert(result.back().end(), part.fragments.begin(), part.fragments.end());
-      } else {
-        result.push_back(std::move(part.fragments));
-      }
-    }
+    for (; part != cell.end(); ++part) result.push_back(std::move(part->fragments));
   }
+
   // Figures, signs and single letters, as in a formula, are no text.
-  const bool is_text = 2 * whole.letters >= 5 * whole.lines;
-  return is_text && whole.lines > texts ? result : std::vector<Line>();
+  if (text_lines == drawn.size() || 2 * letters < 5 * text_lines) return {};
+  // A cell is drawn with all its lines.
+  std::ranges::sort(drawn);
+  for (size_t i = 1; i < drawn.size(); ++i) {
+    if (drawn[i].first < drawn[i - 1].second) return {};
+  }
+  return result;
 }
 
 // Whether the fragments could be cells beside those of the row.

@@ -99,6 +99,17 @@ TEST(Layout, ReadsAValueBesideItsLabel) {
   }
 }
 
+TEST(Layout, ReadsAmountsBesideTheirLabelsAndOtherText) {
+  const std::vector<TextSpan> spans{at(0, 12, "For services in the hall"),
+                                    at(0, 0, "of the station"),
+                                    at(200, 12, "Tax (20%)"),
+                                    at(200, 0, "Total"),
+                                    at(300, 12, "0.00"),
+                                    at(300, 0, "2034.06")};
+  EXPECT_EQ(page_text(spans),
+            "For services in the hall Tax (20%) 0.00\nof the station Total 2034.06\n");
+}
+
 TEST(Layout, ReadsTheHeadOfATableCellByCellAndItsFiguresAcross) {
   const std::vector<TextSpan> spans{at(0, 36, "Number of"), at(0, 24, "children"),
                                     at(100, 36, "Date of"), at(100, 24, "birth"),
@@ -108,17 +119,18 @@ TEST(Layout, ReadsTheHeadOfATableCellByCellAndItsFiguresAcross) {
 
 // Tables are drawn row by row, and each cell with all its lines.
 TEST(Layout, ReadsTheCellsOfARowOneAfterAnother) {
-  std::vector<TextSpan> spans;
-  for (const int y : {36, 12}) {
-    spans.push_back(at(0, y, "Identify the processes"));
-    spans.push_back(at(0, y - 12, "with special stakes"));
-    spans.push_back(at(130, y, "Autumn"));
-    spans.push_back(at(200, y, "Partners and"));
-    spans.push_back(at(200, y - 12, "auditors"));
+  for (const bool is_last_drawn_first : {false, true}) {
+    std::vector<TextSpan> spans;
+    for (const int y : {36, 12}) {
+      std::vector<TextSpan> row{at(0, y, "Identify the processes"), at(0, y - 12, "with stakes"),
+                                at(130, y, "Autumn"), at(200, y, "Partners and"),
+                                at(200, y - 12, "auditors")};
+      if (is_last_drawn_first) std::ranges::rotate(row, row.begin() + 3);
+      std::ranges::move(row, std::back_inserter(spans));
+    }
+    const std::string row = "Identify the processes\nwith stakes\nAutumn Partners and\nauditors\n";
+    EXPECT_EQ(page_text(spans), row + row);
   }
-  const std::string row =
-      "Identify the processes\nwith special stakes\nAutumn Partners and\nauditors\n";
-  EXPECT_EQ(page_text(spans), row + row);
 }
 
 TEST(Layout, ReadsAFormulaAcross) {
