@@ -172,7 +172,7 @@ bool reads_in_rows(std::span<const TextBand> bands, double gutter) {
   // Figures, signs and single letters, as along a chart, are no text.
   if (letters < 2 * (lines[0] + lines[1])) return true;
   // So far apart are the fields of a form.
-  if (top - bottom > kFarthestLines * font_size * static_cast<double>(rows - 1)) return true;
+  if (top - bottom > 2.5 * font_size * static_cast<double>(rows - 1)) return true;
 
   // Spans are stored as they were drawn.
   std::ranges::sort(drawn);

@@ -7,10 +7,6 @@
 
 namespace pdf_engine::text {
 
-// How far apart the lines of one text are, in font sizes.
-constexpr double kClosestLines = 0.7;
-constexpr double kFarthestLines = 2.5;
-
 // One visual line, across all columns.
 struct TextBand {
   // The stretches between fragments that none of them covers, from left to right.

@@ -11,22 +11,26 @@ namespace {
 // The lines of a rejected row are tried again, each as the start of another, which is quadratic in
 // a long table. Past this many fragments examined, a rejected row is passed over whole.
 constexpr size_t kRescanBudget = 1 << 10;
+// How far apart the lines of one cell are, in font sizes.
+constexpr double kClosestLines = 0.7;
+constexpr double kFarthestLines = 1.8;
 
 // What is known of some text, blanks aside.
 struct Text {
   void add_line(Fragments line) {
-    bool is_empty = true;
+    const size_t above = fragments;
     for (const Fragment& fragment : line) {
       if (fragment.is_blank()) continue;
-      is_empty = false;
+      ++fragments;
       letters += fragment.letters;
       first = first == nullptr ? fragment.span : std::min(first, fragment.span);
       last = std::max(last, fragment.span);
     }
-    lines += !is_empty;
+    lines += fragments > above;
   }
 
   size_t lines = 0;
+  size_t fragments = 0;
   size_t letters = 0;
   // Spans are stored as they were drawn.
   const TextSpan* first = nullptr;
@@ -132,7 +136,7 @@ std::vector<std::vector<CellLine>> split_into_cells(std::span<const TextBand> li
   return cells;
 }
 
-// Whether these are no cells of one row but columns of several, such as labels and their values.
+// Whether these are columns of several rows, such as labels and their values, rather than cells.
 bool are_paired(std::span<const CellLine> left, std::span<const CellLine> right) {
   size_t shared = 0;
   size_t pairs = 0;
@@ -163,6 +167,8 @@ std::vector<Line> read_cells(std::span<const TextBand> lines, std::span<const do
     Text text;
     for (const CellLine& part : cell) text.add_line(part.fragments);
     if (text.lines == 0) continue;
+    // A cell is drawn with all its lines, and maybe blanks.
+    if (static_cast<size_t>(text.last - text.first) >= 3 * text.fragments) return {};
     text_lines += text.lines;
     letters += text.letters;
     drawn.emplace_back(text.first, text.last);
@@ -178,9 +184,8 @@ std::vector<Line> read_cells(std::span<const TextBand> lines, std::span<const do
     for (; part != cell.end(); ++part) result.push_back(std::move(part->fragments));
   }
 
-  // Figures, signs and single letters, as in a formula, are no text.
+  // Some cell has several lines. Figures, signs and single letters, as in a formula, are no text.
   if (text_lines == drawn.size() || 2 * letters < 5 * text_lines) return {};
-  // A cell is drawn with all its lines.
   std::ranges::sort(drawn);
   for (size_t i = 1; i < drawn.size(); ++i) {
     if (drawn[i].first < drawn[i - 1].second) return {};

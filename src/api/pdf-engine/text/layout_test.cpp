@@ -133,6 +133,22 @@ TEST(Layout, ReadsTheCellsOfARowOneAfterAnother) {
   }
 }
 
+TEST(Layout, ReadsAHeadThatIsDrawnAfterTheTextAcross) {
+  std::vector<TextSpan> spans;
+  std::string expected = "Printed today Page 1/1\n";
+  for (int line = 0; line < 6; ++line) {
+    expected += spans
+                    .emplace_back(at(0, -12 * line,
+                                     line == 0 ? "Simple is better"
+                                               : "A complex rule does no good to the reader"))
+                    .text +
+                "\n";
+  }
+  spans.push_back(at(0, 14, "Printed today"));
+  spans.push_back(at(180, 14, "Page 1/1"));
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 TEST(Layout, ReadsAFormulaAcross) {
   // Two matrices, and the sign between them on a line of its own.
   const std::vector<TextSpan> formula{
