@@ -8,9 +8,9 @@
 namespace pdf_engine::text {
 namespace {
 
-// The lines of a rejected row are tried again, each as the start of another, which is quadratic in
-// a long table. Past this many fragments examined, a rejected row is passed over whole.
-constexpr size_t kRescanBudget = 1 << 10;
+// Where lines do not make a row of cells, fewer of them are tried, which is quadratic in a long
+// table. Past this many lines examined, they are passed over whole.
+constexpr size_t kRescanBudget = 1 << 9;
 // How far apart the lines of one cell are, in font sizes.
 constexpr double kClosestLines = 0.7;
 constexpr double kFarthestLines = 1.8;
@@ -230,13 +230,16 @@ void band_based_blocks(Fragments region, double median_font_size, std::vector<Li
   for (size_t start = 0; start < bands.size();) {
     Row row(median_font_size);
     size_t end = start;
-    while (end < bands.size() && row.add(std::span(bands).subspan(end))) {
-      examined += bands[end++].spans.size();
-    }
+    while (end < bands.size() && row.add(std::span(bands).subspan(end))) ++end;
+
     std::vector<Line> cells;
-    if (end > start + 1) cells = read_cells({&bands[start], end - start}, row.boundaries());
+    for (; end > start + 1; --end) {
+      examined += end - start;
+      cells = read_cells({&bands[start], end - start}, row.boundaries());
+      if (!cells.empty() || examined > kRescanBudget) break;
+    }
     if (cells.empty()) {
-      if (end == start || examined <= kRescanBudget) end = start + 1;
+      end = std::max(end, start + 1);
       for (; start < end; ++start) cells.push_back(std::move(bands[start].spans));
     }
     std::ranges::move(cells, std::back_inserter(out));

@@ -110,11 +110,15 @@ TEST(Layout, ReadsAmountsBesideTheirLabelsAndOtherText) {
             "For services in the hall Tax (20%) 0.00\nof the station Total 2034.06\n");
 }
 
-TEST(Layout, ReadsTheHeadOfATableCellByCellAndItsFiguresAcross) {
-  const std::vector<TextSpan> spans{at(0, 36, "Number of"), at(0, 24, "children"),
-                                    at(100, 36, "Date of"), at(100, 24, "birth"),
-                                    at(0, 12, "3"),         at(100, 12, "2001")};
-  EXPECT_EQ(page_text(spans), "Number of\nchildren\nDate of\nbirth\n3 2001\n");
+TEST(Layout, ReadsTheHeadOfATableCellByCellAndWhatIsBelowItAcross) {
+  const std::string_view rows[][2] = {{"3", "2001"}, {"first", "second"}};
+  for (const auto& [left, right] : rows) {
+    const std::vector<TextSpan> spans{at(0, 12, std::string(left)), at(100, 12, std::string(right)),
+                                      at(0, 36, "Number of"),       at(0, 24, "children"),
+                                      at(100, 36, "Date of"),       at(100, 24, "birth")};
+    EXPECT_EQ(page_text(spans),
+              fmt::format("Number of\nchildren\nDate of\nbirth\n{} {}\n", left, right));
+  }
 }
 
 // Tables are drawn row by row, and each cell with all its lines.
