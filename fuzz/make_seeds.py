@@ -21,7 +21,8 @@ MAX_PIECES_OF_A_KIND = 12  # from one file
 
 FUZZERS = {
     "file": ["pdf-syntax_open", "morsane_load", "morsane_save", "pdf-interpret_page",
-             "pdf-engine_document", "pdf-compliance_validate", "pdf-redact_search"],
+             "pdf-engine_document", "pdf-compliance_validate", "pdf-manip_merge",
+             "pdf-manip_replace", "pdf-redact_search"],
     "form": ["pdf-forms_fill"],
     "signed": ["pdf-sign_validate"],
     "cms": ["pdf-sign_cms"],
