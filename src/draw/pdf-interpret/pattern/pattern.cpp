@@ -46,7 +46,7 @@ void Pattern::set_color(Color color) {
 
 float Pattern::alpha() const {
   const ShadingPattern* shading = as_shading();
-  return shading ? shading->opacity : as_tiling()->color_.alpha;
+  return shading ? shading->opacity : std::get<TilingPattern>(kind_).color_.alpha;
 }
 
 void Pattern::set_alpha(float alpha) {
