@@ -8,7 +8,6 @@ void fuzz_one(const uint8_t* data, size_t size) {
   using tavorine_morsane::Document;
   const auto document = Document::load_mem_with_password(support::Bytes(data, size), "user");
   support::ByteVector saved;
-  // The reader refuses the number that a cross-reference stream would get above this one.
-  if (!document || document->max_id >= INT32_MAX - 1 || !document->save_internal(saved)) return;
+  if (!document || !document->save_internal(saved)) return;
   if (!Document::load_mem(support::Bytes(saved))) std::abort();
 }

@@ -4,7 +4,9 @@
 
 #include <algorithm>
 
+#include "base/support/checked.h"
 #include "base/support/file.h"
+#include "model/morsane/parser/xref_section.h"
 #include "model/morsane/references.h"
 #include "model/morsane/writer/syntax.h"
 #include "model/pdf-syntax/page/page_tree.h"
@@ -103,6 +105,9 @@ Result<> RevisionWriter::write_binary_mark(Bytes mark) {
 // Notes that the object starts here. Of two generations the later one counts.
 Result<> RevisionWriter::record(ObjectId id) {
   if (offset() > UINT32_MAX) return fail(Error(Error::IO, "output is larger than 4 GiB"));
+  if (id.number > parser::kMaxObjectNumber) {
+    return fail(Error(Error::IO, "no object number is left"));
+  }
   if (id.number == 0) return {};
   if (id.number == highest_number()) entries_.pop_back();
   entries_.push_back({id, static_cast<uint32_t>(offset())});
@@ -163,8 +168,7 @@ void RevisionWriter::write_xref() {
 }
 
 Result<> RevisionWriter::write_cross_reference_stream(Dictionary trailer, uint64_t number) {
-  if (number > UINT32_MAX) return fail(Error(Error::IO, "no object number is left"));
-  const ObjectId id{static_cast<uint32_t>(number), 0};
+  const ObjectId id{support::saturate_cast<uint32_t>(number)};
   TRY(record(id));
 
   Array index;

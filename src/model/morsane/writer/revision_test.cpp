@@ -49,7 +49,15 @@ TEST(Save, NumbersTheCrossReferenceStreamAboveEveryObject) {
   for (const uint32_t number : {1, 5}) document.set_object({number}, Null());
   EXPECT_THAT(saved_or_error(document),
               HasSubstr("6 0 obj\n<</Type/XRef/Size 7/W[1 4 2]/Index[1 1 5 2]/Length 21>>"));
-  document.set_object({UINT32_MAX}, Null());
+}
+
+TEST(Save, RefusesObjectNumbersThatNoReaderTakes) {
+  Document document;
+  document.set_object({INT32_MAX}, Null());
+  EXPECT_THAT(saved_or_error(document), HasSubstr("no object number is left"));
+  document.reference_table.kind = XrefKind::Table;
+  EXPECT_THAT(saved_or_error(document), HasSubstr("2147483647 0 obj"));
+  document.add_object(Null());
   EXPECT_THAT(saved_or_error(document), HasSubstr("no object number is left"));
 }
 
