@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <future>
 
 #include "base/fixtures/pdf_builder.h"
 #include "base/raster/testing/pixels.h"
@@ -57,12 +58,16 @@ TEST(Render, GivesTheSamePixelsWithWarmCaches) {
   const pdf_interpret::InterpreterSettings settings{.cache =
                                                         std::make_shared<pdf_interpret::Cache>()};
   RenderCache cache;
-  const RenderSettings request{.background = {}};
-  const auto cold = render(pdf.pages()[0], settings, request, cache);
-  ASSERT_TRUE(render(pdf.pages()[0], settings, {.x_scale = 1.001f}, cache));
-  const auto warm = render(pdf.pages()[0], settings, request, cache);
-  EXPECT_GT(raster::painted_area(*cold), 100);
-  EXPECT_TRUE(std::ranges::equal(cold->values(), warm->values()));
+  const auto draw = [&](float x_scale) {
+    return render(pdf.pages()[0], settings, {.x_scale = x_scale, .background = {}}, cache).value();
+  };
+  // A new thread knows no glyphs of standard fonts.
+  const raster::Pixmap cold = std::async(std::launch::async, draw, 1.0f).get();
+  draw(1.01f);
+  draw(1);
+  const raster::Pixmap warm = draw(1);
+  EXPECT_GT(raster::painted_area(cold), 100);
+  EXPECT_TRUE(std::ranges::equal(cold.values(), warm.values()));
 }
 
 TEST(Render, PaysForWhatLittleContentMultiplies) {

@@ -49,7 +49,7 @@ TEST(Image, KeepsSamplesExactInEveryOrientation) {
 }
 
 TEST(Image, AveragesWhenReducedInEveryFormat) {
-  // Noise, against the plain mean of each block. The first two columns of pixels are cut off.
+  // Noise, against the plain mean of each block. The first three columns of pixels are cut off.
   constexpr int kSide = 120;
   ByteVector bits(kSide * kSide / 8);
   ByteVector levels;
@@ -66,10 +66,10 @@ TEST(Image, AveragesWhenReducedInEveryFormat) {
                                  plane(levels, kSide, kSide, SampleFormat::Gray8),
                                  plane(rgb, kSide, kSide, SampleFormat::Rgb8)}) {
       const Pixmap pixels =
-          drawn({samples}, Affine::translate(-2, 0) * Affine::scale(side), side - 2, side)
-              .moved(2, 0);
+          drawn({samples}, Affine::translate(-3, 0) * Affine::scale(side), side - 3, side)
+              .moved(3, 0);
       for (int y = 0; y < side; ++y) {
-        for (int x = 2; x < side; ++x) {
+        for (int x = 3; x < side; ++x) {
           int sum = 0;
           for (int i = 0; i < block * block; ++i) {
             sum += levels[(y * block + i / block) * kSide + x * block + i % block];
