@@ -19,8 +19,13 @@ void prefer_huge_pages([[maybe_unused]] std::span<const std::byte> memory) {
 }
 
 void keep_freed_blocks() {
-  // A page of 150 dpi takes half of it. Not volatile, the pair would be optimised away.
-  void* const volatile block = std::malloc(size_t{16} << 20);
+  constexpr size_t kSize = size_t{24} << 20;  // a page of 150 dpi takes a third of it
+  // Not volatile, each pair would be optimised away.
+  void* volatile block = std::malloc(kSize);
+  std::free(block);
+  // Now that glibc has seen one, it takes the next from the end of the heap, and leaves it there.
+  block = std::malloc(kSize);
+  if (block != nullptr) prefer_huge_pages({static_cast<const std::byte*>(block), kSize});
   std::free(block);
 }
 

@@ -14,7 +14,8 @@ namespace support {
 void prefer_huge_pages(std::span<const std::byte> memory);
 
 // glibc gives a large block back to the system as soon as it is freed, until it has once seen a
-// block of that size freed. This shows it one, so that each page can use the memory of the last.
+// block of that size freed. This shows it one, so that each page can use the memory of the last,
+// and has that part of the heap backed with large pages, which makes the first page fast as well.
 // Other allocators, and one that the host has tuned, take no notice.
 void keep_freed_blocks();
 
