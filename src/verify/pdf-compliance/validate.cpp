@@ -115,7 +115,7 @@ constexpr GatedCheck kChecks[] = {
     {check_need_appearances},
     {check_acroform_no_xfa, parts(2, 4)},
     {check_signature_restrictions},
-    {check_sig_byterange_coverage, parts(2, 3)},
+    {check_sig_byterange_coverage},
     {check_docmdp_signature_restriction, parts(2, 3)},
     {check_perms_dict, parts(2, 4)},
     {check_document_structure},
@@ -130,7 +130,7 @@ constexpr GatedCheck kChecks[] = {
     {check_image_xobject_intent},
     {check_xref_syntax},  // again: its findings stand twice in a report
     {check_embedded_file_spec_keys, parts(3, 4)},
-    {check_embedded_file_af_association, part(3)},
+    {check_embedded_file_af_association, parts(3, 4)},
     {check_filespec_without_ef, part(2)},
     {check_embedded_files_in_names_tree, part(4)},
     {check_postscript_xobjects},

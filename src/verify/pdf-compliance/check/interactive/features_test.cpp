@@ -129,22 +129,36 @@ TEST(InteractiveFeatures, ASignatureEndsWithSomeRevision) {
   expect_verdict(judge(INT64_MAX, INT64_MAX), "does not cover entire file");
 }
 
+TEST(InteractiveFeatures, ASignatureCoversItsFileInEveryPart) {
+  for (const PdfALevel level : {A1b, A2b, A3b, A4}) {
+    ConformingFile file(level);
+    file.add_page("");
+    file.catalog_entries +=
+        "/AcroForm << /Fields [<< /FT /Sig /V << /ByteRange [0 1 2 99999] >> >>] >>";
+    expect_verdict(findings(file), "does not cover entire file: b2+l2=100001");
+  }
+}
+
 TEST(InteractiveFeatures, AnAttachmentIsDescribedAndAssociated) {
   const struct {
+    PdfALevel level;
     std::string stream, keys;
     bool associated;
     std::string expected;
   } cases[] = {
-      {"/Subtype /text#2Fplain", "/UF (a)", true, ""},
-      {"/Subtype /text#2Fplain", "/UF (a)", false,
+      {A3b, "/Subtype /text#2Fplain", "/UF (a)", true, ""},
+      {A3b, "/Subtype /text#2Fplain", "/UF (a)", false,
        "6.8: Embedded file specification not associated"},
-      {"/Subtype /text#2Fplain", "/UF null", true, "6.8: File specification missing /UF key"},
-      {"/Subtype /text", "/UF (a)", true, "invalid MIME type 'text'"},
-      {"/Subtype /text#2Fplain /Type /XObject", "/UF (a)", true, "missing /Type /EmbeddedFile"},
+      {A4f, "/Subtype /text#2Fplain", "/UF (a)", false,
+       "6.9: Embedded file specification not associated"},
+      {A3b, "/Subtype /text#2Fplain", "/UF null", true, "6.8: File specification missing /UF key"},
+      {A3b, "/Subtype /text", "/UF (a)", true, "invalid MIME type 'text'"},
+      {A3b, "/Subtype /text#2Fplain /Type /XObject", "/UF (a)", true,
+       "missing /Type /EmbeddedFile"},
   };
-  for (const auto& [stream, keys, associated, expected] : cases) {
+  for (const auto& [level, stream, keys, associated, expected] : cases) {
     SCOPED_TRACE(stream + keys);
-    ConformingFile file(A3b);
+    ConformingFile file(level);
     const std::string specification =
         ref(file.add(fmt::format("<< /F (a) /AFRelationship /Data /EF << /F {} >> {} >>",
                                  ref(file.add_stream(stream, "")), keys)));
