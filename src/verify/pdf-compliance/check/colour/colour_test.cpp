@@ -203,6 +203,7 @@ TEST(OutputIntent, ProfileHeaderIsJudged) {
       {good.substr(0, 11), "too short to parse header"},
       {good.substr(0, 19), "(< 20 bytes)"},
       {good.substr(0, 99), "declared size 132 does not match actual size 99"},
+      {std::string(4, '\0') + good.substr(4), "declared size 0 does not match actual size 132"},
       {make_icc_profile("RGB ", "mntr", 4), "version 4.x exceeds maximum v2 for PDF/A-1"},
       {make_icc_profile("RGB ", "scnr"), "device class is 'scnr'"},
       {make_icc_profile("\xFFRGB"), "signature '\?\?\?\?'"},

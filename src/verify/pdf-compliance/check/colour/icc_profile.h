@@ -5,6 +5,8 @@
 
 namespace pdf_compliance::check {
 
+inline constexpr size_t kIccHeaderSize = 128;
+
 // The start of a profile's header (ICC.1, 7.2). A field is absent if the data end before it does.
 struct IccHeader {
   size_t data_size = 0;

@@ -76,7 +76,7 @@ void check_output_intent_icc_signature(Context& ctx) {
       return;
     }
     // Spare bytes after a profile do no harm.
-    if (*header.declared_size > header.data_size) {
+    if (*header.declared_size > header.data_size || *header.declared_size < kIccHeaderSize) {
       ctx.error(kRule, "OutputIntent ICC profile declared size {} does not match actual size {}",
                 *header.declared_size, header.data_size);
     }
