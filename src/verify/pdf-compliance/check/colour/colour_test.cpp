@@ -158,6 +158,12 @@ TEST(DeviceColour, IsReadFromOperatorsNotFromText) {
   }
 }
 
+TEST(DeviceColour, ANamedSpaceOfThePageIsReportedOnce) {
+  ConformingFile file(A2b);
+  file.add_page("/CS0 cs", "/ColorSpace << /CS0 /DeviceCMYK >>");
+  EXPECT_THAT(findings(file), ElementsAre(HasSubstr("DeviceCMYK in ColorSpace resources")));
+}
+
 TEST(DeviceColour, SharedResourcesAreJudgedByEachPagesOwnIntent) {
   ConformingFile file(A4, Intent::Rgb);
   const std::string shared =

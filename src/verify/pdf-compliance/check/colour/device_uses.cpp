@@ -82,7 +82,10 @@ class Search {
 
   void add_content(const Painted& content) {
     const auto path = [&] { return path_of(content); };
-    const DeviceSet used = painting_of(ctx_, content).device_spaces | content.use->device_spaces;
+    DeviceSet used = painting_of(ctx_, content).device_spaces;
+    // The names in the page's own resources are reported by themselves.
+    if (identity(*content.resources) != identity(page_.resources))
+      used |= content.use->device_spaces;
     add(Site::Content, content.cover, used, path);
     const bool is_page = content.kind == PaintKind::Page;
     if ((is_page || content.kind == PaintKind::Glyph) && content.cover.uncovered(kGray) &&

@@ -45,6 +45,19 @@ TEST(GraphicsState, EachPartHasItsOwnRules) {
   }
 }
 
+TEST(GraphicsState, IsReportedForEachNameAndLocatedByItsPage) {
+  ConformingFile file(A2b);
+  const std::string state = ref(file.add("<< /RI /Vivid /TR /Identity >>"));
+  const std::string resources = fmt::format("/ExtGState << /G {0} /H {0} >>", state);
+  const int form = file.add_stream(
+      fmt::format("/Type /XObject /Subtype /Form /BBox [0 0 9 9] /Resources << {} >>", resources),
+      "/G gs /H gs /G gs");
+  file.add_page("/Fm Do", fmt::format("/XObject << /Fm {} >>", ref(form)));
+  const std::string intent = "6.2.6: Invalid rendering intent 'Vivid' in ExtGState @ page 1";
+  EXPECT_THAT(findings(file), testing::ElementsAre(intent, intent, testing::HasSubstr("State G "),
+                                                   testing::HasSubstr("State H ")));
+}
+
 TEST(Transparency, NeedsABlendingSpace) {
   const struct {
     PdfALevel level;

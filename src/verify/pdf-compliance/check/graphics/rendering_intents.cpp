@@ -28,11 +28,15 @@ void check_rendering_intents(Context& ctx) {
       }
     });
   }
-  report_used(ctx, &ContentUse::states, [&](std::string_view, const Dict& state, Faults& faults) {
-    if (const auto intent = invalid_intent(ctx, state, "RI")) {
-      faults.add(kIntentRule, "Invalid rendering intent '{}' in ExtGState", display_name(*intent));
-    }
-  });
+  report_used(
+      ctx, &ContentUse::states,
+      [&](std::string_view, const Dict& state, Faults& faults) {
+        const auto intent = invalid_intent(ctx, state, "RI");
+        if (!intent) return;
+        faults.add(kIntentRule, "Invalid rendering intent '{}' in ExtGState",
+                   display_name(*intent));
+      },
+      [](const Painted& content) { return content.page->location; });
 }
 
 // Only the first is reported.

@@ -132,12 +132,13 @@ class Scanner {
     return find_entry(entries<T>(ctx_, input_.resources, category), name);
   }
 
-  // Whether this is its first use.
+  // Whether this is the first use of that name.
   template <typename T>
   bool note(const Entry<T>& entry, std::vector<const Entry<T>*>& list) {
-    const bool is_new = used_.insert(identity(entry.value)).second;
-    if (is_new) list.push_back(&entry);
-    return is_new;
+    if (!named_.insert(&entry).second) return false;
+    used_.insert(identity(entry.value));
+    list.push_back(&entry);
+    return true;
   }
 
   // Text in a font that the resources lack belongs to no font at all.
@@ -303,6 +304,7 @@ class Scanner {
   // Colour spaces, by name.
   std::unordered_map<std::string, bool, support::StringHash, std::equal_to<>> selected_;
   std::unordered_set<Identity> used_;
+  std::unordered_set<const void*> named_;  // entries of the resources
   std::set<std::pair<const Entry<Stream>*, GraphicsState>> called_;
   ContentUse use_;
 };

@@ -56,7 +56,7 @@ struct UseInput {
 // What a content stream is to its painter.
 enum class PaintKind : uint8_t { Page, Form, Pattern, SoftMask, Appearance, Glyph };
 
-// The pointers live as long as the context. No resource comes twice, even if it has several names.
+// The pointers live as long as the context. A resource comes once for each name that it is used by.
 struct ContentUse {
   // A form, pattern or soft mask, with the state that it starts in. A form without a font goes on
   // with that of the caller.

@@ -12,7 +12,8 @@ namespace pdf_compliance::check {
 //   report_used(ctx, &ContentUse::states,
 //               [&](std::string_view name, const Dict& state, Faults& faults) { ... });
 template <typename T, typename Examine>
-void report_used(Context& ctx, std::vector<const Entry<T>*> ContentUse::*kind, Examine examine) {
+void report_used(Context& ctx, std::vector<const Entry<T>*> ContentUse::*kind, Examine examine,
+                 std::string (*locate)(const Painted& content) = location_of) {
   for (const PageView& page : ctx.pages()) {
     for_each_painted(ctx, page, [&](const Painted& content) {
       const std::span<const Entry<T>* const> resources = content.use->*kind;
@@ -21,7 +22,7 @@ void report_used(Context& ctx, std::vector<const Entry<T>*> ContentUse::*kind, E
           faults_among(ctx, resources, [&](const Entry<T>* resource, Faults& faults) {
             examine(display_name(resource->name), resource->value, faults);
           });
-      if (!found.empty()) found.report(ctx, location_of(content));
+      if (!found.empty()) found.report(ctx, locate(content));
     });
   }
 }
