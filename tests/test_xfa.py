@@ -13,11 +13,11 @@ RED = "1 0 0 rg 0 0 200 200 re f"
 GREEN = "0 1 0 rg 0 0 200 200 re f"
 
 
-def form(xdp, entries="/NeedsRendering true", pages=(RED,)):
+def form(xdp, entries="/NeedsRendering true", pages=(RED,), page_entries=""):
     """A dynamic form, by default, whose stored page is red."""
     pdf = Builder()
     for content in pages:
-        pdf.add_page(content)
+        pdf.add_page(content, entries=page_entries)
     pdf.catalog = f"{entries} /AcroForm << /XFA {pdf.add_stream(xdp)} >>"
     return Document(pdf.build())
 
@@ -34,13 +34,21 @@ def test_only_render_shows_the_form():
 
 @pytest.mark.parametrize("entries, config, width", [
     ("/NeedsRendering true", "", 30),
-    ("", "<dynamicRender>required</dynamicRender>", 200),
+    ("", "<dynamicRender>required</dynamicRender>", 30),
+    ("", "<dynamicRender>forbidden</dynamicRender>", 200),
     ("", "<renderPolicy>client</renderPolicy>", 30),
     ("/NeedsRendering false", "<renderPolicy>client</renderPolicy>", 200),
 ])
 def test_a_form_is_drawn_anew_only_if_its_file_says_so(entries, config, width):
     xdp = BLUE_PAGE.replace("<template>", f"<config><present>{config}</present></config><template>")
     assert form(xdp, entries)[0].render(72).width == width
+
+
+def test_a_page_with_fields_to_fill_in_shows_itself():
+    xdp = BLUE_PAGE.replace("<template>", "<config><dynamicRender>required</dynamicRender></config><template>")
+    for rect, width in (("[9 9 50 20]", 200), ("[0 0 0 0]", 30)):
+        widget = f"/Annots [<< /Subtype /Widget /FT /Tx /Rect {rect} >>]"
+        assert form(xdp, "", page_entries=widget)[0].render(72).width == width
 
 
 def test_a_page_of_another_file_shows_itself():

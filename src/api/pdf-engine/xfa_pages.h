@@ -1,8 +1,8 @@
 // Which pages an XFA form is drawn on.
 //
 // A form is drawn anew if the file asks for it: by /NeedsRendering or, without that entry, by a
-// configuration that leaves drawing to the client. The stored pages of any other form are complete,
-// with all that was redacted or noted on them since.
+// configuration that leaves drawing to the client, unless the first page has fields to fill in. The
+// stored pages of any other form are complete, with all that was redacted or noted on them since.
 //
 // The form then takes the place of the first page, which only asks for patience, and of each later
 // one that is blank or looks like the first, since such a page was added to make room for the form.
