@@ -119,8 +119,12 @@ struct FormNode {
   }
 };
 
-// Only what is Visible is laid out.
+// What is Invisible leaves its room blank; what is Hidden or Inactive takes none.
 enum class Presence : uint8_t { Visible, Hidden, Invisible, Inactive };
+
+inline bool takes_room(Presence presence) {
+  return presence == Presence::Visible || presence == Presence::Invisible;
+}
 
 // "visible", "hidden", "invisible" and "inactive".
 std::string_view presence_name(Presence presence);

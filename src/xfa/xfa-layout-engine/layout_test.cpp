@@ -67,9 +67,12 @@ TEST(Layout, ArrangesChildrenByStrategy) {
            .margins(2),
        "s(0,0 200x64){a(52,42 50x20) b(22,2 20x10)}"},
       {flow("s", {field("a", "x"), block("b", 40, 10).aligned(kCenter).times(2),
-                  block("c", 9, 9).with(&Meta::presence, form::Presence::Invisible)})
+                  block("c", 9, 9).with(&Meta::presence, form::Presence::Hidden)})
            .margins(5),
        "s(0,0 200x42){a(5,5 190x12)'x' b(80,17 40x10) b(80,27 40x10)}"},
+      {flow("s", {flow("a", {field("x", "x")}).with(&Meta::presence, form::Presence::Invisible),
+                  block("b", 40, 10)}),
+       "s(0,0 200x22){a(0,0 200x12) b(0,12 40x10)}"},
       {subform("s", LeftToRightTB,
                {block("a", 120, 10).aligned(kCenter), block("b", 120, 10).aligned(kCenter),
                 block("c", 50, 15)}),

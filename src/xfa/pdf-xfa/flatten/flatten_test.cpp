@@ -198,6 +198,19 @@ TEST_F(Flattened, AFieldAndItsWidgetBothHaveTheirBorders) {
   EXPECT_EQ(colors(0, "(10, 20), (40, 10), (90, 20)"), "(255, 0, 0) (255, 255, 255) (0, 0, 255)");
 }
 
+TEST_F(Flattened, AnInvisibleFieldLeavesItsRoomBlank) {
+  const auto red = [](std::string_view presence) {
+    return fmt::format(R"(<field presence="{}" w="100pt" h="30pt">
+      <border><fill><color value="255,0,0"/></fill></border></field>)",
+                       presence);
+  };
+  open(form_file(invoice_xdp(1, "",
+                             R"(<subform layout="lr-tb" w="400pt">)" + red("hidden") +
+                                 red("invisible") + red("visible") + "</subform>")));
+  EXPECT_EQ(colors(0, "(50, 100), (150, 100), (250, 100)"),
+            "(255, 255, 255) (255, 0, 0) (255, 255, 255)");
+}
+
 TEST_F(Flattened, ALabelIsCondensedBeforeItRunsOutOfItsBox) {
   const auto label = [](int y, int height) {
     return fmt::format(R"(<draw y="{}pt" w="60pt" h="{}pt"><font typeface="Courier"/>

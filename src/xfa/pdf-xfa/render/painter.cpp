@@ -109,6 +109,7 @@ struct Painter::Box {
 
 bool Painter::paint(std::span<const layout::LayoutNode> boxes, Point origin) {
   for (const layout::LayoutNode& placed : boxes) {
+    if (tree_.metas[placed.form_node].presence == form::Presence::Invisible) continue;
     const Point corner = origin + Point{placed.x, placed.y};
     const Rect area{corner.x, corner.y, corner.x + visible_width(placed, tree_),
                     corner.y + placed.height};

@@ -28,7 +28,7 @@ void LeaderAndTrailer::follow(FormNodeId id, const std::optional<Piece>& carried
 
 std::optional<Slot> LeaderAndTrailer::measure(std::optional<FormNodeId> id) {
   const Outline& outline = context_.outline;
-  if (!id || outline.meta(*id).presence != form::Presence::Visible) return std::nullopt;
+  if (!id || !form::takes_room(outline.meta(*id).presence)) return std::nullopt;
 
   if (types::is_row(outline.node(*id).layout)) {
     for (const auto& [table, x] : open_tables_) {

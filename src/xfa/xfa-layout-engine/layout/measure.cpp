@@ -76,6 +76,7 @@ const Shape& Measurer::measure(FormNodeId id, Offer offer) {
   Size content = measure_leaf(shape, offer);
   if (!children.empty()) content = measure_container(shape, children, offer);
   finish(shape, content, offer);
+  empty_if_invisible(shape);
   known_.emplace(key, &shape);
   return shape;
 }
@@ -210,6 +211,12 @@ void Measurer::finish(Shape& shape, Size content, Offer offer) const {
   shape.intact |= node.layout == LayoutStrategy::Positioned && !outline_.meta(shape.id).may_be_cut;
   shape.units = container_units(node, shape.size.height);
   mark_breaks_and_keeps(shape);
+}
+
+void Measurer::empty_if_invisible(Shape& shape) const {
+  if (outline_.meta(shape.id).presence == Presence::Invisible) {
+    shape = {.id = shape.id, .size = shape.size};
+  }
 }
 
 bool Measurer::breaks_between(FormNodeId id, FormNodeId next) const {

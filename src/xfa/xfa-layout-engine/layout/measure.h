@@ -85,6 +85,8 @@ class Measurer {
   bool breaks_between(FormNodeId id, FormNodeId next) const;
   void finish(Shape& shape, types::Size content, Offer offer) const;
   void mark_breaks_and_keeps(Shape& shape) const;
+  // Of an invisible node only the size is left.
+  void empty_if_invisible(Shape& shape) const;
 
   const Outline& outline_;
   std::deque<Shape> shapes_;

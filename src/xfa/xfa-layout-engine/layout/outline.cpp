@@ -45,7 +45,7 @@ bool takes_part_in_flow(const FormNode& node, const FormNodeMeta& meta) {
   constexpr double kBreakMarkerHeight = 50;
   const auto& height = node.box_model.height;
   const bool is_marker = meta.break_before_content_area && height && *height < kBreakMarkerHeight;
-  return meta.presence == Presence::Visible && !is_marker;
+  return takes_room(meta.presence) && !is_marker;
 }
 
 }  // namespace
@@ -96,7 +96,9 @@ void Outline::summarise(FormNodeId id) {
   facts.shows_anything |= is_framed(*meta(id).style);
   facts.expanded_size = 1 + expanded_size(node.children);
   facts.occurrences = occurrences(id);
-  if (facts.occurrences == 0) facts.shows_anything = facts.shows_value = false;
+  if (facts.occurrences == 0 || meta(id).presence == Presence::Invisible) {
+    facts.shows_anything = facts.shows_value = false;
+  }
 }
 
 uint32_t Outline::occurrences(FormNodeId id) const {

@@ -74,6 +74,7 @@ const Shape& Measurer::measure_row(FormNodeId id, std::span<const double> column
   }
   for (Slot& slot : row.slots) slot.height = row.size.height;
   if (outline_.node(id).layout == types::LayoutStrategy::RightToLeftRow) mirror(row.slots, end);
+  empty_if_invisible(row);
   return row;
 }
 
