@@ -2,6 +2,7 @@ import gc
 import re
 from pathlib import Path
 
+import fitz
 import pytest
 import tavorine
 from pdfs import Builder, run, show, with_text
@@ -128,6 +129,45 @@ def test_bookmarks_form_a_tree():
     first, second = Document(pdf.build()).bookmarks
     assert repr(first.children) == '[Bookmark("Section")]'
     assert (first.title, first.page, second.title, second.children) == ("Chapter", None, "", [])
+
+
+def test_a_catalog_in_the_trailer_serves_as_any_other(write, out):
+    pdf = Builder()
+    field = pdf.add("<< /Subtype /Widget /FT /Tx /T (name) /V (old) /Rect [20 20 180 40] >>")
+    chapter = pdf.add(f"<< /Title (Chapter) /Parent {pdf.next_reference(1)} >>")
+    outlines = pdf.add(f"<< /First {chapter} /Last {chapter} >>")
+    page = pdf.add_page(f"/P << /MCID 0 >> BDC {show('Secret')} EMC", entries=f"/Annots [{field}]")
+    paragraph = f"<< /S /P /Pg {page} /K 0 /ActualText (Secret) >>"
+    pdf.catalog = (
+        f"/AcroForm << /Fields [{field}] >> /Outlines {outlines} /AppCopy (Secret)"
+        f" /StructTreeRoot << /K {paragraph} >>"
+    )
+    catalog = f"<< /Type /Catalog /Pages 2 0 R {pdf.catalog} >>".encode()
+    file = pdf.build().replace(b"/Root 1 0 R", b"/Root " + catalog)
+    source = write(file.replace(catalog, b"null".ljust(len(catalog)), 1))
+
+    def expect_value(path, value):
+        document = Document(path)
+        assert [bookmark.title for bookmark in document.bookmarks] == ["Chapter"]
+        assert [field.value for field in document.get_form_fields()] == [value]
+        with fitz.open(path) as other:
+            assert [widget.field_value for widget in other[0].widgets()] == [value]
+
+    expect_value(source, "old")
+    tavorine.merge_pdfs([source, source], out)
+    expect_value(out, "old")
+    editor = tavorine.TextEditor(source)
+    editor.replace_text("Secret", "Public")
+    Path(out).write_bytes(editor.to_bytes())
+    expect_value(out, "old")
+
+    document = Document(source)
+    assert document.set_form_field("name", "new")
+    assert document.redact_text("Secret").matches_found == 1
+    document.add_annotation(0, "highlight", (20, 90, 60, 110))
+    document.save(out)
+    expect_value(out, "new")
+    assert "Secret" not in run("qpdf", "--qdf", out, "-")
 
 
 def test_blocks_hold_positioned_spans():

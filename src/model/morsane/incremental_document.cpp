@@ -7,6 +7,11 @@ namespace tavorine_morsane {
 IncrementalDocument IncrementalDocument::create_from(SharedBytes previous_bytes,
                                                      Document previous_document) {
   Document update = Document::new_from_prev(previous_document);
+  // If the file has its catalog in the trailer, it has no such object yet.
+  const auto catalog = previous_document.lookup_catalog();
+  if (catalog.id() && !previous_document.reference_table.find(catalog.id()->number)) {
+    update.set_object(*catalog.id(), *catalog.object());
+  }
   return {std::move(previous_bytes), std::move(previous_document), std::move(update)};
 }
 

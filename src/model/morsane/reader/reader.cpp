@@ -6,7 +6,8 @@
 //   3. the object streams;
 //   4. what something refers to but none of this has found, from pdf-syntax;
 //   5. the data of the other streams, whose lengths can now be resolved;
-//   6. the decryption of what the first stage read.
+//   6. the decryption of what the first stage read;
+//   7. a catalog that lies in the trailer.
 #include <algorithm>
 #include <ranges>
 #include <set>
@@ -88,10 +89,18 @@ class Reader {
       if (stored != document_.objects().end()) TRY(decrypt(document_, id, stored->second));
     }
     if (!is_complete) TRY(recover_missing_objects(document_, file));
+    make_catalog_indirect();
     return std::move(document_);
   }
 
  private:
+  // The standard wants it so (ISO 32000-2, 7.5.5), and whatever changes a document relies on it.
+  void make_catalog_indirect() {
+    if (auto* catalog = document_.trailer.find<Dictionary>("Root")) {
+      document_.trailer.set("Root", document_.add_object(std::move(*catalog)));
+    }
+  }
+
   std::vector<ObjectId> stored_ids() const {
     std::vector<ObjectId> ids;
     ids.reserve(document_.objects().size());

@@ -128,8 +128,13 @@ IncrementalDocument with_new_text(const std::string& file) {
 TEST(IncrementalSave, AppendsAnUpdateThatOtherReadersFollow) {
   const fixtures::Workspace folder;
   folder.write("source.pdf", sample_file());
-  for (const std::string& file : {sample_file(), "mail header\n" + sample_file(),
-                                  folder.run("qpdf --object-streams=generate source.pdf -")}) {
+  std::string catalog_in_trailer = sample_file();
+  const std::string_view root = "/Root 1 0 R";
+  catalog_in_trailer.replace(catalog_in_trailer.find(root), root.size(),
+                             "/Root << /Pages 2 0 R >>");
+  for (const std::string& file :
+       {sample_file(), "mail header\n" + sample_file(), catalog_in_trailer,
+        folder.run("qpdf --object-streams=generate source.pdf -")}) {
     const std::string updated = saved_or_error(with_new_text(file));
     EXPECT_THAT(updated, StartsWith(file));
     folder.write("out.pdf", updated);

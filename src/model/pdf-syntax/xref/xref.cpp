@@ -107,6 +107,10 @@ LoadResult<> XRef::read_trailer(const TrailerSource& source) {
   }
 
   catalog_ = get<Dict>(root_id_).value_or(Dict());
+  // Some files have it in the trailer itself, and open only by a repair.
+  if (opened_.repaired && catalog_.empty()) {
+    catalog_ = trailer_.get<Dict>("Root").value_or(Dict());
+  }
   const auto pages = catalog_.get_ref("Pages");
   // After a scan of the whole file there is nothing better to try, and it may still have pages.
   if (!pages && !opened_.repaired) return fail(LoadPdfError::invalid());
