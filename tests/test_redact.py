@@ -138,7 +138,7 @@ def private_data(pdf):
     fonts = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
     form = pdf.add_stream(show(SECRET), f"{FORM} {fonts} {entries} {own}")
     packet = pdf.add_stream(SECRET, "/Type /Metadata /Subtype /XML")
-    placed = f"/Properties << /MC0 << /Metadata {packet} >> >>"
+    placed = f"/Properties << /MC0 << /Metadata {packet} >> >> /Subtype {pdf.add_stream(SECRET)}"
     pdf.add_page(
         KEPT + "/PlacedGraphic /MC0 BDC /Fm Do EMC",
         f"/XObject << /Fm {form} >> {placed}",
@@ -146,9 +146,11 @@ def private_data(pdf):
     )
     footer = pdf.add_stream("0 0 9 9 re f", f"{FORM} {entries} {own}")
     pdf.add_page("/Fm Do", f"/XObject << /Fm {footer} >>", f"{entries} {own}")
+    add_bare_page(pdf, "/Resources 2 0 R")  # by mistake the page tree, which has to stay
     part = pdf.add(f"<< /S /Part /P {pdf.next_reference(1)} /Info << /Title ({SECRET}) >> {entries} >>")
     root = pdf.add(f"<< /Type /StructTreeRoot /K {part} >>")
     pdf.catalog = f"{copy} {own} /StructTreeRoot {root}"
+    pdf.trailer = f"/AdditionalStreams [/application#2Fodt {pdf.add_stream(SECRET)}]"
 
 
 def excerpt(pdf):
@@ -256,7 +258,7 @@ HIDING_PLACES = {
 def test_the_secret_goes_and_all_else_stays(place, write, out):
     pdf = Builder()
     HIDING_PLACES[place](pdf)
-    pdf.trailer = f"/Info {pdf.add(f'<< /Title ({SECRET}) >>')}"
+    pdf.trailer += f" /Info {pdf.add(f'<< /Title ({SECRET}) >>')}"
     pdf.catalog += f" /Metadata {pdf.add_stream(SECRET, '/Type /Metadata /Subtype /XML')}"
     source = write(pdf.build())
     before = glyphs(source)
@@ -580,6 +582,17 @@ def test_values_go_that_viewers_draw_themselves(write, out):
     pixels = picture(out)
     boxes = [pixels.pixel(110, 200 - y) == (0, 0, 0) for y in range(30, 200, 30)]
     assert boxes == [True, True, False, True, True, True]
+
+
+def test_a_certifying_signature_loses_its_words(write, out):
+    pdf = Builder()
+    signature = pdf.add(f"<< /Type /Sig /Filter /App /Reason ({SECRET}) /Location ({SECRET}) >>")
+    look = f"/Rect [20 100 70 120] /AP << /N {appearance(pdf, SECRET)} >>"
+    field = pdf.add(f"<< /Type /Annot /Subtype /Widget /FT /Sig /T (name) /V {signature} {look} >>")
+    pdf.catalog = f"/AcroForm << /Fields [{field}] /SigFlags 3 >> /Perms << /DocMDP {signature} >>"
+    pdf.add_page(entries=f"/Annots [{field}]")
+    assert redact(write(pdf.build()), out, SECRET).matches_found == 1
+    assert SECRET not in everything_in(out)
 
 
 def test_terms_of_a_form_go_in_turn(write, out):

@@ -93,6 +93,7 @@ Object& Document::to_change(const Dereferenced& found) {
 }
 
 Dictionary& Document::to_change(const Lookup& found) {
+  if (found.dict() == &trailer) return trailer;
   journal.before_changing(objects_, found.holder().value());
   return const_cast<Dictionary&>(*found.dict());
 }

@@ -99,7 +99,8 @@ class Document {
   Result<> append(ObjectId holder, std::string_view key, Object value);
 
   // The dictionary that a lookup found, to be changed: a direct one has no identifier by which to
-  // ask for it. The lookup must have gone through an indirect object of this document.
+  // ask for it. The lookup must have gone through an indirect object of this document, or be of its
+  // trailer.
   Dictionary& to_change(const Lookup& found);
   // Removes what the trailer does not lead to.
   void remove_unreachable_objects();

@@ -51,7 +51,8 @@ std::optional<ContentItem> content_item(const Lookup& kid, const Lookup& page) {
 }  // namespace
 
 void scrub_document_metadata(Document& document) {
-  document.trailer.remove("Info");
+  drop_private_data(document, document.lookup(document.trailer), Keeper::Trailer);
+  drop_private_data(document, document.lookup_catalog(), Keeper::Catalog);
   // What one page keeps for an application can hold the text of them all.
   for (const ObjectId page : document.page_ids()) {
     drop_private_data(document, document.lookup(page), Keeper::Page);
@@ -62,6 +63,7 @@ void scrub_document_metadata(Document& document) {
   for (const auto& [id, object] : document.objects()) {
     if (!object.dict_or_stream_dict()) continue;
     const Lookup keeper = document.lookup(id);
+    drop_private_data(document, keeper["Resources"], Keeper::Resources);
     if (keeper.stream() && keeper["Type"].name() == "Metadata") {
       document.get_stream_mut(id).value()->set_plain_content(support::to_vector(kXmpPacket));
     }
@@ -74,7 +76,6 @@ void scrub_document_metadata(Document& document) {
 
   const auto catalog = document.catalog_mut();
   if (!catalog) return;
-  drop_private_data(document, document.lookup_catalog(), Keeper::Catalog);
   if (Stream* packet = document.find_mut<Stream>(**catalog, "Metadata")) {
     packet->set_plain_content(support::to_vector(kXmpPacket));
   } else {

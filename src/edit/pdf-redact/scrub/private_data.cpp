@@ -21,13 +21,15 @@ constexpr std::string_view kAnnotationKeys[] = {
     "Sound", "State", "StateModel", "StructParent", "Subj", "Subtype", "Sy", "T", "TI", "TM",
     "TU", "Type", "V", "Version", "Vertices", "ca"};
 
-// Those of ISO 32000-2, 7.7.2.
+// Those of ISO 32000-2, 7.5.5, without metadata and what belongs to the old file.
+constexpr std::string_view kTrailerKeys[] = {"Encrypt", "ID", "Root", "Size"};
+
+// Those of ISO 32000-2, 7.7.2, without /Perms: the signatures that it names no longer hold.
 constexpr std::string_view kCatalogKeys[] = {
     "AA", "AF", "AcroForm", "Collection", "DPartRoot", "DSS", "Dests", "Extensions", "Lang",
     "Legal", "MarkInfo", "Metadata", "Names", "NeedsRendering", "OCProperties", "OpenAction",
-    "Outlines", "OutputIntents", "PageLabels", "PageLayout", "PageMode", "Pages", "Perms",
-    "Requirements", "SpiderInfo", "StructTreeRoot", "Threads", "Type", "URI", "Version",
-    "ViewerPreferences"};
+    "Outlines", "OutputIntents", "PageLabels", "PageLayout", "PageMode", "Pages", "Requirements",
+    "SpiderInfo", "StructTreeRoot", "Threads", "Type", "URI", "Version", "ViewerPreferences"};
 
 // Those of ISO 32000-2, 7.7.3.3, without thumbnail and metadata, and the one by which GeoPDF places
 // maps.
@@ -36,6 +38,11 @@ constexpr std::string_view kPageKeys[] = {
     "DPart", "Dur", "Group", "ID", "LGIDict", "LastModified", "MediaBox", "OutputIntents", "PZ",
     "Parent", "PresSteps", "Resources", "Rotate", "SeparationInfo", "StructParents", "Tabs",
     "TemplateInstantiated", "Trans", "TrimBox", "Type", "UserUnit", "VP"};
+
+// Those of ISO 32000-2, 7.8.3, and the one that interactive forms add.
+constexpr std::string_view kResourceKeys[] = {
+    "ColorSpace", "Encoding", "ExtGState", "Font", "Pattern", "ProcSet", "Properties", "Shading",
+    "XObject"};
 
 // Those of ISO 32000-2, 7.3.8.2 and 8.10.2, without metadata, and of ISO 16612-2.
 constexpr std::string_view kFormKeys[] = {
@@ -48,14 +55,17 @@ constexpr std::string_view kFormKeys[] = {
 // Anything else may have keys that are not known here.
 constexpr std::string_view kPrivateKeys[] = {"Info", "Metadata", "PieceInfo"};
 
-static_assert(std::ranges::is_sorted(kAnnotationKeys) && std::ranges::is_sorted(kCatalogKeys) &&
-              std::ranges::is_sorted(kPageKeys) && std::ranges::is_sorted(kFormKeys));
+static_assert(std::ranges::is_sorted(kAnnotationKeys) && std::ranges::is_sorted(kTrailerKeys) &&
+              std::ranges::is_sorted(kCatalogKeys) && std::ranges::is_sorted(kPageKeys) &&
+              std::ranges::is_sorted(kResourceKeys) && std::ranges::is_sorted(kFormKeys));
 
 Keys known_keys(const Lookup& object, Keeper kind) {
   switch (kind) {
     case Keeper::Annotation: return kAnnotationKeys;
     case Keeper::Catalog: return kCatalogKeys;
     case Keeper::Page: return kPageKeys;
+    case Keeper::Resources: return kResourceKeys;
+    case Keeper::Trailer: return kTrailerKeys;
     case Keeper::Stream:
       if (object["Subtype"].name() == "Form") return kFormKeys;
       [[fallthrough]];
@@ -69,6 +79,9 @@ Keys known_keys(const Lookup& object, Keeper kind) {
 void drop_private_data(Document& document, const Lookup& from, Keeper kind) {
   if (!from.dict()) return;
   const Keys known = known_keys(from, kind);
+  const auto has = [&](std::string_view key) { return from.dict()->has(key); };
+  // A damaged file can give a page any object for its resources, such as the page tree.
+  if (kind == Keeper::Resources && std::ranges::none_of(known, has)) return;
   std::vector<std::string> keys;
   for (const auto& entry : *from.dict()) {
     const std::string_view key = entry.key.view();

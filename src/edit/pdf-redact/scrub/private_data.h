@@ -5,7 +5,15 @@
 namespace pdf_redact {
 
 // What can have entries that an application stored for itself.
-enum class Keeper : uint8_t { Annotation, Catalog, Page, Stream, StructureElement };
+enum class Keeper : uint8_t {
+  Annotation,
+  Catalog,
+  Page,
+  Resources,
+  Stream,
+  StructureElement,
+  Trailer,
+};
 
 // Drops those entries, an object's own metadata among them, except for the catalog's. They are apt
 // to repeat the content: drawing programs keep a whole editable copy of a page, a form or a
