@@ -122,8 +122,11 @@ def direct_annotation_with_states(pdf):
 
 
 def described(pdf):
+    header = f"/Artifact << /Type /Pagination /Subtype /Header /Contents ({SECRET}) >> BDC"
+    beside = f"/Span << /ActualText (A {SECRET}.) >> BDC EMC"
     page = pdf.add_page(
-        f"{KEPT} /P << /MCID 0 /E ({SECRET}) >> BDC /Span /Named BDC {show(SECRET)} EMC EMC",
+        f"{KEPT} {beside} /P << /MCID 0 /E ({SECRET}) >> BDC"
+        f" /Span /Named BDC {header} {show(SECRET)} EMC EMC EMC",
         f"/Properties << /Named << /Alt ({SECRET}) >> >>",
     )
     span = pdf.add(f"<< /S /Span /K [0] /Pg {page} /ActualText ({SECRET}) >>")

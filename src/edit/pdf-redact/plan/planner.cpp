@@ -180,7 +180,7 @@ Planner::Editors Planner::edit_layer(const Page& page, const Scan& scan, const C
     return editors.try_emplace(container, scan.containers[container].content).first->second;
   };
   plan_.text_ops_removed +=
-      remove_text(document_, page, scan, chosen, editor_of, plan_.descriptions);
+      remove_text(document_, page, scan, chosen, matcher_, editor_of, plan_.descriptions);
   remove_images(scan, areas, editor_of, plan_.images);
   return editors;
 }

@@ -18,15 +18,16 @@ ContentItem identify(const Lookup& object, std::string_view key, std::optional<i
   return {number.has_value(), number.value_or(object.id().value_or(ObjectId()).number), mcid};
 }
 
-// The operation without the descriptions written in it, or nothing if it has none.
-std::optional<Operation> without_descriptions(Operation operation) {
-  auto* properties = operation.operands.back().get_if<Dictionary>();
-  bool is_changed = false;
-  for (const std::string_view key : kDescriptionKeys) {
-    is_changed |= properties && properties->remove(key);
-  }
-  if (!is_changed) return std::nullopt;
-  return operation;
+// Some producers hang the text of a line on an empty sequence beside it.
+bool tells_match(const search_redact::TextMatcher& matcher, const Lookup& properties,
+                 std::span<const std::string_view> descriptions) {
+  return std::ranges::any_of(descriptions, [&](std::string_view key) {
+    const std::string text = properties[key].text().value_or("");
+    // Thousands of sequences can name one long text.
+    constexpr uint64_t kWorkPerByte = 20;
+    support::spend_work(kWorkPerByte * text.size());
+    return matcher.is_in(text);
+  });
 }
 
 // By show: whether it loses a glyph.
@@ -88,10 +89,11 @@ void remove_glyphs(const Scan& scan, const Choice& chosen, const std::vector<boo
   remove_traces(scan, emptied, editor_of);
 }
 
-// Drops the descriptions that the content itself gives around these shows, and notes the others.
+// Drops the descriptions that the content itself gives around these shows, or that hold a match,
+// and notes the others.
 void remove_descriptions(const Document& document, const Page& page, const Scan& scan,
-                         const std::vector<bool>& shows, EditorOf editor_of,
-                         Descriptions& elsewhere) {
+                         const std::vector<bool>& shows, const search_redact::TextMatcher* matcher,
+                         EditorOf editor_of, Descriptions& elsewhere) {
   // Parents come before their children.
   std::vector<bool> encloses(scan.marked_content.size());
   for (size_t i = 0; i < scan.shows.size(); ++i) {
@@ -99,16 +101,21 @@ void remove_descriptions(const Document& document, const Page& page, const Scan&
   }
   for (size_t i = encloses.size(); i-- > 0;) {
     const MarkedContent& marked = scan.marked_content[i];
-    if (!encloses[i]) continue;
+    const auto descriptions = description_keys(marked.properties);
+    if (!encloses[i] && !(matcher && tells_match(*matcher, marked.properties, descriptions))) {
+      continue;
+    }
     if (marked.parent) encloses[*marked.parent] = true;
-    if (!marked.properties.dict()) continue;
 
     const auto& container = scan.containers[marked.container];
-    const Operation& operation = container.content.operations()[marked.op_index];
-    if (!operation.operands.back().is<Dictionary>()) {
-      elsewhere.property_lists.emplace(marked.properties.dict(), marked.properties);
-    } else if (auto bare = without_descriptions(operation)) {
-      editor_of(marked.container).replace(marked.op_index, {*std::move(bare)});
+    if (!descriptions.empty()) {
+      Operation operation = container.content.operations()[marked.op_index];
+      if (auto* written = operation.operands.back().get_if<Dictionary>()) {
+        for (const std::string_view key : descriptions) written->remove(key);
+        editor_of(marked.container).replace(marked.op_index, {std::move(operation)});
+      } else {
+        elsewhere.property_lists.emplace(marked.properties.dict(), marked.properties);
+      }
     }
 
     if (const auto mcid = marked.properties["MCID"].integer()) {
@@ -138,6 +145,20 @@ bool is_plain_colour(const Operation& inline_image) {
 
 }  // namespace
 
+std::vector<std::string_view> description_keys(const Lookup& dict) {
+  constexpr std::string_view kNames[] = {"ID", "Lang", "Name"};
+  std::vector<std::string_view> keys;
+  if (!dict.dict()) return keys;
+  for (const auto& entry : *dict.dict()) {
+    const std::string_view key = entry.key.view();
+    const Lookup value = dict[key];
+    if ((value.string() || value.stream()) && std::ranges::count(kNames, key) == 0) {
+      keys.push_back(key);
+    }
+  }
+  return keys;
+}
+
 ContentItem ContentItem::sequence(const Lookup& container, int64_t mcid) {
   return identify(container, "StructParents", mcid);
 }
@@ -147,10 +168,11 @@ ContentItem ContentItem::whole(const Lookup& object) {
 }
 
 size_t remove_text(const Document& document, const Page& page, const Scan& scan,
-                   const Choice& chosen, EditorOf editor_of, Descriptions& elsewhere) {
+                   const Choice& chosen, const search_redact::TextMatcher* matcher,
+                   EditorOf editor_of, Descriptions& elsewhere) {
   const std::vector<bool> losing = shows_losing(scan, chosen);
   remove_glyphs(scan, chosen, losing, editor_of);
-  remove_descriptions(document, page, scan, losing, editor_of, elsewhere);
+  remove_descriptions(document, page, scan, losing, matcher, editor_of, elsewhere);
   return std::ranges::count(losing, true);
 }
 

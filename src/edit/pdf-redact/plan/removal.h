@@ -6,13 +6,14 @@
 #include <vector>
 
 #include "base/support/functional.h"
-#include "edit/pdf-redact/model.h"
+#include "edit/pdf-redact/matcher.h"
 #include "edit/pdf-redact/plan/area_index.h"
 
 namespace pdf_redact {
 
-// The entries that repeat, in words, the content they describe (ISO 32000-1, 14.9).
-inline constexpr std::string_view kDescriptionKeys[] = {"ActualText", "Alt", "E"};
+// The entries by which a property list or a structure element puts its content into words: all that
+// have text, but for names and languages. The keys borrow from the dictionary.
+std::vector<std::string_view> description_keys(const Lookup& dict);
 
 // What a structure element can own (14.7.4).
 struct ContentItem {
@@ -42,10 +43,12 @@ using EditorOf = support::FunctionRef<ContentEditor&(uint32_t container)>;
 // Which of a scan's glyphs are to go.
 using Choice = std::vector<bool>;
 
-// Removes the glyphs with the descriptions that the content itself gives around them, and notes the
-// others. Returns how many operations lose a glyph.
+// Removes the glyphs, with the descriptions that the content itself gives around them, and any
+// other that holds a match. Notes those outside the content. Returns how many operations lose a
+// glyph.
 size_t remove_text(const Document& document, const Page& page, const Scan& scan,
-                   const Choice& chosen, EditorOf editor_of, Descriptions& elsewhere);
+                   const Choice& chosen, const search_redact::TextMatcher* matcher,
+                   EditorOf editor_of, Descriptions& elsewhere);
 
 // Removes the inline images that touch an area, and adds the others to those that are to be
 // blanked.

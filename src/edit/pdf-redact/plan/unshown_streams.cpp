@@ -97,7 +97,7 @@ Result<> UnshownStreams::remove_matches() {
       return editor_of(scan, container);
     };
     const size_t count =
-        remove_text(document_, node.page, scan, found.glyphs, editor, plan_.descriptions);
+        remove_text(document_, node.page, scan, found.glyphs, matcher_, editor, plan_.descriptions);
     if (with_match_.insert(id).second && !is_shown) plan_.text_ops_removed += count;
   }
 

@@ -102,7 +102,7 @@ Result<ReplacedMaps> change_document(Plan& plan, Document& document, const Remai
                                      Remainder& left) {
   // The plan points into the document, so no dictionary is rearranged until all copies are made.
   for (const auto& entry : plan.descriptions.property_lists) {
-    scrub_property_list(document, entry.second);
+    erase_descriptions(document, entry.second);
   }
   StubMaker stubs(document, plan.shown_texts);
   PrivateCopier copier(document, plan.graph, stubs);

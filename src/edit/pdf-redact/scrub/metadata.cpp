@@ -1,7 +1,6 @@
 #include "edit/pdf-redact/scrub/metadata.h"
 
 #include <ranges>
-#include <span>
 
 #include "edit/pdf-forms/tree.h"
 #include "edit/pdf-redact/plan/annotation_texts.h"
@@ -30,13 +29,6 @@ void drop(Document& document, const Lookup& from, std::initializer_list<std::str
   if (!from.dict()) return;
   Dictionary& dict = document.to_change(from);
   for (const std::string_view key : keys) dict.remove(key);
-}
-
-void erase_texts(Document& document, const Lookup& from, std::span<const std::string_view> keys) {
-  for (const std::string_view key : keys) {
-    const Lookup text = from[key];
-    if (text.string() || text.stream()) document.to_change(from).set(key, Null());
-  }
 }
 
 // What an entry of a structure element's /K stands for, unless it is an element itself.
@@ -84,8 +76,10 @@ void scrub_document_metadata(Document& document) {
   }
 }
 
-void scrub_property_list(Document& document, const Lookup& list) {
-  erase_texts(document, list, kDescriptionKeys);
+void erase_descriptions(Document& document, const Lookup& from) {
+  for (const std::string_view key : description_keys(from)) {
+    document.to_change(from).set(key, Null());
+  }
 }
 
 void scrub_structure(Document& document, const std::set<ContentItem>& items,
@@ -118,9 +112,7 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items,
   for (const Element& element : std::views::reverse(elements)) {
     if (!element.owns_item) continue;
     elements[element.parent].owns_item = true;
-    scrub_property_list(document, element.dict);
-    // The title of a heading is often its text.
-    erase_texts(document, element.dict, {{"T"}});
+    erase_descriptions(document, element.dict);
   }
   // The form that such an item lies in, or is.
   for (const Lookup& item : cut_items) {

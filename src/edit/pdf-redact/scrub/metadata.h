@@ -12,8 +12,9 @@ namespace pdf_redact {
 // packet by one that only names the producer.
 void scrub_document_metadata(Document& document);
 
-// Sets its descriptions to null. Removing them would move other entries, and so end lookups.
-void scrub_property_list(Document& document, const Lookup& list);
+// Sets those of a property list or a structure element to null. Removing them would move other
+// entries, and so end lookups.
+void erase_descriptions(Document& document, const Lookup& from);
 
 // The structure elements that own these items, or any of those pages, and their ancestors lose
 // their descriptions.
