@@ -49,9 +49,10 @@ void scrub_document_metadata(Document& document) {
   for (const ObjectId page : document.page_ids()) {
     drop_private_data(document, document.lookup(page), Keeper::Page);
   }
-  // So can what a form or an image keeps: a footer's often tells the header too. A joined file has
-  // the metadata of its parts in the structure, and a placed picture has its own, often with a
-  // thumbnail, in the properties of marked content.
+  // So can what a form or an image keeps: a footer's often tells the header too. Some scans have
+  // their text among the resources of the page, and a joined file the metadata of its parts in the
+  // structure. A placed picture has its own, often with a thumbnail, in the properties of marked
+  // content.
   for (const auto& [id, object] : document.objects()) {
     if (!object.dict_or_stream_dict()) continue;
     const Lookup keeper = document.lookup(id);
