@@ -221,8 +221,6 @@ def test_an_encrypted_file_needs_its_password(write, out):
             ValueError,
             "argument 'background': expected a sequence of length 4 (got 3)",
         ),
-        (lambda d: d[0].render(dpi=float("nan")), tavorine.TavorineGeometryError, "invalid page"),
-        (lambda d: d.render_all(dpi=0), tavorine.TavorineGeometryError, "invalid page geometry"),
         (
             lambda d: d.render_all(dpi=1e9),
             tavorine.TavorineLimitError,

@@ -1,3 +1,5 @@
+import math
+
 import pytest
 from pdfs import Builder
 from PIL import Image
@@ -15,11 +17,17 @@ def page():
 
 
 def test_sizes(page):
-    images = [page.render(), page.render(dpi=0.01), page.render(72, width=100), page.thumbnail()]
+    images = [page.render(), page.render(dpi=0), page.render(72, width=100), page.thumbnail()]
     sizes = [(image.width, image.height) for image in images]
     assert sizes == [(1275, 1650), (1, 1), (100, 792), (198, 256)]
     cropped = images[2].to_pil()
     assert (cropped.getpixel((71, 71)), cropped.getpixel((72, 71))) == (RED, WHITE)
+
+
+@pytest.mark.parametrize("dpi", [-150, math.nan, math.inf, -math.inf, 1e-300, 1e300])
+def test_no_resolution_is_refused(dpi, page):
+    image = page.render(dpi, width=3, height=2)
+    assert (image.width, image.height) == (3, 2)
 
 
 def test_conversions_agree_with_the_pixels(page, tmp_path):

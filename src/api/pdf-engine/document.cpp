@@ -52,11 +52,6 @@ Result<> check_size(const Page& page) {
   return {};
 }
 
-Result<> check_resolution(const RenderOptions& options) {
-  if (options.dpi > 0) return {};  // not so for a NaN
-  return fail(InvalidPageGeometry{0, 0, "the resolution is not above 0 dpi"});
-}
-
 pdf_render::RenderSettings request_for(const Page& page, const RenderOptions& options) {
   auto scale = static_cast<float>(options.dpi / 72);
   const double budget = options.max_pixels.value_or(0);
@@ -234,7 +229,6 @@ Result<RenderedPage> PdfDocument::render_page(size_t index, const RenderOptions&
   const Opened& shown = opened_->for_display(index);
   TRY_ASSIGN(const Page* page, shown.page(index));
   TRY(check_size(*page));
-  TRY(check_resolution(options));
   return with_limit_collector<RenderedPage>(
       opened_->render_settings(shown, options), [&](const InterpreterSettings& settings) {
         return shown.render(*page, settings, request_for(*page, options));
@@ -242,7 +236,6 @@ Result<RenderedPage> PdfDocument::render_page(size_t index, const RenderOptions&
 }
 
 Result<std::vector<RenderedPage>> PdfDocument::render_all(const RenderOptions& options) const {
-  TRY(check_resolution(options));
   const InterpreterSettings settings = opened_->render_settings(*opened_, options);
   std::vector<RenderedPage> pages;
   for (const Page& page : pdf().pages()) {

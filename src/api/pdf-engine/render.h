@@ -12,7 +12,7 @@ struct RenderOptions {
   // Lowers the resolution until the page has about this many pixels. Has no effect when it is 0 or
   // a size is forced.
   std::optional<uint32_t> max_pixels;
-  double dpi = 150;  // no page is drawn unless this is above 0
+  double dpi = 150;
   // Red, green, blue and straight alpha, from 0 to 1.
   std::array<float, 4> background{1, 1, 1, 1};
   // A forced size crops or pads the page; it does not scale it.

@@ -134,7 +134,7 @@ They are drawn one after another, each on all threads.
 Parameters
 ----------
 dpi : float, optional
-    Resolution (default 150), above 0.
+    Resolution (default 150).
 
 Returns
 -------

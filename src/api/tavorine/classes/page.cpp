@@ -82,7 +82,7 @@ Access via indexing: ``doc[0]`` or iteration: ``for page in doc``.)");
 Parameters
 ----------
 dpi : float, optional
-    Resolution (default 150), above 0.
+    Resolution (default 150).
 width : int, optional
     Force output width in pixels. The page is cropped or padded, not scaled.
 height : int, optional
