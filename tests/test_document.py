@@ -194,11 +194,7 @@ def test_an_encrypted_file_needs_its_password(write, out):
         (lambda d: Document("/no/file"), tavorine.TavorineIoError, "/no/file: No such file"),
         (lambda d: Document("/dev/null\0"), tavorine.TavorineIoError, "/dev/null\0: Invalid"),
         (lambda d: Document(b"junk"), tavorine.TavorineParseError, "invalid PDF: Invalid"),
-        (
-            lambda d: Document(with_kids(50001)),
-            tavorine.TavorineLimitError,
-            "processing limit exceeded: Document has too many pages: 50001 (limit: 50000)",
-        ),
+        (lambda d: Document(with_kids(50001)), tavorine.TavorineParseError, "invalid PDF: TooLarge(4, 50001)"),
         (lambda d: Document([256]), tavorine.TavorineParseError, "source must be a file path"),
         (lambda d: Document(Path("x")), tavorine.TavorineParseError, "source must be a file path"),
         (lambda d: Document(None, 1), TypeError, "argument 'password': "),

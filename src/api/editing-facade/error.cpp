@@ -27,8 +27,7 @@ constexpr support::EnumTable<ResourceLimitKind, std::string_view> kExceededLimit
      {ResourceLimitKind::ObjectDepthExceeded, "object reference depth exceeded"},
      {ResourceLimitKind::TooManyOperators, "content stream operator count exceeded"},
      {ResourceLimitKind::XfaNestingTooDeep, "XFA template nesting too deep"},
-     {ResourceLimitKind::FormCalcRecursionTooDeep, "FormCalc recursion too deep"},
-     {ResourceLimitKind::DocumentTooLarge, "too many pages or objects"}}};
+     {ResourceLimitKind::FormCalcRecursionTooDeep, "FormCalc recursion too deep"}}};
 
 std::string describe(const Io& e) {
   return e.path ? fmt::format("I/O error on {}: {}", *e.path, e.reason) : "I/O error: " + e.reason;
@@ -97,9 +96,6 @@ ResourceLimitExceeded exceeded(const limits::XfaNestingTooDeep& e) {
 }
 ResourceLimitExceeded exceeded(const limits::FormCalcRecursionTooDeep& e) {
   return {ResourceLimitKind::FormCalcRecursionTooDeep, e.depth, e.limit};
-}
-ResourceLimitExceeded exceeded(const limits::DocumentTooLarge& e) {
-  return {ResourceLimitKind::DocumentTooLarge, e.count, e.limit};
 }
 
 }  // namespace

@@ -59,7 +59,6 @@ enum class ResourceLimitKind : uint8_t {
   TooManyOperators,
   XfaNestingTooDeep,
   FormCalcRecursionTooDeep,
-  DocumentTooLarge,
 };
 struct ResourceLimitExceeded {
   ResourceLimitKind kind;

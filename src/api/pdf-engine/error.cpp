@@ -3,8 +3,6 @@
 #include <fmt/core.h>
 
 #include "base/support/unicode.h"
-#include "model/pdf-syntax/page/page_tree.h"
-#include "model/pdf-syntax/xref/id_map.h"
 
 namespace pdf_engine {
 namespace {
@@ -32,14 +30,8 @@ std::string describe(const InvalidPageGeometry& e) {
 }  // namespace
 
 EngineError from_load_error(const pdf_syntax::LoadPdfError& error) {
-  using Kind = pdf_syntax::LoadPdfError::Kind;
-  if (error.kind == Kind::Decryption) return Encrypted{std::string(message(error.decryption))};
-  if (error.kind != Kind::TooLarge) return InvalidPdf{error.message()};
-  if (error.pages > 0) {
-    return LimitExceeded{limits::DocumentTooLarge{"pages", error.pages, pdf_syntax::kMaxPages}};
-  }
-  return LimitExceeded{
-      limits::DocumentTooLarge{"objects", error.entries, pdf_syntax::kMaxXRefEntries}};
+  if (error.kind != pdf_syntax::LoadPdfError::Kind::Decryption) return InvalidPdf{error.message()};
+  return Encrypted{std::string(message(error.decryption))};
 }
 
 std::string debug_text(const EngineError& error) {

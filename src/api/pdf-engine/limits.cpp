@@ -32,9 +32,6 @@ std::string describe(const XfaNestingTooDeep& e) {
 std::string describe(const FormCalcRecursionTooDeep& e) {
   return fmt::format("FormCalc recursion too deep: {} (limit: {})", e.depth, e.limit);
 }
-std::string describe(const DocumentTooLarge& e) {
-  return fmt::format("Document has too many {}: {} (limit: {})", e.parts, e.count, e.limit);
-}
 
 }  // namespace
 

@@ -3,7 +3,6 @@
 
 #include <cstdint>
 #include <string>
-#include <string_view>
 #include <variant>
 
 namespace pdf_engine::limits {
@@ -47,15 +46,8 @@ struct FormCalcRecursionTooDeep {
   uint32_t limit;
 };
 
-struct DocumentTooLarge {
-  std::string_view parts;  // "pages" or "objects"
-  uint64_t count;
-  uint64_t limit;
-};
-
-using LimitError =
-    std::variant<FileTooLarge, StreamTooLarge, ImageTooLarge, ObjectDepthExceeded, TooManyOperators,
-                 XfaNestingTooDeep, FormCalcRecursionTooDeep, DocumentTooLarge>;
+using LimitError = std::variant<FileTooLarge, StreamTooLarge, ImageTooLarge, ObjectDepthExceeded,
+                                TooManyOperators, XfaNestingTooDeep, FormCalcRecursionTooDeep>;
 
 std::string message(const LimitError& error);
 

@@ -107,9 +107,8 @@ ComplianceReport
 Raises
 ------
 TavorineParseError
-    If the file is not a valid PDF, or needs a password.
-TavorineLimitError
-    If it has more than 50,000 pages or 500,000 objects.
+    If the file is not a valid PDF, needs a password, or has more than 50,000
+    pages or 500,000 objects.
 TavorineIoError
     If the file cannot be read.
 

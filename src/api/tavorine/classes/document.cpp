@@ -184,11 +184,10 @@ Document
 Raises
 ------
 TavorineParseError
-    If the file is not a valid PDF.
+    If the file is not a valid PDF, or has more than 50,000 pages or 500,000
+    objects.
 TavorineEncryptedError
     If the file needs a password, and it was not given or is wrong.
-TavorineLimitError
-    If it has more than 50,000 pages or 500,000 objects.
 TavorineIoError
     If the file cannot be read.)");
 }
