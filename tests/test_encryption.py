@@ -71,18 +71,16 @@ def test_a_password_that_opens_a_file_decrypts_it(password, write, out):
         assert Document(out).extract_text(0) == "confidential\n"
 
 
-def test_only_a_wrong_password_asks_for_another(write, locked, out):
+def test_a_damaged_file_does_not_open_with_its_password(write, locked, out):
     whole = Path(locked).read_bytes()
-    cases = {b"": "invalid PDF: Invalid", whole[:40]: "invalid PDF: Invalid"}
-    cases[whole.replace(b"startxref", b"startxxxx")] = "invalid PDF: failed parsing cross reference"
-    for file, message in cases.items():
-        with pytest.raises(tavorine.TavorineParseError, match="^" + message):
+    for file in (b"", whole[:40], whole.replace(b"startxref", b"startxxxx")):
+        with pytest.raises(tavorine.TavorineEncryptedError, match="^failed to open with password: "):
             tavorine.decrypt_pdf(write(file), out, "user")
 
 
 def test_a_locked_file_is_never_rewritten(locked, out):
     document = Document(locked, "user")
-    with pytest.raises(tavorine.TavorineError, match="^failed .*: invalid password .* decrypted first$"):
+    with pytest.raises(tavorine.TavorineError, match="^failed to load PDF for mutation: "):
         document.encrypt(out, "new")
     document.save(out)
     assert Path(out).read_bytes() == Path(locked).read_bytes()

@@ -1,6 +1,6 @@
 #include "api/tavorine/features/encryption.h"
 
-#include "api/tavorine/engine_errors.h"
+#include "api/tavorine/binding/exceptions.h"
 #include "api/tavorine/files.h"
 #include "base/support/work.h"
 #include "model/morsane/encryption/state.h"
@@ -30,21 +30,13 @@ void encrypt(PyDocument& self, std::string_view output_path, std::string_view pa
   change.commit();
 }
 
-// Only a wrong password may ask the caller for another one.
-[[noreturn]] void raise_unreadable(const tavorine_morsane::Error& error,
-                                   const pdf_syntax::PdfData& source, std::string_view password) {
-  if (error == tavorine_morsane::Error::InvalidPassword) {
-    py::raise(py::Exception::Encrypted, "failed to open with password: " + error.message());
-  }
-  or_raise(pdf_engine::PdfDocument::open_with_password(source, password));
-  py::raise(py::Exception::Parse, "invalid PDF: " + error.message());
-}
-
 void write_decrypted(const pdf_syntax::PdfData& source, std::string_view output_path,
                      std::string_view password) {
   const auto limit = support::WorkLimit::for_file(source.bytes().size());
   const auto plain = Document::load_mem_with_password(source, password);
-  if (!plain) raise_unreadable(plain.error(), source, password);
+  if (!plain) {
+    py::raise(py::Exception::Encrypted, "failed to open with password: " + plain.error().message());
+  }
   write_output(output_path, *plain);
 }
 
@@ -94,14 +86,13 @@ Parameters
 output_path : str
     Where to write the copy.
 password : str
-    The user or owner password.
+    The user or owner password. A document that opens without one takes any.
 
 Raises
 ------
 TavorineEncryptedError
-    If the password does not open the document.
-TavorineParseError
-    If the document is too damaged to be rewritten.
+    If the password does not open the document, or if the document is too
+    damaged to be rewritten.
 TavorineIoError
     If the file cannot be written.)");
 }
@@ -117,14 +108,13 @@ input_path : str
 output_path : str
     Where to write the copy.
 password : str
-    The user or owner password.
+    The user or owner password. A file that opens without one takes any.
 
 Raises
 ------
 TavorineEncryptedError
-    If the password does not open the file.
-TavorineParseError
-    If the file is no PDF, or too damaged to be rewritten.
+    If the password does not open the file, or if the file is no PDF or too
+    damaged to be rewritten.
 TavorineIoError
     If a file cannot be read or written.)");
 }
