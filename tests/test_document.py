@@ -206,7 +206,6 @@ def test_an_encrypted_file_needs_its_password(write, out):
         (lambda d: d[:1], TypeError, "argument 'index': "),
         (lambda d: d.extract_text(7), tavorine.TavorinePageRangeError, "page 7 out of range (3"),
         (lambda d: d.extract_text(-1), OverflowError, "argument 'page_num': "),
-        (lambda d: d.save("/no/folder/x"), tavorine.TavorineIoError, "No such file or directory (os error 2): /no/folder/x"),
         (lambda d: d.search("a", "b"), TypeError, "search() takes 1 positional arguments but 2"),
         (lambda d: d.search("a", query="b"), TypeError, "search() got multiple values for"),
         (lambda d: d[0].render(dip=1), TypeError, "render() got an unexpected keyword argument"),

@@ -37,7 +37,7 @@ def test_an_empty_owner_password_opens_nothing(owner, out):
 
 def test_a_document_is_encrypted_once_and_only_on_success(out):
     document = Document(PLAIN)
-    with pytest.raises(tavorine.TavorineIoError, match="^No such file.*: /no/folder/x$"):
+    with pytest.raises(tavorine.TavorineIoError, match="^No such file"):
         document.encrypt("/no/folder/x", "first")
     document.encrypt(out, "second")
     with pytest.raises(tavorine.TavorineError, match="^encryption failed: .* already encrypted$"):

@@ -96,10 +96,10 @@ def test_failures_write_nothing(write, out, tmp_path):
     book = write(with_text(*[""] * 25001))
     for paths, error, message in [
         ([], tavorine.TavorineValidationError, "input_paths must not be empty"),
-        ([good, good + ".missing"], tavorine.TavorineError, r"^IO error: No such file .*\.missing$"),
+        ([good, good + ".missing"], tavorine.TavorineError, "^IO error: No such file"),
         ([good, write(b"no PDF")], tavorine.TavorineError, "^PDF error: "),
-        ([good, locked], tavorine.TavorineError, "^PDF error: invalid password .* decrypted first: .*locked.pdf$"),
-        ([good, unreachable], tavorine.TavorineError, "^PDF error: .* has 0 of 1 pages: .*pdf$"),
+        ([good, locked], tavorine.TavorineError, "^PDF error: invalid password"),
+        ([good, unreachable], tavorine.TavorineError, "^PDF error: .* has 0 of 1 pages$"),
         ([book, book], tavorine.TavorineLimitError, "too large: 50002 pages exceeds limit of 50000"),
         (good, TypeError, None),
     ]:

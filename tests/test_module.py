@@ -6,8 +6,8 @@ import sys
 
 import pytest
 import tavorine
-from pdfs import run
-from tavorine import _native
+from pdfs import run, with_text
+from tavorine import Document, _native
 
 EXCEPTIONS = ["Parse", "Validation", "Render", "Encrypted", "PageRange", "Io", "Geometry", "Limit"]
 NAMES = ["TavorineError", *(f"Tavorine{name}Error" for name in EXCEPTIONS)] + """
@@ -33,6 +33,37 @@ def test_exceptions_have_one_base_and_survive_pickling(name):
     assert exception.__bases__ == (tavorine.TavorineError,)
     copy = pickle.loads(pickle.dumps(exception("text")))
     assert (type(copy), str(copy)) == (exception, "text")
+
+
+def test_notes_tell_what_a_message_does_not(write, out):
+    plain, broken, missing = write(with_text("plain")), write(b"no PDF"), "/no/folder/x"
+    Document(plain).encrypt(out, "secret")
+    no_file = "No such file or directory (os error 2)"
+    wrong_password = "invalid password for encrypted PDF"
+    decrypt_first = "The file needs a password: decrypt it first, for instance with decrypt_pdf."
+    for call, exception, message, notes in [
+        (lambda: Document(plain).save(missing), tavorine.TavorineIoError, no_file, [missing]),
+        (lambda: tavorine.validate_pdfa(missing), tavorine.TavorineIoError, no_file, [missing]),
+        (lambda: tavorine.validate_pdfa(broken), tavorine.TavorineParseError, "invalid PDF: Invalid", [broken]),
+        (lambda: tavorine.merge_pdfs([plain, missing], out), tavorine.TavorineError, f"IO error: {no_file}", [missing]),
+        (
+            lambda: tavorine.merge_pdfs([plain, out], missing),
+            tavorine.TavorineError,
+            f"PDF error: {wrong_password}",
+            [out, decrypt_first],
+        ),
+        (
+            lambda: Document(out, "secret").redact_text("plain"),
+            tavorine.TavorineError,
+            f"failed to load PDF for mutation: {wrong_password}",
+            [decrypt_first],
+        ),
+        (lambda: tavorine.TextEditor(out), RuntimeError, "Decryption failed: wrong password", [decrypt_first]),
+    ]:
+        with pytest.raises(exception) as raised:
+            call()
+        assert str(raised.value) == message
+        assert [note.removeprefix("File: ") for note in raised.value.__notes__] == notes
 
 
 def test_classes_are_closed():

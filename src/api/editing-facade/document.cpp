@@ -70,7 +70,7 @@ Result<PdfDocument> PdfDocument::from_data(pdf_syntax::PdfData data, const OpenO
   auto list = std::make_shared<DiagnosticList>();
   TRY_ASSIGN(auto engine, open_engine(std::move(data), options, list));
   auto model = load_for_editing(engine, options.password);
-  if (!model) return fail(error::InvalidPdf{model.error()});
+  if (!model) return fail(error::InvalidPdf{model.error().message});
 
   PdfDocument document(std::move(engine), *std::move(model));
   document.diagnostics_ = std::move(list);

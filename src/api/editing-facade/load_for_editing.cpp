@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "edit/pdf-manip/encrypt.h"
 #include "model/pdf-syntax/pdf.h"
 
 namespace tavorine {
@@ -35,21 +34,20 @@ void add_empty_page(Document& model, ObjectId page, ObjectId parent) {
 
 }  // namespace
 
-support::Result<Document, std::string> load_for_editing(const pdf_engine::PdfDocument& opened,
+support::Result<Document, LoadFailure> load_for_editing(const pdf_engine::PdfDocument& opened,
                                                         std::string_view password) {
   const auto limit = opened.limit_work();
   auto model = Document::load_mem_with_password(opened.data(), password);
   if (!model) {
-    std::string message = model.error().message();
-    if (model.error() == Error::InvalidPassword) message += pdf_manip::encrypt::kDecryptFirst;
-    return support::fail(std::move(message));
+    return support::fail(
+        LoadFailure{model.error().message(), model.error() == Error::InvalidPassword});
   }
   for (const auto& [page, parent] : opened.pdf().unreadable_pages()) {
     add_empty_page(*model, model_id(page), model_id(parent));
   }
   if (const size_t pages = model->page_ids().size(); pages != opened.page_count()) {
-    return support::fail(
-        fmt::format("the damaged page tree has {} of {} pages", pages, opened.page_count()));
+    return support::fail(LoadFailure{
+        fmt::format("the damaged page tree has {} of {} pages", pages, opened.page_count())});
   }
   return *std::move(model);
 }

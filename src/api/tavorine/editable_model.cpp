@@ -2,6 +2,7 @@
 
 #include "api/editing-facade/load_for_editing.h"
 #include "api/tavorine/binding/exceptions.h"
+#include "api/tavorine/notes.h"
 
 namespace tavorine {
 
@@ -23,7 +24,8 @@ Document& EditableModel::unswept(const pdf_engine::PdfDocument& opened) {
   if (!model_) {
     auto loaded = load_for_editing(opened);
     if (!loaded) {
-      py::raise(py::Exception::Base, "failed to load PDF for mutation: " + loaded.error());
+      py::raise(py::Exception::Base, "failed to load PDF for mutation: " + loaded.error().message,
+                loaded.error().needs_password ? py::Notes{kDecryptFirst} : py::Notes());
     }
     model_ = *std::move(loaded);
   }

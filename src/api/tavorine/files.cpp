@@ -3,13 +3,14 @@
 #include <fmt/core.h>
 
 #include "api/tavorine/binding/exceptions.h"
+#include "api/tavorine/notes.h"
 #include "base/support/file.h"
 #include "model/morsane/document.h"
 
 namespace tavorine {
 
 void raise_io(std::string_view reason, std::string_view path) {
-  py::raise(py::Exception::Io, fmt::format("{}: {}", reason, path));
+  py::raise(py::Exception::Io, reason, {file_note(path)});
 }
 
 pdf_syntax::PdfData read_input(std::string_view path) {

@@ -12,9 +12,10 @@ class Document;
 
 namespace tavorine {
 
+// The path stands in the exception's notes.
 [[noreturn]] void raise_io(std::string_view reason, std::string_view path);
 
-// The error's message starts with the path.
+// Here it starts the message.
 pdf_syntax::PdfData read_input(std::string_view path);
 
 void write_output(std::string_view path, support::Bytes content);

@@ -6,7 +6,8 @@ namespace {
 std::string message_of(ManipErrorKind kind, const std::string& detail) {
   using enum ManipErrorKind;
   switch (kind) {
-    case Pdf: return "PDF error: " + detail;
+    case Pdf:
+    case NeedsPassword: return "PDF error: " + detail;
     case Io: return "IO error: " + detail;
     case EmptyPageRange: return "empty page range";
     case PageOutOfRange: return "page out of range: " + detail;
@@ -21,10 +22,8 @@ std::string message_of(ManipErrorKind kind, const std::string& detail) {
 ManipError::ManipError(Kind kind, const std::string& detail)
     : Failure(kind, message_of(kind, detail)) {}
 
-ManipError ManipError::in_file(const std::string& path) const {
-  ManipError error = *this;
-  static_cast<Failure&>(error) = Failure(kind(), message() + ": " + path);
-  return error;
-}
+ManipError::ManipError(const tavorine_morsane::Error& cause)
+    : ManipError(cause == tavorine_morsane::Error::InvalidPassword ? NeedsPassword : Pdf,
+                 cause.message()) {}
 
 }  // namespace pdf_manip::error

@@ -12,6 +12,7 @@ namespace pdf_manip::error {
 
 enum class ManipErrorKind : uint8_t {
   Pdf,
+  NeedsPassword,
   Io,
   EmptyPageRange,
   PageOutOfRange,
@@ -23,11 +24,10 @@ struct ManipError : support::Failure<ManipErrorKind> {
   using enum ManipErrorKind;
 
   ManipError(Kind kind, const std::string& detail = {});
-  ManipError(const tavorine_morsane::Error& cause) : ManipError(Pdf, cause.message()) {}
+  ManipError(const tavorine_morsane::Error& cause);
   ManipError(support::IoError cause) : ManipError(Io, cause.message()) {}
 
-  // The same with the file's path behind the message.
-  ManipError in_file(const std::string& path) const;
+  std::string file;  // the one at fault, if that is known
 };
 
 }  // namespace pdf_manip::error

@@ -4,7 +4,6 @@
 
 #include "base/support/number_text.h"
 #include "base/support/work.h"
-#include "edit/pdf-manip/encrypt.h"
 #include "edit/pdf-manip/merge/destinations.h"
 #include "edit/pdf-manip/merge/optional_content.h"
 #include "edit/pdf-manip/merge/page_labels.h"
@@ -34,18 +33,16 @@ Result<pdf_syntax::PdfData> read(const std::string& path) {
 
 Result<Document> load(const pdf_syntax::PdfData& file) {
   const auto limit = support::WorkLimit::for_file(file.bytes().size());
-  auto document = Document::load_mem(file);
-  if (!document && document.error() == tavorine_morsane::Error::InvalidPassword) {
-    return fail(
-        ManipError(ManipError::Pdf, document.error().message().append(encrypt::kDecryptFirst)));
-  }
-  if (!document) return fail(document.error());
-  TRY(check_page_tree(*document, file));
-  return *std::move(document);
+  TRY_ASSIGN(Document document, Document::load_mem(file));
+  TRY(check_page_tree(document, file));
+  return document;
 }
 
 auto naming(const std::string& path) {
-  return [&path](const ManipError& error) { return error.in_file(path); };
+  return [&path](ManipError error) {
+    error.file = path;
+    return error;
+  };
 }
 
 // Through any of these, one reference would bring the whole of the source along.
@@ -146,7 +143,7 @@ Result<Document> merge(std::span<const std::string> paths) {
     const auto limit = support::WorkLimit::for_file(file.bytes().size());
     TRY_ASSIGN(const Document source, load(file).map_error(naming(path)));
     if (const auto found = source.catalog(); !found) {
-      return fail(ManipError(found.error()).in_file(path));
+      return fail(naming(path)(found.error()));
     }
     const std::vector<ObjectId> pages = source.page_ids();
     if (!pages.empty()) kids.emplace_back(append_pages(base, source, pages, root, labels));

@@ -66,8 +66,14 @@ void add_exceptions(const Object& module) {
   }
 }
 
-void raise(PyObject* type, std::string_view message) {
-  set_error(type, message);
+void raise(PyObject* type, std::string_view message, Notes notes) {
+  const Object error =
+      Object::steal(PyObject_CallFunctionObjArgs(type, to_python(message).get(), nullptr));
+  // Python 3.10 has no `add_note`, and prints none.
+  if (!notes.empty()) {
+    check(PyObject_SetAttrString(error.get(), "__notes__", to_python(std::move(notes)).get()));
+  }
+  PyErr_SetObject(type, error.get());
   throw ErrorSet();
 }
 

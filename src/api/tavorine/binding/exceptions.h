@@ -3,8 +3,10 @@
 
 #include "api/tavorine/binding/object.h"
 
+#include <string>
 #include <string_view>
 #include <type_traits>
+#include <vector>
 
 namespace tavorine::py {
 
@@ -14,9 +16,12 @@ enum class Exception { Base, Parse, Validation, Render, Encrypted, PageRange, Io
 PyObject* exception_type(Exception exception);
 void add_exceptions(const Object& module);
 
-[[noreturn]] void raise(PyObject* type, std::string_view message);
-[[noreturn]] inline void raise(Exception exception, std::string_view message) {
-  raise(exception_type(exception), message);
+// Lines that a traceback shows below the message, and `str()` leaves out (PEP 678).
+using Notes = std::vector<std::string>;
+
+[[noreturn]] void raise(PyObject* type, std::string_view message, Notes notes = {});
+[[noreturn]] inline void raise(Exception exception, std::string_view message, Notes notes = {}) {
+  raise(exception_type(exception), message, std::move(notes));
 }
 
 // Sets the error indicator from the C++ exception being handled: MemoryError for a failed

@@ -2,8 +2,9 @@
 
 #include <fmt/core.h>
 
-#include "api/tavorine/engine_errors.h"
+#include "api/tavorine/binding/exceptions.h"
 #include "api/tavorine/files.h"
+#include "api/tavorine/notes.h"
 #include "base/support/file.h"
 #include "base/support/unicode.h"
 #include "base/support/work.h"
@@ -42,10 +43,7 @@ PyComplianceReport validate_pdfa(const std::string& path) {
   const auto limit = support::WorkLimit::for_file(content->bytes.size());
   const auto pdf = pdf_syntax::Pdf::open(pdf_syntax::PdfData(content->owner, content->bytes));
   if (!pdf) {
-    const pdf_engine::EngineError error = pdf_engine::from_load_error(pdf.error());
-    if (std::holds_alternative<pdf_engine::LimitExceeded>(error)) engine_err_to_py(error);
-    py::raise(py::Exception::Parse,
-              fmt::format("invalid PDF: {}: {}", pdf.error().message(), path));
+    py::raise(py::Exception::Parse, "invalid PDF: " + pdf.error().message(), {file_note(path)});
   }
 
   const auto level = pdf_compliance::detect_pdfa_level(*pdf);

@@ -3,6 +3,7 @@
 #include "api/tavorine/binding/exceptions.h"
 #include "api/tavorine/binding/function.h"
 #include "api/tavorine/files.h"
+#include "api/tavorine/notes.h"
 #include "edit/pdf-manip/pages.h"
 
 namespace tavorine {
@@ -11,7 +12,13 @@ namespace {
 void merge_pdfs(const std::vector<std::string>& input_paths, std::string_view output_path) {
   if (input_paths.empty()) py::raise(py::Exception::Validation, "input_paths must not be empty");
   const auto merged = pdf_manip::pages::merge(input_paths);
-  if (!merged) py::raise(py::Exception::Base, merged.error().message());
+  if (!merged) {
+    const pdf_manip::ManipError& error = merged.error();
+    py::Notes notes;
+    if (!error.file.empty()) notes.push_back(file_note(error.file));
+    if (error == pdf_manip::ManipError::NeedsPassword) notes.emplace_back(kDecryptFirst);
+    py::raise(py::Exception::Base, error.message(), std::move(notes));
+  }
   write_output(output_path, *merged);
 }
 

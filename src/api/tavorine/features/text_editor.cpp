@@ -3,8 +3,8 @@
 #include <fmt/core.h>
 
 #include "api/tavorine/features/json.h"
+#include "api/tavorine/notes.h"
 #include "base/support/unicode.h"
-#include "edit/pdf-manip/encrypt.h"
 
 namespace tavorine {
 namespace {
@@ -96,8 +96,7 @@ ReplaceOptions build_options(FontFallback fallback, Keyword fit, Keyword signatu
 PyTextEditor editor_of(error::Result<PdfDocument> opened) {
   const auto* reason = opened ? nullptr : std::get_if<error::Decryption>(&opened.error());
   if (reason && *reason == error::Decryption::WrongPassword) {
-    const std::string message = error::message(opened.error());
-    py::raise(PyExc_RuntimeError, message + std::string(pdf_manip::encrypt::kDecryptFirst));
+    py::raise(PyExc_RuntimeError, error::message(opened.error()), {kDecryptFirst});
   }
   PyTextEditor editor;
   editor.document = std::make_unique<PdfDocument>(or_runtime_err(std::move(opened)));
