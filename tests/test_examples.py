@@ -44,6 +44,15 @@ def run_example(name, *arguments):
 def test_the_code_of_a_page(page, folder):
     recipes = re.findall(r"```python\n(.*?)```", (ROOT / page).read_text(encoding="utf-8"), re.DOTALL)
     assert recipes
+    Path("recipes.py").write_text("\n".join(recipes), encoding="utf-8")
+    checked = subprocess.run(
+        [sys.executable, "-B", "-m", "mypy", "--strict", "--cache-dir", os.devnull, "recipes.py"],
+        env=os.environ | {"MYPYPATH": os.environ["PYTHONPATH"]},
+        stdout=subprocess.PIPE,
+        text=True,
+    )
+    assert checked.returncode == 0, checked.stdout
+
     Path("claim.pdf").write_bytes(claim_of_three_pages())
     exec("\n".join(recipes), {})
     if page == "docs/guide.md":
