@@ -151,6 +151,44 @@ def test_a_list_box_shows_its_options_and_marks_the_chosen_ones(out):
     assert colors[0] == colors[1] != colors[2] == (255, 255, 255)
 
 
+def test_a_page_shows_the_value_though_the_form_lists_other_widgets(out):
+    """As left by tools that copy a page with all that it refers to, and then the form."""
+    pdf = Builder()
+
+    def look(colour):
+        return pdf.add_stream(f"{colour} rg 0 0 20 20 re f", "/Subtype /Form /BBox [0 0 20 20]")
+
+    def states(name):
+        return f"/AP << /N << /Off {look('1 0 0')} /{name} {look('0 1 0')} >> >>"
+
+    def widget(entries, rect):
+        return pdf.add(f"<< /Type /Annot /Subtype /Widget /F 4 /Rect [{rect}] {entries} >>")
+
+    def fields():
+        group = pdf.next_reference(ahead=6)
+        buttons = [widget(f"/Parent {group} {states(name)}", f"{x} 10 {x + 20} 30") for name, x in (("S", 50), ("L", 90))]
+        pdf.add(f"<< /T (size) /FT /Btn /Ff 32768 /V /S /Kids [{' '.join(buttons)}] >>")
+        name = widget("/T (name) /FT /Tx /V (old)", "10 150 190 170")
+        fruit = widget("/T (fruit) /FT /Ch /Ff 131072 /Opt [(apple) (pear)] /V (apple)", "10 100 190 120")
+        agree = widget(f"/T (agree) /FT /Btn {states('On')}", "10 10 30 30")
+        return [group, name, fruit, agree], [*buttons, name, fruit, agree]
+
+    listed, _ = fields()
+    _, shown = fields()
+    pdf.add_page(entries=f"/Annots [{' '.join(shown)}]")
+    pdf.catalog = f"/AcroForm << /DA (/Helv 12 Tf 0 g) /Fields [{' '.join(listed)}] >>"
+
+    document = tavorine.Document(pdf.build())
+    for field, value in {"size": "L", "name": "new", "fruit": "pear", "agree": "On"}.items():
+        assert document.set_form_field(field, value)
+    document.save(out)
+    saved = fitz.open(out)
+    assert saved[0].get_text().split() == ["new", "pear"]
+    picture = saved[0].get_pixmap()
+    red, green = (255, 0, 0), (0, 255, 0)
+    assert [picture.pixel(x, 180) for x in (20, 60, 100)] == [green, red, green]
+
+
 def test_refusals(out):
     document = tavorine.Document(form())
     assert not document.set_form_field("name", "x") and not document.set_multi_select("name", [])

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <span>
-#include <unordered_set>
+#include <utility>
 
 #include "base/support/work.h"
 
@@ -13,65 +13,12 @@ using tavorine_morsane::Dictionary;
 using tavorine_morsane::Object;
 using tavorine_morsane::String;
 
-// One walk down the field tree, which enters no object twice.
-class Descent {
- public:
-  explicit Descent(const Document& document) : document_(document) {}
-
-  // Notes each field under its name, where descendants come before their parent. What only groups
-  // fields is none.
-  void index(const Lookup& kids, std::string_view parent_name,
-             std::unordered_map<std::string, ObjectId>& fields, int depth = 0) {
-    for (const Object& element : elements_to_visit(kids, depth)) {
-      const Lookup node = document_.lookup(element);
-      if (!node.id() || !is_dictionary(node) || !enter(node)) continue;
-      const Lookup title = node["T"];
-      const std::string partial_name = title.text().value_or("");
-      std::string name(parent_name);
-      if (!name.empty() && !partial_name.empty()) name += '.';
-      name += partial_name;
-      support::spend_memory(name.size());
-      index(node["Kids"], name, fields, depth + 1);
-      // A nameless kid is a part of its parent.
-      if ((title || depth == 0) && !only_groups(node)) {
-        fields.try_emplace(std::move(name), *node.id());
-      }
-    }
-  }
-
-  void collect_kids(const Lookup& parent, Located& field, int depth = 0) {
-    for (const Object& element : elements_to_visit(parent["Kids"], depth)) {
-      const Lookup kid = document_.lookup(element);
-      if (!kid.id() || !is_dictionary(kid)) continue;
-      has_named_kids_ |= bool(kid["T"]);
-      if (kid["T"]) continue;
-      if (kid.id() == field.object_id || !enter(kid)) continue;
-      field.kid_ids.push_back(*kid.id());
-      if (kid["Kids"].size() == 0) field.widget_ids.push_back(*kid.id());
-      collect_kids(kid, field, depth + 1);
-    }
-  }
-
- private:
-  // Whether the node has no widget, but fields of their own below it.
-  bool only_groups(const Lookup& node) const {
-    Descent below(document_);
-    Located field{.object_id = *node.id()};
-    below.collect_kids(node, field);
-    return below.has_named_kids_ && field.widget_ids.empty() && !node["Rect"];
-  }
-
-  bool enter(const Lookup& object) { return !object.id() || visited_.insert(*object.id()).second; }
-
-  std::span<const Object> elements_to_visit(const Lookup& kids, int depth) {
-    if (depth >= kMaxFieldDepth || !kids.array() || !enter(kids)) return {};
-    return *kids.array();
-  }
-
-  const Document& document_;
-  std::unordered_set<ObjectId> visited_;
-  bool has_named_kids_ = false;
-};
+std::string join(std::string_view parent_name, std::string_view name) {
+  support::spend_memory(parent_name.size() + name.size());
+  std::string joined(parent_name);
+  if (!joined.empty() && !name.empty()) joined += '.';
+  return joined += name;
+}
 
 Result<> check_form(const Document& document) {
   TRY_ASSIGN(const ObjectId id, acroform_id(document));
@@ -105,26 +52,140 @@ Result<ObjectId> acroform_id(const Document& document) {
           : "document has no /AcroForm dictionary"));
 }
 
+// Goes down the field tree and then over the pages, and enters no object twice.
+class FieldIndex::Walk {
+ public:
+  Walk(const Document& document, FieldIndex& index)
+      : document_(document), fields_(index.fields_), owners_(index.owners_) {}
+
+  void visit_tree() {
+    Branch form;
+    visit_kids(document_.lookup_catalog()["AcroForm"]["Fields"], "", form, 0);
+  }
+
+  void visit_pages() {
+    if (fields_.empty()) return;
+    for (const ObjectId page : document_.page_ids()) {
+      for (const Object& element : elements_to_visit(document_.lookup(page)["Annots"])) {
+        const auto* id = element.get_if<ObjectId>();
+        if (!id || owners_.contains(*id)) continue;
+        const Lookup annotation = document_.lookup(*id);
+        if (is_dictionary(annotation) && annotation["Subtype"].name() == "Widget") {
+          visit_unlisted(annotation);
+        }
+      }
+    }
+  }
+
+ private:
+  struct Branch {
+    FieldParts parts;
+    bool has_named_kids = false;
+  };
+
+  void visit_kids(const Lookup& kids, std::string_view parent_name, Branch& parent, int depth) {
+    if (depth >= kMaxFieldDepth) return;
+    for (const Object& element : elements_to_visit(kids)) {
+      const Lookup node = document_.lookup(element);
+      if (!node.id() || !is_dictionary(node)) continue;
+      const Lookup title = node["T"];
+      parent.has_named_kids |= bool(title);
+      if (!enter(*node.id())) continue;
+      if (!title && depth > 0) {
+        parent.parts.kid_ids.push_back(*node.id());
+        if (node["Kids"].size() == 0) parent.parts.widget_ids.push_back(*node.id());
+        visit_kids(node["Kids"], parent_name, parent, depth + 1);
+        continue;
+      }
+      Branch field{.parts = {.object_ids = {*node.id()}}};
+      const std::string name = join(parent_name, title.text().value_or(""));
+      visit_kids(node["Kids"], name, field, depth + 1);
+      std::vector<ObjectId>& widgets = field.parts.widget_ids;
+      if (widgets.empty() && node["Rect"]) widgets = field.parts.object_ids;
+      const bool only_groups = widgets.empty() && field.has_named_kids;
+      if (!only_groups) add_field(name, std::move(field.parts));
+    }
+  }
+
+  // A tool that copies pages may leave the form with the widgets of the old ones. The copies belong
+  // to the field of their name.
+  void visit_unlisted(const Lookup& widget) {
+    FieldParts parts{.widget_ids = {*widget.id()}};
+    Lookup field = widget;
+    for (int depth = 0; !field["T"]; field = field["Parent"]) {
+      if (!field.id() || ++depth > kMaxFieldDepth) return;
+      if (enter(*field.id())) parts.kid_ids.push_back(*field.id());
+    }
+    if (!field.id()) return;
+    if (FieldParts* const known = owners_[*field.id()]) return add(std::move(parts), *known);
+
+    std::string name;
+    Lookup node = field;
+    for (int depth = 0; node && depth < kMaxFieldDepth; node = node["Parent"], ++depth) {
+      name = join(node["T"].text().value_or(""), name);
+    }
+    parts.object_ids = {*field.id()};
+    if (fields_.contains(name)) add_field(name, std::move(parts));
+  }
+
+  void add_field(const std::string& name, FieldParts parts) {
+    const auto type_of = [this](const FieldParts& of) {
+      return document_.lookup(of.object_ids.front()).inherited("FT").name();
+    };
+    FieldParts& field = fields_[name];
+    if (field.object_ids.empty() || type_of(field) == type_of(parts)) add(std::move(parts), field);
+  }
+
+  void add(FieldParts parts, FieldParts& field) {
+    for (const ObjectId id : parts.object_ids) owners_[id] = &field;
+    for (const ObjectId id : parts.kid_ids) owners_[id] = &field;
+    if (field.object_ids.empty()) {
+      field = std::move(parts);
+      return;
+    }
+    for (const auto ids :
+         {&FieldParts::object_ids, &FieldParts::kid_ids, &FieldParts::widget_ids}) {
+      (field.*ids).insert((field.*ids).end(), (parts.*ids).begin(), (parts.*ids).end());
+    }
+  }
+
+  bool enter(ObjectId id) { return owners_.try_emplace(id).second; }
+
+  std::span<const Object> elements_to_visit(const Lookup& kids) {
+    if (!kids.array() || (kids.id() && !enter(*kids.id()))) return {};
+    return *kids.array();
+  }
+
+  const Document& document_;
+  std::unordered_map<std::string, FieldParts>& fields_;
+  std::unordered_map<ObjectId, FieldParts*>& owners_;
+};
+
 FieldIndex::FieldIndex(const Document& document) {
-  Descent(document).index(document.lookup_catalog()["AcroForm"]["Fields"], "", fields_);
+  Walk walk(document, *this);
+  walk.visit_tree();
+  walk.visit_pages();
 }
 
-std::optional<ObjectId> FieldIndex::find(std::string_view name) const {
+const FieldParts* FieldIndex::find(std::string_view name) const {
   const auto found = fields_.find(std::string(name));
-  return found != fields_.end() ? std::optional(found->second) : std::nullopt;
+  return found != fields_.end() ? &found->second : nullptr;
+}
+
+const FieldParts* FieldIndex::find(ObjectId part) const {
+  const auto found = owners_.find(part);
+  return found != owners_.end() ? found->second : nullptr;
 }
 
 Result<Located> locate_field(const Document& document, std::string_view name,
                              const FieldIndex& index) {
   TRY(check_form(document));
-  const auto id = index.find(name);
-  if (!id) return fail(WritebackError::not_found(name));
+  const FieldParts* const parts = index.find(name);
+  if (!parts) return fail(WritebackError::not_found(name));
 
-  const Lookup found = document.lookup(*id);
-  Located field{
-      .name = name, .object_id = *id, .flags = found.inherited("Ff").integer().value_or(0)};
-  Descent(document).collect_kids(found, field);
-  if (field.widget_ids.empty()) field.widget_ids = {field.object_id};
+  Located field{*parts, name};
+  field.flags = document.lookup(field.object_id()).inherited("Ff").integer().value_or(0);
+  if (field.widget_ids.empty()) field.widget_ids = {field.object_id()};
   return field;
 }
 

@@ -33,37 +33,52 @@ constexpr bool has_flag(int64_t flags, FieldFlag flag) {
   return (flags >> (static_cast<int>(flag) - 1) & 1) != 0;
 }
 
-// Every identifier here leads to a dictionary.
-struct Located {
+// The objects that make up a field. Each is a dictionary.
+struct FieldParts {
+  // Those with the name. The first is the field proper, whose entries hold for all. Any others are
+  // its twins: of the same full name and type, and so one field with it (ISO 32000-2, 12.7.4.2),
+  // whether the form lists them or only a page shows them.
+  std::vector<ObjectId> object_ids;
+  // What hangs below these without a name of its own.
+  std::vector<ObjectId> kid_ids;
+  // The leaves among all of them.
+  std::vector<ObjectId> widget_ids;
+};
+
+struct Located : FieldParts {
+  ObjectId object_id() const { return object_ids.front(); }
   bool has(FieldFlag flag) const { return has_flag(flags, flag); }
 
   // Borrowed from the caller of `locate_field`.
   std::string_view name;
-  ObjectId object_id;
   // Inherited.
   int64_t flags = 0;
-  // What hangs below the field without a name of its own.
-  std::vector<ObjectId> kid_ids;
-  // The leaves among those, or else the field itself.
-  std::vector<ObjectId> widget_ids;
 };
 
 // Moves an /AcroForm that is written inside the catalog into an object of its own.
 void ensure_indirect_acroform(Document& document);
 Result<ObjectId> acroform_id(const Document& document);
 
-// The fields of a form by their fully qualified names. It stays true until a field is added,
+// The fields of a form, and the widgets that show them. It stays true until a field is added,
 // removed, moved or renamed, whatever else is changed.
 class FieldIndex {
  public:
   explicit FieldIndex(const Document& document);
+  FieldIndex(FieldIndex&&) = default;
 
-  // The first field of this name, where descendants come before their parent. What only groups
-  // fields is none, and one that a damaged tree lists twice has the name of its first place.
-  std::optional<ObjectId> find(std::string_view name) const;
+  // By the full name. The first field that has it is the field proper, where descendants come
+  // before their parent. What only groups fields is none, and one that a damaged tree lists twice
+  // has the name of its first place.
+  const FieldParts* find(std::string_view name) const;
+  // The field that an object is a part of. For a widget that is the one whose value it shows, even
+  // if it has no /Parent, or if the form lists another object in its place.
+  const FieldParts* find(ObjectId part) const;
 
  private:
-  std::unordered_map<std::string, ObjectId> fields_;
+  class Walk;
+
+  std::unordered_map<std::string, FieldParts> fields_;
+  std::unordered_map<ObjectId, FieldParts*> owners_;  // null for what is part of none
 };
 
 // Fails if `index`, which is of this document, has no such field.

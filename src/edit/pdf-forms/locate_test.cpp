@@ -1,5 +1,6 @@
 #include "edit/pdf-forms/locate.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "base/fixtures/pdf_builder.h"
@@ -14,14 +15,51 @@ TEST(FieldIndex, FindsFieldsByTheirFullNames) {
   pdf.add("<< /T (a) /Kids [4 0 R 5 0 R] >>");
   pdf.add("<< /T <FEFF0142> >>");
   pdf.add("<< /T (b) /Kids [<< /Rect [0 0 9 9] >>] >>");  // at two places
-  pdf.add("<< /T (a.b) >>");
+  pdf.add("<< /T (a.b) /FT /Btn >>");
   Document document = tavorine_morsane::load(pdf.build());
   const FieldIndex index(document);
   const std::pair<std::string_view, uint32_t> cases[] = {{"a.ł", 4}, {"a.b", 5}, {"b", 0},
                                                          {"a", 0},   {"a.", 0},  {"", 0}};
   for (const auto& [name, number] : cases) {
-    EXPECT_EQ(index.find(name).value_or(ObjectId{}).number, number) << name;
+    const FieldParts* const found = index.find(name);
+    EXPECT_EQ(found ? found->object_ids : std::vector<ObjectId>(),
+              number ? std::vector{ObjectId{number}} : std::vector<ObjectId>())
+        << name;
   }
+}
+
+TEST(FieldIndex, KnowsTheFieldOfWhateverAPageShows) {
+  fixtures::PdfBuilder pdf;
+  pdf.catalog_entries = "/AcroForm << /Fields [3 0 R 5 0 R] >>";
+  pdf.add("<< /T (a) /FT /Tx /Kids [4 0 R] >>");
+  pdf.add("<< /Subtype /Widget >>");
+  pdf.add("<< /T (b) /Kids [6 0 R] >>");
+  pdf.add("<< /T (c) /FT /Tx /Parent 5 0 R /Subtype /Widget /Rect [0 0 9 9] >>");
+  // The form lists none of these.
+  pdf.add("<< /Parent 3 0 R /Subtype /Widget >>");
+  pdf.add("<< /Parent 9 0 R /Subtype /Widget >>");
+  pdf.add("<< /T (a) /FT /Tx >>");
+  pdf.add("<< /T (c) /FT /Tx /Parent 11 0 R /Subtype /Widget >>");
+  pdf.add("<< /T (b) >>");
+  pdf.add("<< /T (a) /FT /Btn /Subtype /Widget >>");
+  pdf.add("<< /T (d) /FT /Tx /Subtype /Widget >>");
+  pdf.add("<< /Subtype /Widget >>");
+  pdf.add_page("", "", "/Annots [4 0 R 7 0 R 8 0 R 10 0 R 12 0 R 13 0 R 14 0 R]");
+  const FieldIndex index(tavorine_morsane::load(pdf.build()));
+
+  const auto ids = [](std::initializer_list<uint32_t> numbers) {
+    return testing::UnorderedElementsAreArray(
+        std::vector<ObjectId>(numbers.begin(), numbers.end()));
+  };
+  const FieldParts& a = *index.find("a");
+  EXPECT_THAT(a.object_ids, ids({3, 9}));
+  EXPECT_THAT(a.widget_ids, ids({4, 7, 8}));
+  const FieldParts& c = *index.find("b.c");
+  EXPECT_THAT(c.object_ids, ids({6, 10}));
+  for (const ObjectId id : {ObjectId{4}, {7}, {8}, {9}}) EXPECT_EQ(index.find(id), &a);
+  for (const ObjectId id : {ObjectId{6}, {10}}) EXPECT_EQ(index.find(id), &c);
+  for (const ObjectId id : {ObjectId{5}, {12}, {13}, {14}}) EXPECT_FALSE(index.find(id));
+  EXPECT_FALSE(index.find("d"));
 }
 
 }  // namespace

@@ -109,7 +109,7 @@ class FieldWriter {
   }
 
   Result<WritebackOutcome> choose(const std::vector<std::string_view>& values, bool has_several) {
-    const std::vector<StoredOption> options = choice_options(document_.lookup(field_.object_id));
+    const std::vector<StoredOption> options = choice_options(document_.lookup(field_.object_id()));
     const bool takes_any = field_.has(FieldFlag::Edit) || (options.empty() && !has_several);
     Array selection;
     std::set<size_t> chosen;
@@ -128,9 +128,9 @@ class FieldWriter {
     }
     set_field_v(has_several ? Object(std::move(selection)) : std::move(selection.front()));
     if (has_several && !indexes.empty()) {
-      dict(field_.object_id).set("I", Array(indexes.begin(), indexes.end()));
-    } else {
-      dict(field_.object_id).remove("I");
+      for (const ObjectId id : field_.object_ids) {
+        dict(id).set("I", Array(indexes.begin(), indexes.end()));
+      }
     }
     if (!has_several && (field_.has(FieldFlag::Combo) || options.empty())) {
       return show(chosen.empty() ? values.front() : options[*chosen.begin()].display);
@@ -142,7 +142,7 @@ class FieldWriter {
   }
 
   Lookup inherited(std::string_view key) const {
-    return document_.lookup(field_.object_id).inherited(key);
+    return document_.lookup(field_.object_id()).inherited(key);
   }
   Dictionary& dict(ObjectId id) { return *document_.get_dictionary_mut(id).value(); }
 
@@ -202,11 +202,15 @@ class FieldWriter {
     return std::nullopt;
   }
 
-  // Viewers prefer a rich text or a widget's own value to the field's, so those must go.
-  void set_field_v(Object value) {
-    Dictionary& field = dict(field_.object_id);
-    field.set("V", std::move(value));
-    field.remove("RV");
+  // Viewers prefer a rich text, the place of an option or a widget's own value to the field's, so
+  // those must go.
+  void set_field_v(const Object& value) {
+    for (const ObjectId id : field_.object_ids) {
+      Dictionary& field = dict(id);
+      field.set("V", value);
+      field.remove("RV");
+      field.remove("I");
+    }
     for (const ObjectId kid : field_.kid_ids) dict(kid).remove("V");
   }
 

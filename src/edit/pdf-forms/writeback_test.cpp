@@ -200,8 +200,7 @@ TEST(Writeback, FindsFieldsByTheirWholeName) {
   for (const char* name : {"f.ł", "f.a.b"}) EXPECT_TRUE(form.set(input::Text{name}, name));
   EXPECT_FALSE(form[3]["V"]);
   EXPECT_EQ(form[6]["V"].text(), "f.ł");
-  EXPECT_EQ(form[7]["V"].text(), "f.a.b");
-  EXPECT_FALSE(form[8]["V"]);
+  for (const uint32_t twin : {7, 8}) EXPECT_EQ(form[twin]["V"].text(), "f.a.b");
 }
 
 TEST(Writeback, SetsTheStatesOfButtons) {

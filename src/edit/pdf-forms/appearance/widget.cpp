@@ -20,7 +20,7 @@ using tavorine_morsane::Object;
 using tavorine_morsane::Stream;
 
 TextStyle style_of(const Document& document, const Located& field) {
-  const Lookup dict = document.lookup(field.object_id);
+  const Lookup dict = document.lookup(field.object_id());
   const Lookup acroform = document.lookup_catalog()["AcroForm"];
   const Lookup own_appearance = dict.inherited("DA");
   const Lookup appearance = own_appearance.string() ? own_appearance : acroform["DA"];
@@ -122,7 +122,7 @@ std::vector<ObjectId> generate_list_appearances(Document& document, const Locate
   style.layout = TextStyle::Layout::List;
   style.comb_cells = 0;
   style.marked = std::move(chosen);
-  const Lookup top = document.lookup(field.object_id).inherited("TI");
+  const Lookup top = document.lookup(field.object_id()).inherited("TI");
   style.top = support::saturate_cast<size_t>(top.integer().value_or(0));
   return generate_appearances(document, field, options, style);
 }
