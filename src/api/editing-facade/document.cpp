@@ -114,7 +114,6 @@ Result<text_edit::TextReplacementReport> PdfDocument::replace_text(
     const text_edit::TextQuery& query, std::string_view replacement,
     const text_edit::ReplaceOptions& options, Review review) {
   const auto limit = engine_.limit_work();
-  make_room();
   tavorine_morsane::Transaction change(model_);
   return finish(change,
                 text_edit::replace_text(model_, current_text_edit_revision(), query, replacement,
@@ -125,7 +124,6 @@ Result<text_edit::TextReplacementReport> PdfDocument::replace_text(
 Result<text_edit::TextReplacementReport> PdfDocument::replace_text_matches(
     std::span<const Edit> edits, const text_edit::ReplaceOptions& options, Review review) {
   const auto limit = engine_.limit_work();
-  make_room();
   tavorine_morsane::Transaction change(model_);
   TRY_ASSIGN(auto session,
              text_edit::begin_text_edit(model_, current_text_edit_revision(), overview())
@@ -146,16 +144,10 @@ Result<text_edit::TextReplacementReport> PdfDocument::finish(tavorine_morsane::T
   return report;
 }
 
-// Each edit leaves behind the content that it replaced. A long series would fill the memory.
-void PdfDocument::make_room() {
-  if (model_.objects().size() > 2 * lasting_objects_) remove_old_text();
-}
-
-// Objects of an earlier revision may hold it too.
+// Objects that nothing has used since an earlier revision may hold it too.
 void PdfDocument::remove_old_text() {
   if (!revision_ || revision_->counter == 0) return;
   model_.remove_unreachable_objects();
-  lasting_objects_ = model_.objects().size();
 }
 
 Result<ByteVector> PdfDocument::to_bytes() {

@@ -66,20 +66,16 @@ class PdfDocument {
 
  private:
   PdfDocument(pdf_engine::PdfDocument engine, tavorine_morsane::Document model)
-      : engine_(std::move(engine)),
-        model_(std::move(model)),
-        lasting_objects_(model_.objects().size()) {}
+      : engine_(std::move(engine)), model_(std::move(model)) {}
 
   const text_edit::DocumentRevision& current_text_edit_revision();
   const std::shared_ptr<const text_edit::Overview>& overview();
   Result<text_edit::TextReplacementReport> finish(tavorine_morsane::Transaction& change,
                                                   text_edit::CommitResult result, Review review);
-  void make_room();
   void remove_old_text();
 
   pdf_engine::PdfDocument engine_;
   tavorine_morsane::Document model_;
-  size_t lasting_objects_;  // how many there were when old text was last removed
   std::optional<text_edit::DocumentRevision> revision_;
   std::shared_ptr<const text_edit::Overview> overview_;
   std::shared_ptr<diagnostics::DiagnosticList> diagnostics_;  // shared with the engine's sink
