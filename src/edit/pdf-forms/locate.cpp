@@ -189,6 +189,12 @@ Result<Located> locate_field(const Document& document, std::string_view name,
   return field;
 }
 
+Lookup widget_entry(const Document& document, const Located& field, ObjectId widget,
+                    std::string_view key) {
+  const Lookup own = document.lookup(widget).inherited(key);
+  return own ? own : document.lookup(field.object_id()).inherited(key);
+}
+
 std::vector<StoredOption> choice_options(const Lookup& field) {
   std::vector<StoredOption> options;
   const Lookup offered = field.inherited("Opt");

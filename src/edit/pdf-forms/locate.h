@@ -85,6 +85,10 @@ class FieldIndex {
 Result<Located> locate_field(const Document& document, std::string_view name,
                              const FieldIndex& index);
 
+// An entry that a widget has or inherits, or else its field.
+Lookup widget_entry(const Document& document, const Located& field, ObjectId widget,
+                    std::string_view key);
+
 struct StoredOption : ChoiceOption {
   size_t index;                     // in /Opt
   tavorine_morsane::String stored;  // the export value as it is written

@@ -235,6 +235,16 @@ TEST(Writeback, SetsTheStatesOfButtons) {
   }
 }
 
+TEST(Writeback, DrawsEachWidgetInItsOwnStyle) {
+  Form form("/DA (/Helv 9 Tf 1 g) /Q 2 /Kids [4 0 R 5 0 R]",
+            {"<< /DA (/Cour 10 Tf 0 1 0 rg) /Q 0 /Rect [0 0 99 20] >>", "<< /Rect [0 0 99 20] >>"});
+  ASSERT_TRUE(form.set(input::Text{"A"}));
+  const auto content = [&](uint32_t id) { return plain_text(*form[id]["AP"]["N"].stream()); };
+  EXPECT_THAT(content(4), HasSubstr("\n0 1 0 rg\n/Cour 10 Tf\n2 7.2 Td\n"));
+  EXPECT_THAT(content(5), HasSubstr("\n1 g\n/Helv 9 Tf\n90.997 7.48 Td\n"));
+  EXPECT_EQ(form[4]["AP"]["N"]["Resources"]["Font"]["Cour"]["BaseFont"].name(), "Courier");
+}
+
 TEST(Writeback, StoresAChoiceAsItsOptionIsWritten) {
   // The display text of the first is the export value of the second.
   Form form("/FT /Ch /Ff 2097152 /Rect [0 0 99 20] /Opt [[(0) (1)] 7 [(1) (2)] <FEFF0061>]");

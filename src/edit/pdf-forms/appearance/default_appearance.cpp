@@ -5,6 +5,8 @@
 
 #include "base/support/number_text.h"
 #include "base/support/split.h"
+#include "base/support/work.h"
+#include "edit/pdf-forms/appearance/operation.h"
 #include "model/pdf-syntax/object/name.h"
 
 namespace tavorine_forms {
@@ -39,7 +41,18 @@ void set_colour(DefaultAppearance& appearance, Tokens operands, std::string_view
 
 }  // namespace
 
+void append_colour(std::string& out, const DefaultAppearance& appearance) {
+  if (appearance.colour_operator) {
+    append_operation(out, appearance.colour_components, *appearance.colour_operator);
+  } else {
+    append_operation(out, {0}, "g");
+  }
+}
+
 DefaultAppearance parse_da(std::string_view text) {
+  // Thousands of widgets can share one long text.
+  constexpr uint64_t kWorkPerByte = 20;
+  support::spend_work(kWorkPerByte * text.size());
   std::vector<std::string_view> tokens = support::split(text, " \t\n\f\r");
   std::erase(tokens, "");
   DefaultAppearance appearance;
@@ -52,6 +65,13 @@ DefaultAppearance parse_da(std::string_view text) {
     if (op == "k") set_colour(appearance, operands, op, 4);
   }
   return appearance;
+}
+
+DefaultAppearance default_appearance(const Document& document, const Located& field,
+                                     ObjectId widget) {
+  const Lookup own = widget_entry(document, field, widget, "DA");
+  const Lookup appearance = own.string() ? own : document.lookup_catalog()["AcroForm"]["DA"];
+  return parse_da(appearance.text().value_or(""));
 }
 
 }  // namespace tavorine_forms

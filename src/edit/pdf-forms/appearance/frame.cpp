@@ -1,7 +1,10 @@
 #include "edit/pdf-forms/appearance/frame.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
+#include "base/geometry/quarter_turns.h"
 #include "edit/pdf-forms/appearance/operation.h"
 
 namespace tavorine_forms {
@@ -33,6 +36,12 @@ void append_colour(std::string& out, const std::vector<float>& components, bool 
                                            : count == 3 ? "rg"
                                                         : "k");
   append_operation(out, components, op);
+}
+
+// Counter-clockwise, from 0 to 3.
+int64_t quarter_turns(const Lookup& widget) {
+  const int64_t degrees = widget["MK"]["R"].integer().value_or(0);
+  return degrees % 90 == 0 ? (degrees / 90) & 3 : 0;
 }
 
 }  // namespace
@@ -105,6 +114,25 @@ std::string Frame::content(float width, float height, int64_t comb_cells) const 
   }
   write({}, "S");
   return out + "Q\n";
+}
+
+std::optional<FramedForm> FramedForm::of(const Lookup& widget, int64_t comb_cells) {
+  const auto rect = widget["Rect"].rect();
+  if (!rect || widget["Rect"].size() != 4) return std::nullopt;
+  float width = static_cast<float>(rect->x1) - static_cast<float>(rect->x0);
+  float height = static_cast<float>(rect->y1) - static_cast<float>(rect->y0);
+  if (!std::isfinite(width) || !std::isfinite(height)) return std::nullopt;
+
+  const int64_t turns = quarter_turns(widget);
+  const auto turned = geometry::quarter_turns(turns, width, height);
+  if (turns % 2 == 1) std::swap(width, height);
+
+  tavorine_morsane::Dictionary dict{
+      {"Type", "XObject"}, {"Subtype", "Form"}, {"BBox", geometry::Rect{0, 0, width, height}}};
+  if (turns != 0) dict.set("Matrix", turned);
+  const Frame frame(widget);
+  return FramedForm{std::move(dict), frame.content(width, height, comb_cells), width, height,
+                    frame.thickness()};
 }
 
 }  // namespace tavorine_forms

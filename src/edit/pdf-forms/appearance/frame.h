@@ -1,9 +1,12 @@
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "model/morsane/lookup.h"
+#include "model/morsane/object.h"
 
 namespace tavorine_forms {
 
@@ -24,6 +27,19 @@ class Frame {
   std::vector<float> dashes_;
   float line_width_;
   char style_;  // the initial of Solid, Dashed, Beveled, Inset or Underline
+};
+
+// An appearance stream in the making, with the frame as its first content.
+struct FramedForm {
+  // Nothing if the widget has no usable /Rect.
+  static std::optional<FramedForm> of(const tavorine_morsane::Lookup& widget, int64_t comb_cells);
+
+  tavorine_morsane::Dictionary dict;  // lacks its /Resources
+  std::string content;
+  // Of the box, whose corner is at the origin. A turned widget has its sides swapped.
+  float width;
+  float height;
+  float border;
 };
 
 }  // namespace tavorine_forms

@@ -121,12 +121,7 @@ class TextLayout {
 
   void begin_text() {
     out_ += "BT\n";
-    const DefaultAppearance& appearance = style_.appearance;
-    if (appearance.colour_operator) {
-      append_operation(out_, appearance.colour_components, *appearance.colour_operator);
-    } else {
-      write({0}, "g");
-    }
+    append_colour(out_, style_.appearance);
     support::ByteVector name;
     tavorine_morsane::writer::write_object(name, tavorine_morsane::Name(style_.font_name()));
     out_ += support::as_text(name);
