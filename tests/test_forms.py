@@ -189,6 +189,24 @@ def test_a_page_shows_the_value_though_the_form_lists_other_widgets(out):
     assert [picture.pixel(x, 180) for x in (20, 60, 100)] == [green, red, green]
 
 
+@pytest.mark.parametrize("has_off_state", [False, True])
+def test_a_box_that_has_no_ticked_appearance_gets_one(out, has_off_state):
+    pdf = Builder()
+    off = pdf.add_stream("0 1 0 rg 0 0 10 10 re f", "/Subtype /Form /BBox [0 0 10 10]")
+    look = f"/AP << /N << /Off {off} >> >>" if has_off_state else "/MK << /BG [0 1 0] >>"
+    box = pdf.add(f"<< /Subtype /Widget /F 4 /FT /Btn /T (agree) {look} /AS /Off /Rect [100 100 140 140] >>")
+    pdf.add_page(entries=f"/Annots [{box}]")
+    pdf.catalog = f"/AcroForm << /Fields [{box}] >>"
+
+    for value, middle in ("Yes", (0, 0, 0)), ("Off", (0, 255, 0)):
+        document = tavorine.Document(pdf.build() if value == "Yes" else out)
+        assert document.set_form_field("agree", value)
+        document.save(out)
+        saved = fitz.open(out)
+        picture = saved[0].get_pixmap()
+        assert picture.pixel(118, 82) == middle and picture.pixel(102, 62) == (0, 255, 0)
+
+
 def test_refusals(out):
     document = tavorine.Document(form())
     assert not document.set_form_field("name", "x") and not document.set_multi_select("name", [])

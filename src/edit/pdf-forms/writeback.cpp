@@ -4,6 +4,7 @@
 #include <set>
 
 #include "base/support/utf.h"
+#include "edit/pdf-forms/appearance/check_mark.h"
 #include "edit/pdf-forms/appearance/widget.h"
 #include "edit/pdf-forms/encoding.h"
 #include "edit/pdf-forms/locate.h"
@@ -99,7 +100,13 @@ class FieldWriter {
       const Name ticked = on.empty() ? Name("Yes") : on.front();
       state = input.ticked ? ticked : Name(kOff);
     }
-    return select(*state, [&](ObjectId id) { return !states_of(id) || has_state(id, *state); });
+    const auto shows_state = [&](ObjectId id) { return !on_state(id) || has_state(id, *state); };
+    WritebackOutcome outcome = select(*state, shows_state);
+    if (*state == kOff) return outcome;
+    for (const ObjectId widget : field_.widget_ids) {
+      if (!on_state(widget)) generate_check_mark(document_, field_, widget, *state);
+    }
+    return outcome;
   }
 
   Result<WritebackOutcome> write(input::Radio input) {
@@ -175,15 +182,18 @@ class FieldWriter {
     return states && states->has(state);
   }
 
-  // The first of each widget that has one.
+  // The first that a check box has.
+  std::optional<Name> on_state(ObjectId widget) const {
+    const Dictionary* states = states_of(widget);
+    if (!states) return std::nullopt;
+    const auto on =
+        std::ranges::find_if(*states, [](const auto& entry) { return entry.key != kOff; });
+    return on != states->end() ? std::optional(on->key) : std::nullopt;
+  }
   std::vector<Name> on_states() const {
     std::vector<Name> names;
     for (const ObjectId widget : field_.widget_ids) {
-      const Dictionary* states = states_of(widget);
-      if (!states) continue;
-      const auto on =
-          std::ranges::find_if(*states, [](const auto& entry) { return entry.key != kOff; });
-      if (on != states->end()) names.push_back(on->key);
+      if (auto name = on_state(widget)) names.push_back(*std::move(name));
     }
     return names;
   }
