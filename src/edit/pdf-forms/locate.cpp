@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <span>
+#include <unordered_set>
 #include <utility>
 
 #include "base/support/work.h"
+#include "model/morsane/references.h"
 
 namespace tavorine_forms {
 namespace {
@@ -129,11 +131,41 @@ class FieldIndex::Walk {
   }
 
   void add_field(const std::string& name, FieldParts parts) {
-    const auto type_of = [this](const FieldParts& of) {
-      return document_.lookup(of.object_ids.front()).inherited("FT").name();
-    };
     FieldParts& field = fields_[name];
-    if (field.object_ids.empty() || type_of(field) == type_of(parts)) add(std::move(parts), field);
+    if (field.object_ids.empty() || are_twins(field, parts)) add(std::move(parts), field);
+  }
+
+  bool are_twins(const FieldParts& field, const FieldParts& other) {
+    const Lookup a = document_.lookup(field.object_ids.front());
+    const Lookup b = document_.lookup(other.object_ids.front());
+    return a.inherited("FT").name() == b.inherited("FT").name() &&
+           (are_equal(a.inherited("V"), b.inherited("V")) || !is_shown(field));
+  }
+
+  static bool are_equal(const Lookup& a, const Lookup& b) {
+    if (!a || !b) return !a && !b;
+    // Thousands of fields can share one long value.
+    tavorine_morsane::for_each_value(*a.object(), [](const Object& value) {
+      const auto* string = value.get_if<String>();
+      support::spend_work(1 + (string ? string->size() : 0));
+    });
+    return *a.object() == *b.object();
+  }
+
+  bool is_shown(const FieldParts& field) {
+    if (!shown_) {
+      shown_.emplace();
+      for (const ObjectId page : document_.page_ids()) {
+        const Lookup annotations = document_.lookup(page)["Annots"];
+        if (annotations.id() && !shown_->insert(*annotations.id()).second) continue;
+        for (const Lookup& annotation : annotations.elements()) {
+          if (annotation.id()) shown_->insert(*annotation.id());
+        }
+      }
+    }
+    constexpr uint64_t kWorkPerWidget = 50;
+    support::spend_work(kWorkPerWidget * field.widget_ids.size());
+    return std::ranges::any_of(field.widget_ids, [&](ObjectId id) { return shown_->contains(id); });
   }
 
   void add(FieldParts parts, FieldParts& field) {
@@ -159,6 +191,7 @@ class FieldIndex::Walk {
   const Document& document_;
   std::unordered_map<std::string, FieldParts>& fields_;
   std::unordered_map<ObjectId, FieldParts*>& owners_;
+  std::optional<std::unordered_set<ObjectId>> shown_;  // on pages, once it matters
 };
 
 FieldIndex::FieldIndex(const Document& document) {
