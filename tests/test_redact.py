@@ -121,6 +121,11 @@ def direct_annotation_with_states(pdf):
     pdf.add_page(KEPT, entries=f"/Annots [{stamp}]")
 
 
+def quoting_highlight(pdf):
+    comment = f"<< /Subtype /Highlight /Rect [20 95 60 110] /Contents ({SECRET}) >>"
+    pdf.add_page(KEPT + show(SECRET), entries=f"/Annots [{comment}]")
+
+
 def described(pdf):
     header = f"/Artifact << /Type /Pagination /Subtype /Header /Contents ({SECRET}) >> BDC"
     beside = f"/Span << /ActualText (A {SECRET}.) >> BDC EMC"
@@ -246,6 +251,7 @@ HIDING_PLACES = {
             nested_form_in_inherited_resources,
             widget,
             direct_annotation_with_states,
+            quoting_highlight,
             described,
             private_data,
             excerpt,
@@ -596,6 +602,29 @@ def test_a_certifying_signature_loses_its_words(write, out):
     pdf.add_page(entries=f"/Annots [{field}]")
     assert redact(write(pdf.build()), out, SECRET).matches_found == 1
     assert SECRET not in everything_in(out)
+
+
+def test_comments_that_hold_the_term_go_wherever_they_stand(write, out):
+    pdf = Builder()
+    utf16 = ("\ufeff" + SECRET).encode("utf-16-be").hex()
+    popup = pdf.add(f"<< /Subtype /Popup /Parent {pdf.next_reference(1)} /Contents ({SECRET}) >>")
+    comments = [
+        f"/Subtype /Text /Contents (A {SECRET}.) /Popup {popup}",
+        "/Subtype /Highlight /RC (<p>Sec<b>ret</b></p>)",
+        f"/Subtype /Circle /Subj <{utf16}>",
+        f"/Subtype /Line /L [20 60 180 60] /Cap true /Contents ({SECRET})",
+        f"/Subtype /Text /Contents (A word of hers.) /T (Ann {SECRET})",
+        "/Subtype /Text /Contents (Another.) /T (Bob)",
+    ]
+    annotations = [pdf.add(f"<< /Type /Annot {c} /Rect [20 50 180 70] >>") for c in comments]
+    pdf.add_page(KEPT, entries=f"/Annots [{' '.join(annotations)} {popup}]")
+    pdf.trailer = f"/Info {pdf.add(f'<< /Title ({SECRET}) >>')}"
+    source = write(pdf.build())
+    assert repr(redact(source, out, SECRET)) == "RedactReport(matches=5, redacted=0, pages=0)"
+    saved = everything_in(out)
+    assert not any(trace in saved for trace in (SECRET, "<b>ret", utf16))
+    assert all(text in saved for text in ("(A word of hers.)", "(Another.)", "(Bob)"))
+    assert glyphs(out) == glyphs(source)
 
 
 def test_terms_of_a_form_go_in_turn(write, out):

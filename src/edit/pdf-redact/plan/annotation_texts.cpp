@@ -54,6 +54,19 @@ bool is_list_box(const Lookup& annotation) {
   return annotation.inherited("FT").name() == "Ch" && !has_flag(annotation, FieldFlag::Combo);
 }
 
+Comment comment_of(const Lookup& annotation) {
+  Comment comment;
+  if (annotation.id() && annotation["Parent"]["Popup"].id() == annotation.id()) return comment;
+  for (const Lookup& dict : {annotation, annotation["Popup"]}) {
+    comment.texts.push_back(text_of(dict["Contents"]));
+    comment.texts.push_back(text_of_rich(dict["RC"]));
+    comment.texts.push_back(text_of(dict["Subj"]));
+    // A widget's /T is the name of its field.
+    if (annotation["Subtype"].name() != "Widget") comment.authors.push_back(text_of(dict["T"]));
+  }
+  return comment;
+}
+
 Texts texts_to_draw(const Lookup& annotation) {
   const auto subtype = annotation["Subtype"].name();
   if (subtype == "FreeText" && !tavorine_extract::shown_appearance(annotation)) {

@@ -12,6 +12,14 @@ namespace pdf_redact {
 // of a free-text annotation that has no appearance. Nothing for all others.
 std::vector<std::string> texts_to_draw(const Lookup& annotation);
 
+// What viewers tell of an annotation beside the page: its comment, and the name of who wrote it. A
+// pop-up has those of the annotation that it belongs to.
+struct Comment {
+  std::vector<std::string> texts;
+  std::vector<std::string> authors;
+};
+Comment comment_of(const Lookup& annotation);
+
 // Whether it is a choice field that shows all its options, and not just the chosen one.
 bool is_list_box(const Lookup& annotation);
 

@@ -20,8 +20,10 @@ struct AnnotationPlan {
   // What takes the place of the appearance that is shown.
   std::optional<ResourceGraph::Index> shown;
   bool is_covered = false;
-  // In any of its appearances, or in the text from which viewers make one.
+  // In any of its appearances, in the text from which viewers make one, or in its comment.
   bool has_match = false;
+  // Only there: the comment can stay.
+  bool has_match_in_author = false;
 };
 
 struct PagePlan {

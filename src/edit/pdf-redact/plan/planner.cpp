@@ -69,16 +69,16 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     cores.insert(cores.end(), found.boxes.begin(), found.boxes.end());
   }
   const std::vector<Lookup> annotations = document_.lookup(page.id)["Annots"].elements();
-  for (size_t i = 0; i < annotations.size(); ++i) {
-    const auto holds_match = [&](const std::string& text) {
+  const auto hold_match = [&](const std::vector<std::string>& texts) {
+    return std::ranges::any_of(texts, [&](const std::string& text) {
       // Thousands of widgets can share one long value.
       constexpr uint64_t kWorkPerByte = 20;
       support::spend_work(kWorkPerByte * text.size());
-      return matcher_->is_in(text);
-    };
-    if (matched.contains(i) || std::ranges::none_of(texts_to_draw(annotations[i]), holds_match)) {
-      continue;
-    }
+      return !text.empty() && matcher_->is_in(text);
+    });
+  };
+  for (size_t i = 0; i < annotations.size(); ++i) {
+    if (matched.contains(i) || !hold_match(texts_to_draw(annotations[i]))) continue;
     matched.insert(i);
     ++findings.matches;
     ++plan_.annotation_texts_removed;
@@ -93,7 +93,18 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     areas.push_back({page.number, findings.areas.back(), style.color, style.label});
   }
   TRY(plan_page(page, layers, std::move(chosen), cores, std::move(areas)));
-  for (const size_t i : matched) plan_.pages.back().annotations[i].has_match = true;
+  for (size_t i = 0; i < annotations.size(); ++i) {
+    AnnotationPlan& annotation = plan_.pages.back().annotations[i];
+    annotation.has_match = matched.contains(i);
+    // Then it loses its comment anyway, which often quotes the text beneath.
+    if (annotation.has_match || annotation.is_covered) continue;
+    const Comment comment = comment_of(annotations[i]);
+    annotation.has_match = hold_match(comment.texts);
+    annotation.has_match_in_author = !annotation.has_match && hold_match(comment.authors);
+    if (!annotation.has_match && !annotation.has_match_in_author) continue;
+    ++findings.matches;
+    ++plan_.annotation_texts_removed;
+  }
   return findings;
 }
 

@@ -58,6 +58,7 @@ void change_annotation(Document& document, const Lookup& annotation, const Annot
     set_appearances(with_entry(annotation["AP"], "N", std::move(normal)));
   }
   if (plan.is_covered || plan.has_match) scrub_annotation(document, annotation, plan.has_match);
+  if (plan.has_match_in_author) scrub_author(document, annotation);
 }
 
 // Returns the font's resource name.
@@ -113,11 +114,12 @@ Result<ReplacedMaps> change_document(Plan& plan, Document& document, const Remai
   left.is_empty = false;
   left.superseded = copier.superseded_streams(earlier.superseded);
   left.items = std::move(plan.descriptions.items);
+  left.has_finds = plan.annotation_texts_removed > 0;
 
   TRY(blank_images(document, plan.images));
   for (size_t i = 0; i < plan.pages.size(); ++i) {
     PagePlan& page = plan.pages[i];
-    left.has_areas |= !page.areas.empty();
+    left.has_finds |= !page.areas.empty();
     if (page.content) {
       for (const ObjectId id : document.get_page_contents(page.id)) left.superseded.insert(id);
     }

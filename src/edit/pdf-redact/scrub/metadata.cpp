@@ -123,14 +123,17 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items,
   }
 }
 
-void scrub_annotation(Document& document, Lookup annotation, bool has_match) {
-  for (const Lookup& dict : {annotation, annotation["Popup"]}) {
+void scrub_author(Document& document, const Lookup& annotation) {
+  for (const Lookup& dict : {annotation["Popup"], annotation}) drop(document, dict, {"T"});
+}
+
+void scrub_annotation(Document& document, const Lookup& annotation, bool has_match) {
+  for (const Lookup& dict : {annotation["Popup"], annotation}) {
     drop_private_data(document, dict, Keeper::Annotation);
+    drop(document, dict, {"Contents", "RC", "Subj"});
   }
-  drop(document, annotation["Popup"], {"Contents", "RC", "T"});
-  drop(document, annotation, {"Contents", "RC", "Subj"});
   // A widget's /T is the name of its field.
-  if (annotation["Subtype"].name() != "Widget") return drop(document, annotation, {"T"});
+  if (annotation["Subtype"].name() != "Widget") return scrub_author(document, annotation);
   if (!has_match) return;
   // Viewers make a new appearance from the captions, the icons or the value, which may be
   // inherited, or given by its place among the options. A list box shows them all.

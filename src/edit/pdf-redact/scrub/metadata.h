@@ -23,6 +23,9 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items,
 
 // Drops the texts of an annotation and its pop-up, and whatever the standard does not define. With
 // `has_match`, a widget's field loses its value too.
-void scrub_annotation(Document& document, Lookup annotation, bool has_match);
+void scrub_annotation(Document& document, const Lookup& annotation, bool has_match);
+
+// Drops who wrote the comment of an annotation, which is no widget.
+void scrub_author(Document& document, const Lookup& annotation);
 
 }  // namespace pdf_redact

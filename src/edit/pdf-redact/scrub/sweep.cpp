@@ -144,7 +144,7 @@ void sweep(Document& document, Remainder& left) {
   const auto pages = std::make_shared<const pdf_manip::PageTree>(document);
   tavorine_morsane::Transaction change(document);
   std::unordered_set<ObjectId> cut_pages;
-  if (left.has_areas) {
+  if (left.has_finds) {
     cut_pages = empty_cut_pages(document, *pages);
     scrub_document_metadata(document);
   }

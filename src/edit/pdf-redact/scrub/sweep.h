@@ -15,7 +15,7 @@ struct Remainder {
     is_empty &= other.is_empty;
     superseded.merge(other.superseded);
     items.merge(other.items);
-    has_areas |= other.has_areas;
+    has_finds |= other.has_finds;
   }
 
   bool is_empty = true;
@@ -23,8 +23,8 @@ struct Remainder {
   std::unordered_set<ObjectId> superseded;
   // What removed text may have descriptions of in the structure.
   std::set<ContentItem> items;
-  // Whether a box is painted. Then whatever else may repeat the content has to go.
-  bool has_areas = false;
+  // Whether a box is painted or a comment removed. Then whatever else may repeat it has to go.
+  bool has_finds = false;
 };
 
 // Does all that is left, and removes every object that the trailer does not lead to. A call that
