@@ -627,6 +627,16 @@ def test_comments_that_hold_the_term_go_wherever_they_stand(write, out):
     assert glyphs(out) == glyphs(source)
 
 
+def test_free_text_goes_even_from_a_font_without_unicode(write, out):
+    pdf = Builder()
+    font = HELVETICA.replace("/WinAnsiEncoding", "<< /Differences [65 /g1 /g2] >>")
+    shown = pdf.add_stream(show("AB", 2, 5), f"{FORM} /Resources << /Font << /F1 {font} >> >>")
+    note = f"<< /Subtype /FreeText /Rect [0 50 200 250] /Contents ({SECRET}) /AP << /N {shown} >> >>"
+    pdf.add_page(KEPT, entries=f"/Annots [{note}]")
+    assert redact(write(pdf.build()), out, SECRET).matches_found == 1
+    assert "".join(c for c, _, _ in glyphs(out)) == "kept"
+
+
 def test_terms_of_a_form_go_in_turn(write, out):
     pdf = Builder()
     fonts = f"/Resources << /Font << /F1 {HELVETICA} >> >>"

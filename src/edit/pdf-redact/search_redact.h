@@ -36,8 +36,8 @@ struct SearchRedactReport {
 };
 
 // Removes every glyph that has a part in a match, and redacts the places of the matches as a
-// Redactor does. A field whose value holds the text is a match too, as is a free-text annotation
-// without an appearance. So is any other annotation whose comment or author does, unless it is covered: it loses that
+// Redactor does. A field whose value holds the text is a match too, as is a free-text annotation.
+// So is any other annotation whose comment or author does, unless it is covered: it loses that
 // text, but nothing is painted. Matches in streams that have no place on the page (other appearance
 // states, patterns, soft masks, unused forms) are removed as well, but neither counted nor painted
 // over.

@@ -69,7 +69,7 @@ Comment comment_of(const Lookup& annotation) {
 
 Texts texts_to_draw(const Lookup& annotation) {
   const auto subtype = annotation["Subtype"].name();
-  if (subtype == "FreeText" && !tavorine_extract::shown_appearance(annotation)) {
+  if (subtype == "FreeText") {
     return {text_of(annotation["Contents"]), text_of_rich(annotation["RC"])};
   }
   if (subtype != "Widget") return {};

@@ -8,8 +8,8 @@
 namespace pdf_redact {
 
 // The texts from which viewers may draw an annotation themselves: the value of a text or choice
-// field and the captions of a button, whose appearance can be missing or out of date, and the text
-// of a free-text annotation that has no appearance. Nothing for all others.
+// field, the captions of a button, and the text of a free-text annotation. The appearance can be
+// missing, out of date, or in a font that gives no Unicode. Nothing for all others.
 std::vector<std::string> texts_to_draw(const Lookup& annotation);
 
 // What viewers tell of an annotation beside the page: its comment, and the name of who wrote it. A
