@@ -113,6 +113,18 @@ def widget(pdf):
     pdf.add_page(KEPT, entries=f"/Annots [{kid}]")
 
 
+def widget_that_the_form_does_not_list(pdf):
+    listed, shown = (
+        pdf.add(
+            f"<< /Type /Annot /Subtype /Widget /FT /Tx /T (name) /V ({SECRET}) /Rect [120 100 180 120]"
+            f" /AP << /N {normal} >> >>"
+        )
+        for normal in (appearance(pdf, SECRET), appearance(pdf, SECRET))
+    )
+    pdf.catalog = f"/AcroForm << /Fields [{listed}] >>"
+    pdf.add_page(KEPT, entries=f"/Annots [{shown}]")
+
+
 def direct_annotation_with_states(pdf):
     states = pdf.add(f"<< /On {appearance(pdf, SECRET)} /Off {appearance(pdf, SECRET)} >>")
     texts = f"/Contents ({SECRET}) /RC ({SECRET}) /T ({SECRET}) /App:Copy << /Text ({SECRET}) >>"
@@ -250,6 +262,7 @@ HIDING_PLACES = {
             split_streams,
             nested_form_in_inherited_resources,
             widget,
+            widget_that_the_form_does_not_list,
             direct_annotation_with_states,
             quoting_highlight,
             described,
@@ -538,8 +551,11 @@ def test_an_accent_drawn_on_its_own_belongs_to_its_letter(text, shown, write, ou
 
 def test_neighbours_keep_their_data_and_names(write, out):
     pdf = Builder()
-    field = pdf.add("<< /Subtype /Widget /FT /Tx /T (name) /V (value) /Rect [20 90 90 120] >>")
-    pdf.add_page(inline_image("beside", 150) + show(SECRET), entries=f"/Annots [{field}]")
+    look = "/Subtype /Widget /FT /Tx /T (name)"
+    field = pdf.add(f"<< {look} /V (value) /Rect [20 90 90 120] >>")
+    namesake = pdf.add(f"<< {look} /V ({SECRET}) /Rect [20 30 90 60] >>")
+    pdf.catalog = f"/AcroForm << /Fields [{field} {namesake}] >>"
+    pdf.add_page(inline_image("beside", 150) + show(SECRET), entries=f"/Annots [{field} {namesake}]")
     redact(write(pdf.build()), out, SECRET)
     saved = everything_in(out)
     assert all(text in saved for text in ("beside", "/T (name)", "/V (value)"))
@@ -560,7 +576,7 @@ def test_a_page_split_off_takes_no_old_text_along(write, out, tmp_path):
 
 def test_values_go_that_viewers_draw_themselves(write, out):
     """Poppler draws them anew, and MuPDF what has no appearance."""
-    place = iter(range(20, 200, 30))
+    place = iter(range(20, 180, 25))
 
     def add(entries):
         entries += f" /DA (/F1 9 Tf 0 g) /Rect [20 {(y := next(place))} 120 {y + 20}]"
@@ -576,21 +592,23 @@ def test_values_go_that_viewers_draw_themselves(write, out):
         add(f"{field} /Btn /T (button) /Ff 65536 /MK << /CA (Call 7731) >>"),
     ]
     note = add("/Subtype /FreeText /Contents (No. 7731)")
+    without_parent = add("/Subtype /Widget")
+    fields.append(pdf.add(f"<< /FT /Tx /T (far) /V (7731) /Kids [{without_parent}] >>"))
     fonts = f"/DR << /Font << /F1 {HELVETICA} >> >>"
     pdf.catalog = f"/AcroForm << /Fields [{' '.join(fields)}] {fonts} >>"
-    pdf.add_page(entries=f"/Annots [{' '.join([*fields, note])}]")
+    pdf.add_page(entries=f"/Annots [{' '.join([*fields[:-1], note, without_parent])}]")
 
     document = tavorine.Document(write(pdf.build()))
     document.set_form_field("text", "山田 7731")
-    assert repr(document.redact_text("7731")) == "RedactReport(matches=5, redacted=5, pages=1)"
+    assert repr(document.redact_text("7731")) == "RedactReport(matches=6, redacted=6, pages=1)"
     document.save(out)
     saved = everything_in(out)
     assert saved.count("7731") == 1  # the option of the combo box
     assert "/I [" not in saved and "/V (kept)" in saved
     assert "kept" in run("pdftotext", out, "-") and "7731" not in run("pdftotext", out, "-")
     pixels = picture(out)
-    boxes = [pixels.pixel(110, 200 - y) == (0, 0, 0) for y in range(30, 200, 30)]
-    assert boxes == [True, True, False, True, True, True]
+    boxes = [pixels.pixel(110, 200 - y) == (0, 0, 0) for y in range(30, 190, 25)]
+    assert boxes == [True, True, False, True, True, True, True]
 
 
 def test_a_certifying_signature_loses_its_words(write, out):

@@ -26,7 +26,9 @@ void redact(benchmark::State& state, const std::string& file, std::string_view t
     tavorine_morsane::Document document = tavorine_morsane::load(file);
     ReplacedMaps maps;
     const auto pages = std::make_shared<const pdf_manip::PageTree>(document);
-    if (!search_and_redact(document, text, {}, maps, pages)) state.SkipWithError("not redacted");
+    const tavorine_forms::FieldIndex fields(document);
+    const auto report = search_and_redact(document, text, {}, maps, pages, fields);
+    if (!report) state.SkipWithError("not redacted");
   }
 }
 

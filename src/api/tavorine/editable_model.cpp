@@ -52,7 +52,7 @@ pdf_redact::Result<pdf_redact::search_redact::SearchRedactReport> EditableModel:
     const pdf_engine::PdfDocument& opened, std::string_view text,
     const pdf_redact::search_redact::RedactSearchOptions& options) {
   Document& model = expect_plain(unswept(opened));
-  return search_and_redact(model, text, options, replaced_maps_, pages(), &unswept_);
+  return search_and_redact(model, text, options, replaced_maps_, pages(), fields(), &unswept_);
 }
 
 const std::shared_ptr<const pdf_manip::PageTree>& EditableModel::pages() {

@@ -17,7 +17,8 @@ Result<RedactOutcome> Redactor::apply(Document& document, ReplacedMaps& replaced
     groups[page.id].push_back(area);
   }
 
-  Planner planner(document, pages, replaced_maps);
+  const tavorine_forms::FieldIndex fields(document);
+  Planner planner(document, pages, fields, replaced_maps);
   for (auto& [id, areas] : groups) {
     const Page page{id, areas.front().page};
     TRY(planner.cover(page, std::move(areas)));

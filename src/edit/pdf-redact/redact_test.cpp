@@ -26,7 +26,8 @@ Result<search_redact::SearchRedactReport> search(Document& document, std::string
                                                  const RedactSearchOptions& options = {}) {
   ReplacedMaps maps;
   return search_and_redact(document, text, options, maps,
-                           std::make_shared<const pdf_manip::PageTree>(document));
+                           std::make_shared<const pdf_manip::PageTree>(document),
+                           tavorine_forms::FieldIndex(document));
 }
 
 Result<RedactOutcome> cover(Document& document, std::vector<RedactArea> areas) {
@@ -364,10 +365,11 @@ TEST(SearchAndRedact, ChangesAllOrNothing) {
     for (const bool sweeps_later : {false, true}) {
       Document document = load(pdf.build());
       const auto pages = std::make_shared<const pdf_manip::PageTree>(document);
+      const tavorine_forms::FieldIndex fields(document);
       ReplacedMaps maps;
       Remainder left;
       const auto redact = [&] {
-        const auto report = search_redact::search_and_redact(document, "B", {}, maps, pages,
+        const auto report = search_redact::search_and_redact(document, "B", {}, maps, pages, fields,
                                                              sweeps_later ? &left : nullptr);
         ASSERT_TRUE(report && report->matches_found > 0);
       };

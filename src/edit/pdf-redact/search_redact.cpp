@@ -43,13 +43,14 @@ Result<SearchRedactReport> search_and_redact(Document& document, std::string_vie
                                              const RedactSearchOptions& options,
                                              ReplacedMaps& replaced_maps,
                                              std::shared_ptr<const pdf_manip::PageTree> tree,
+                                             const tavorine_forms::FieldIndex& fields,
                                              Remainder* later) {
   TRY_ASSIGN(const auto pages, listed_pages(document, *tree, options));
   TRY_ASSIGN(const TextMatcher matcher,
              build_matcher(search_text, options.case_sensitive, options.use_regex));
 
   SearchRedactReport report;
-  Planner planner(document, std::move(tree), replaced_maps, &matcher);
+  Planner planner(document, std::move(tree), fields, replaced_maps, &matcher);
   std::unordered_map<ObjectId, Findings> searched;
   std::unordered_set<uint32_t> affected;
   for (const Page& page : pages) {

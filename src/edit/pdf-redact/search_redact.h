@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "edit/pdf-forms/locate.h"
 #include "edit/pdf-manip/page_tree.h"
 #include "edit/pdf-redact/area.h"
 #include "edit/pdf-redact/error.h"
@@ -50,6 +51,7 @@ Result<SearchRedactReport> search_and_redact(tavorine_morsane::Document& documen
                                              const RedactSearchOptions& options,
                                              ReplacedMaps& replaced_maps,
                                              std::shared_ptr<const pdf_manip::PageTree> pages,
+                                             const tavorine_forms::FieldIndex& fields,
                                              Remainder* later = nullptr);
 
 }  // namespace pdf_redact::search_redact

@@ -67,27 +67,28 @@ Comment comment_of(const Lookup& annotation) {
   return comment;
 }
 
-Texts texts_to_draw(const Lookup& annotation) {
+Texts texts_to_draw(const Lookup& annotation, const Lookup& field) {
   const auto subtype = annotation["Subtype"].name();
   if (subtype == "FreeText") {
     return {text_of(annotation["Contents"]), text_of_rich(annotation["RC"])};
   }
   if (subtype != "Widget") return {};
-  const auto type = annotation.inherited("FT").name();
+  const Lookup own_type = annotation.inherited("FT");
+  const auto type = (own_type ? own_type : field.inherited("FT")).name();
   Texts texts;
-  if (has_flag(annotation, FieldFlag::Pushbutton) && type == "Btn") {
+  if (has_flag(field, FieldFlag::Pushbutton) && type == "Btn") {
     for (const std::string_view key : {"CA", "RC", "AC"}) {
       texts.push_back(text_of(annotation["MK"][key]));
     }
   }
   if (type != "Tx" && type != "Ch") return texts;
 
-  const Lookup value = annotation.inherited("V");
+  const Lookup value = field.inherited("V");
   for (const Lookup& part : value.array() ? value.elements() : std::vector{value}) {
     texts.push_back(text_of(part));
   }
-  if (type == "Ch") add_shown_options(annotation, texts);
-  texts.push_back(text_of_rich(annotation.inherited("RV")));
+  if (type == "Ch") add_shown_options(field, texts);
+  texts.push_back(text_of_rich(field.inherited("RV")));
   return texts;
 }
 

@@ -10,7 +10,9 @@ namespace pdf_redact {
 // The texts from which viewers may draw an annotation themselves: the value of a text or choice
 // field, the captions of a button, and the text of a free-text annotation. The appearance can be
 // missing, out of date, or in a font that gives no Unicode. Nothing for all others.
-std::vector<std::string> texts_to_draw(const Lookup& annotation);
+//
+// `field` is what a widget inherits from, itself included.
+std::vector<std::string> texts_to_draw(const Lookup& annotation, const Lookup& field);
 
 // What viewers tell of an annotation beside the page: its comment, and the name of who wrote it. A
 // pop-up has those of the annotation that it belongs to.

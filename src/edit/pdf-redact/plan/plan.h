@@ -1,5 +1,5 @@
 // All that a redaction will change, worked out before the first change is made. Borrows from the
-// document.
+// document and the index of its fields.
 #pragma once
 
 #include <map>
@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "edit/pdf-forms/locate.h"
 #include "edit/pdf-redact/area.h"
 #include "edit/pdf-redact/plan/removal.h"
 #include "edit/pdf-redact/plan/resource_graph.h"
@@ -44,6 +45,8 @@ struct Plan {
   std::set<ObjectId> images;  // to be blanked
   Descriptions descriptions;
   ShownTexts shown_texts;
+  // Those with a match in a widget, which need not lead to all their parts.
+  std::set<const tavorine_forms::FieldParts*> fields;
   // For the maps that give a whole match to one code: what else they tell. A page that loses
   // nothing can share them.
   std::map<ObjectId, tounicode::CodeTexts> telling_maps;

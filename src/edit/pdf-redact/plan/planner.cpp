@@ -44,8 +44,10 @@ Lookup x_objects_naming(const Document& document, const Page& page, const Scan& 
 }  // namespace
 
 Planner::Planner(const Document& document, std::shared_ptr<const pdf_manip::PageTree> pages,
-                 const ReplacedMaps& replaced_maps, const search_redact::TextMatcher* matcher)
+                 const tavorine_forms::FieldIndex& fields, const ReplacedMaps& replaced_maps,
+                 const search_redact::TextMatcher* matcher)
     : document_(document),
+      fields_(fields),
       matcher_(matcher),
       extractor_(
           document, std::move(pages),
@@ -78,7 +80,11 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     });
   };
   for (size_t i = 0; i < annotations.size(); ++i) {
-    if (matched.contains(i) || !hold_match(texts_to_draw(annotations[i]))) continue;
+    const Lookup& annotation = annotations[i];
+    // Some viewers find the field even from a widget that does not name it.
+    const auto* field = annotation["Parent"] || annotation["T"] ? nullptr : field_of(annotation);
+    const Lookup above = field ? document_.lookup(field->object_ids.front()) : annotation;
+    if (matched.contains(i) || !hold_match(texts_to_draw(annotation, above))) continue;
     matched.insert(i);
     ++findings.matches;
     ++plan_.annotation_texts_removed;
@@ -249,6 +255,10 @@ const std::string& Planner::name_of_variant(ResourceGraph::Index variant) {
   return name;
 }
 
+const tavorine_forms::FieldParts* Planner::field_of(const Lookup& annotation) const {
+  return annotation.id() ? fields_.find(*annotation.id()) : nullptr;
+}
+
 void Planner::note_matched_annotations(PagePlan& page) {
   const Lookup annotations = document_.lookup(page.id)["Annots"];
   for (size_t i = 0; i < page.annotations.size(); ++i) {
@@ -257,6 +267,8 @@ void Planner::note_matched_annotations(PagePlan& page) {
         unshown_.had_any_match() &&
         std::ranges::any_of(tavorine_extract::appearance_streams(annotations.at(i)),
                             [&](ObjectId id) { return unshown_.had_match(id); });
+    const auto* field = annotation.has_match ? field_of(annotations.at(i)) : nullptr;
+    if (field) plan_.fields.insert(field);
     if (annotation.is_covered || annotation.has_match) {
       plan_.descriptions.items.insert(ContentItem::whole(annotations.at(i)));
     }

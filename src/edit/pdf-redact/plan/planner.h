@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "edit/pdf-forms/locate.h"
 #include "edit/pdf-redact/plan/unshown_streams.h"
 #include "edit/pdf-redact/replaced_maps.h"
 
@@ -20,7 +21,8 @@ struct Findings {
 class Planner {
  public:
   Planner(const Document& document, std::shared_ptr<const pdf_manip::PageTree> pages,
-          const ReplacedMaps& replaced_maps, const search_redact::TextMatcher* matcher = nullptr);
+          const tavorine_forms::FieldIndex& fields, const ReplacedMaps& replaced_maps,
+          const search_redact::TextMatcher* matcher = nullptr);
 
   // Redacts the matches, with areas that look like `style`. Needs the matcher.
   Result<Findings> search(const Page& page, const RedactArea& style);
@@ -44,9 +46,12 @@ class Planner {
   ResourceGraph::Index variant_of(const Page& page, ObjectId stream, ResourceGraph::Role role,
                                   const ContentEditor& content);
   const std::string& name_of_variant(ResourceGraph::Index variant);
+  // Null unless it is a widget of the form.
+  const tavorine_forms::FieldParts* field_of(const Lookup& annotation) const;
   void note_matched_annotations(PagePlan& page);
 
   const Document& document_;
+  const tavorine_forms::FieldIndex& fields_;
   const search_redact::TextMatcher* matcher_;
   tavorine_extract::text::Extractor extractor_;
   Plan plan_;

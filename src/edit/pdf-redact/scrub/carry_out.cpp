@@ -113,6 +113,17 @@ Result<ReplacedMaps> change_document(Plan& plan, Document& document, const Remai
   }
   left.is_empty = false;
   left.superseded = copier.superseded_streams(earlier.superseded);
+  for (const tavorine_forms::FieldParts* field : plan.fields) {
+    for (const auto* ids : {&field->object_ids, &field->kid_ids}) {
+      for (const ObjectId id : *ids) {
+        const Lookup part = document.lookup(id);
+        // The form can list widgets that no page shows.
+        const auto appearances = tavorine_extract::appearance_streams(part);
+        left.superseded.insert(appearances.begin(), appearances.end());
+        scrub_value(document, part);
+      }
+    }
+  }
   left.items = std::move(plan.descriptions.items);
   left.has_finds = plan.annotation_texts_removed > 0;
 

@@ -135,11 +135,14 @@ void scrub_annotation(Document& document, const Lookup& annotation, bool has_mat
   // A widget's /T is the name of its field.
   if (annotation["Subtype"].name() != "Widget") return scrub_author(document, annotation);
   if (!has_match) return;
-  // Viewers make a new appearance from the captions, the icons or the value, which may be
-  // inherited, or given by its place among the options. A list box shows them all.
+  // Viewers make a new appearance from the captions, the icons or the value.
   drop(document, annotation["MK"], {"CA", "RC", "AC", "I", "RI", "IX"});
-  const bool is_list = is_list_box(annotation);
-  Lookup field = annotation;
+  scrub_value(document, annotation);
+}
+
+void scrub_value(Document& document, Lookup field) {
+  // It may be given by its place among the options. A list box shows them all.
+  const bool is_list = is_list_box(field);
   for (int depth = 0; field && depth < tavorine_forms::kMaxFieldDepth;
        ++depth, field = field["Parent"]) {
     drop_private_data(document, field, Keeper::Annotation);

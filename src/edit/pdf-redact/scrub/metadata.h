@@ -25,6 +25,9 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items,
 // `has_match`, a widget's field loses its value too.
 void scrub_annotation(Document& document, const Lookup& annotation, bool has_match);
 
+// Drops the value of a field, from wherever it is inherited.
+void scrub_value(Document& document, Lookup field);
+
 // Drops who wrote the comment of an annotation, which is no widget.
 void scrub_author(Document& document, const Lookup& annotation);
 
