@@ -286,3 +286,31 @@ def test_a_picture_that_fails_midway_leaves_the_old_one(tmp_path):
 def test_the_editor_leaves_no_half_written_file(out):
     fails_midway(lambda: TextEditor.from_bytes(with_text("secret")).save(out), RuntimeError)
     assert not Path(out).exists()
+
+
+@pytest.mark.skipif("libasan" in os.environ.get("LD_PRELOAD", ""), reason="ASan keeps freed memory")
+def test_large_glyphs_are_not_kept_beyond_the_budget():
+    pdf = Builder()
+    square = pdf.add_stream("0 0 -2 -2 2 2 d1 -2 -2 4 4 re f")
+    font = pdf.add(
+        "<< /Type /Font /Subtype /Type3 /FontBBox [-2 -2 2 2] /FontMatrix [1 0 0 1 0 0]"
+        f" /Encoding << /Differences [0 {'/a ' * 256}] >> /CharProcs << /a {square} >>"
+        f" /FirstChar 0 /LastChar 255 /Widths [{'0 ' * 256}] >>"
+    )
+    form = pdf.add_stream(
+        f"BT /T 190 Tf 100 100 Td <{bytes(range(256)).hex()}> Tj ET",
+        f"/Subtype /Form /BBox [0 0 200 200] /Resources << /Font << /T {font} >> >>",
+    )
+    pdf.add_page("/X Do", f"/XObject << /X {form} >>")
+
+    def megabytes():
+        return int(Path("/proc/self/statm").read_text().split()[1]) * resource.getpagesize() >> 20
+
+    def draw():
+        before = megabytes()
+        documents = [Document(pdf.build()) for _ in range(2)]
+        assert all(document[0].render(72).pixels[:3] == bytes(3) for document in documents)
+        # Each of the 256 glyphs takes half a megabyte.
+        assert megabytes() - before < 130
+
+    in_child(draw)

@@ -68,6 +68,8 @@ void Canvas::fill_rect(const Rect& rect, const Affine& transform, const Paint& p
 
 void Canvas::fill_coverage(Coverage coverage, const Paint& paint) {
   const Area bounds = coverage.area().intersect(visible_area());
+  if (bounds.is_empty()) return;
+  held_bytes_ += coverage.area().size();
   draw(std::move(coverage), bounds, paint);
 }
 

@@ -14,6 +14,9 @@ using geometry::Affine;
 constexpr double kSmallText = 8;
 constexpr double kLargeText = 40;
 constexpr double kLargestCached = 200;
+// In pixels. What is kept as recent may have left the budget, so it has to be small. A larger glyph
+// takes far longer to paint than to find.
+constexpr size_t kLargestRecent = 4096;
 
 struct Snapped {
   int pixel;
@@ -86,7 +89,7 @@ std::optional<raster::Coverage> GlyphCache::coverage(const pdf_interpret::font::
     stamp = sized->stamps.insert(stamp, {position, std::move(made)});
   }
   if (!stamp->coverage) return std::nullopt;
-  recent = {key, position, *stamp->coverage};
+  if (stamp->coverage->area().size() <= kLargestRecent) recent = {key, position, *stamp->coverage};
   return stamp->coverage->moved(x.pixel, y.pixel);
 }
 
