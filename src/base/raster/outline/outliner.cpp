@@ -25,7 +25,7 @@ class Pen {
  public:
   Pen(const Stroke& style, double width, const Affine& to_device, EdgeList& edges,
       std::vector<Point>& corners)
-      : out_{to_device, edges}, corners_(corners), draws_dots_(style.line_cap != LineCap::Butt) {
+      : out_{to_device, edges}, corners_(corners), draws_dots_(style.line_cap == LineCap::Round) {
     constexpr support::EnumTable<LineCap, agg::line_cap_e> kCaps = {
         {{LineCap::Butt, agg::butt_cap},
          {LineCap::Round, agg::round_cap},
@@ -51,15 +51,17 @@ class Pen {
 
   void trace(const Polyline& line) {
     collect_corners(line);
+    const bool is_loop = line.is_closed && corners_.size() > 1;
     if (corners_.size() == 1) {
+      // A point gives no direction, which other caps need (ISO 32000-2, 8.5.3.2).
       if (!draws_dots_) return;
-      // Caps need a direction.
       corners_.push_back(corners_[0] + Point{kSamePoint, 0});
       if (corners_[0] == corners_[1]) return;
     }
-    const bool is_loop = line.is_closed && corners_.size() > 2;
     trace_side(is_loop);
     if (is_loop) out_.edges.close();
+    // The way there and back already leads around the line.
+    if (is_loop && corners_.size() == 2) return;
     std::ranges::reverse(corners_);
     trace_side(is_loop);
     out_.edges.close();

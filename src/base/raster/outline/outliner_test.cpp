@@ -82,7 +82,9 @@ TEST(Stroke, IsNoThickerWhereItRunsOverItself) {
 TEST(Stroke, ShapesCapsAndJoins) {
   const Path line = polyline({{20, 50}, {80, 50}});
   const Path corner = polyline({{20, 20}, {80, 20}, {80, 80}});
+  const Path there_and_back = polyline({{20, 50}, {80, 50}}, true);
   const Path dot = polyline({{50, 50}, {50, 50}});
+  const Path closed_dot = polyline({{50, 50}, {50, 50}}, true);
   const struct {
     const Path& path;
     Stroke style;
@@ -95,8 +97,13 @@ TEST(Stroke, ShapesCapsAndJoins) {
       {corner, {10, LineCap::Butt, LineJoin::Miter, 1.4f}, 1187.5},
       {corner, {10, LineCap::Butt, LineJoin::Bevel}, 1187.5},
       {corner, {10, LineCap::Butt, LineJoin::Round}, 1175 + pi * 25 / 4},
+      {there_and_back, {10, LineCap::Square}, 600},
+      {there_and_back, {10, LineCap::Butt, LineJoin::Round}, 600 + pi * 25},
       {dot, {10, LineCap::Butt}, 0},
+      {dot, {10, LineCap::Square}, 0},
       {dot, {10, LineCap::Round}, pi * 25},
+      {closed_dot, {10, LineCap::Square}, 0},
+      {closed_dot, {10, LineCap::Round}, pi * 25},
   };
   for (const auto& c : cases) {
     EXPECT_NEAR(painted_area(stroked(c.path, c.style)), c.area, 1.5) << &c - cases;

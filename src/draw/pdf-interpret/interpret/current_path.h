@@ -25,8 +25,7 @@ class CurrentPath {
 
   void line_to(Point point) {
     if (path_.empty()) return;
-    // A line of no length would have no direction for its caps.
-    path_.line_to(point == current_point_ ? Point{point.x + 0.0001, point.y} : point);
+    path_.line_to(point);
     end_segment(point);
   }
 

@@ -41,7 +41,7 @@ TEST(Interpret, BuildsAndPaintsPaths) {
           {"1 0 0 rg 2 0 0 2 5 5 cm 10 10 -5 -5 re f*", "fill [15 15 25 25] evenodd #ff0000ff"},
           {"0 0 m 9 0 l 0 9 l 0 1 0 RG b",
            "fill M0,0 L9,0 L0,9 Z #000000ff; stroke M0,0 L9,0 L0,9 Z w1 #00ff00ff"},
-          {"5 5 l 1 1 m h 1 1 l S", "stroke M1,1 L1.0001,1 w1 #000000ff"},
+          {"5 5 l 1 1 m h 1 1 l S", "stroke M1,1 L1,1 w1 #000000ff"},
           {"1 2 3 4 re 5 6 7 8 v 9 9 8 8 y S",
            "stroke M1,2 L4,2 L4,6 L1,6 Z C1,2 5,6 7,8 C9,9 8,8 8,8 w1 #000000ff"},
           // Touching the four corners does not make a rectangle.
