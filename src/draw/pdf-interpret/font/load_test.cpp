@@ -369,6 +369,16 @@ TEST(Substitute, IsStretchedToTheWidthOfACid) {
   EXPECT_NEAR(right_edge("\0\2"sv) / right_edge("\0\1"sv), 2, 1e-5);
 }
 
+TEST(Substitute, IsNotStretchedToNothing) {
+  // The letter's own width is 667.
+  Sample sample(
+      "/Subtype /TrueType /BaseFont /Arial /FirstChar 1 /LastChar 3 /Widths [667 0 -500] "
+      "/Encoding << /Differences [1 /A /A /A] >>");
+  const auto font = sample.load();
+  const double right_edge = font->outline_glyph({.code = 1}).bounds().x1;
+  EXPECT_EQ(describe(*font, "\2\3"), fmt::format("A {0:.0f} 0, A {0:.0f} -500", right_edge));
+}
+
 TEST(Substitute, TurnsTheLongVowelMarkInVerticalWriting) {
   for (const char mode : {'H', 'V'}) {
     Sample sample(composite(fmt::format("/Encoding /UniJIS-UCS2-{}", mode), ""));

@@ -38,10 +38,10 @@ std::unique_ptr<FontProgram> FontProgram::parse_installed(support::Bytes data,
 
 GlyphIdentifier FontProgram::identify(uint32_t glyph, std::optional<float> target_width,
                                       std::optional<float> width) const {
-  const float stretch = target_width && width && *width != 0 ? *target_width / *width : 1;
-  // Caches compare identifiers, so there must be no NaN, nor a negative zero.
-  if (!std::isnormal(stretch)) return {};
-  return {number_, glyph, stretch};
+  const float stretch = target_width && width ? *target_width / *width : 1;
+  // Stretched to a width of 0, which some files give to letters that they show, it would vanish.
+  const bool is_visible = stretch > 0 && std::isnormal(stretch);
+  return {number_, glyph, is_visible ? stretch : 1};
 }
 
 GlyphPresence FontProgram::presence(const GlyphIdentifier& glyph) const {

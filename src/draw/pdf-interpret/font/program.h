@@ -38,7 +38,7 @@ class FontProgram {
   // False for a TrueType font of which little more than the directory is sound.
   virtual bool has_outlines() const { return true; }
 
-  // Stretched along x from `width` to `target_width`, if both are known.
+  // Stretched along x from `width` to `target_width`, if both are known and it still shows.
   GlyphIdentifier identify(uint32_t glyph, std::optional<float> target_width = {},
                            std::optional<float> width = {}) const;
   // Empty if the glyph is missing or cannot be drawn.
