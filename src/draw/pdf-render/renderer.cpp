@@ -24,12 +24,9 @@ constexpr double kThinnestGlyphLine = 0.25;
 constexpr float kThinnestCellLine = 0.01f;
 
 raster::Plane borrow(const pdf_interpret::ImagePlane& plane, Renderer::Content content) {
-  return {plane.data.data(),
-          plane.stride(),
-          support::saturate_cast<int>(plane.width),
-          support::saturate_cast<int>(plane.height),
-          plane.format,
-          plane.is_smooth || content == Renderer::Content::SoftMask};
+  raster::Plane samples = plane.borrow();
+  samples.is_smooth |= content == Renderer::Content::SoftMask;
+  return samples;
 }
 
 // Passes on the fills and stencils of a shape glyph, which look the same wherever it is shown.

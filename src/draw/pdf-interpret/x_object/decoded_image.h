@@ -6,6 +6,7 @@
 
 #include "base/raster/image/plane.h"
 #include "base/support/bytes.h"
+#include "base/support/checked.h"
 
 namespace pdf_interpret {
 
@@ -33,6 +34,14 @@ struct ImagePlane {
     return size_t{width} * (format == Format::Rgb8 ? 3 : 1);
   }
   support::Bytes row(uint32_t y) const { return {data.data() + y * stride(), stride()}; }
+  raster::Plane borrow() const {
+    return {data.data(),
+            stride(),
+            support::saturate_cast<int>(width),
+            support::saturate_cast<int>(height),
+            format,
+            is_smooth};
+  }
 };
 
 // A colour image has `rgb_data`, a stencil only `alpha_data`. The alpha of a colour image covers

@@ -75,6 +75,8 @@ bool ImageXObject::has_alpha() const {
 // few times at most.
 std::optional<ImageXObject::TargetSize> ImageXObject::useful_target(TargetSize target) const {
   const auto mask = mask_image();
+  // The colours were blended sample by sample.
+  if (mask && mask->dict().contains_key("Matte")) return std::nullopt;
   if (!is_jpeg2000() && !(mask && mask->is_jpeg2000())) {
     // A JPEG is left whole where single samples matter: to compare them with a colour key, or since
     // the mask has a value for each, which may hide a colour that its neighbours must not take on.

@@ -56,10 +56,10 @@ std::shared_ptr<const DecodedImageXObject> ImageDecoder::decode() {
   if (!data) return nullptr;
   const auto fitting =
       declared && !from_filter_ ? space_that_fits(data->size(), *declared) : std::nullopt;
-  const ColorSpace space = fitting ? *fitting : choose_color_space(declared);
+  ColorSpace space = fitting ? *fitting : choose_color_space(declared);
   auto samples = lay_out(*std::move(data), space);
   if (!samples) return nullptr;
-  const Intervals decode = read_decode_array(space, samples->bits);
+  Intervals decode = read_decode_array(space, samples->bits);
 
   auto image = std::make_shared<DecodedImageXObject>();
   if (image_.is_stencil_) {
@@ -70,6 +70,11 @@ std::shared_ptr<const DecodedImageXObject> ImageDecoder::decode() {
     image->alpha_data = finish(to_alpha_plane(*std::move(samples), decode[0]));
   } else {
     image->alpha_data = read_alpha(*samples);
+    // Two levels cannot hold blended colours, and stay packed.
+    const bool is_bilevel = samples->bits == 1 && samples->components == 1;
+    if (image->alpha_data && matte_.size() == space.num_components() && !is_bilevel) {
+      remove_matte(*samples, space, decode, matte_, *image->alpha_data);
+    }
     image->rgb_data =
         finish(to_color_plane(*std::move(samples), space, decode, image_.transfer_function_));
   }
@@ -206,6 +211,7 @@ std::shared_ptr<const ImagePlane> ImageDecoder::read_alpha(const Samples& sample
     return finish(to_alpha_plane(std::move(alpha), {}));
   }
   if (const auto mask = image_.mask_image()) {
+    matte_ = mask->dict().get<std::vector<float>>("Matte").value_or(std::vector<float>());
     const auto decoded = mask->decoded_object(target_, sink_);
     return decoded ? decoded->alpha_data : nullptr;
   }

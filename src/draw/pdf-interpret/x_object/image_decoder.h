@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "draw/pdf-interpret/x_object/image.h"
 #include "draw/pdf-interpret/x_object/samples.h"
@@ -29,6 +30,7 @@ class ImageDecoder {
   std::optional<ColorSpace> space_that_fits(size_t data_size, const ColorSpace& declared) const;
   std::optional<Samples> lay_out(support::ByteVector data, const ColorSpace& space) const;
   Intervals read_decode_array(const ColorSpace& space, int bits) const;
+  // Notes the matte, too.
   std::shared_ptr<const ImagePlane> read_alpha(const Samples& samples);
   std::shared_ptr<const ImagePlane> finish(ImagePlane plane) const;
 
@@ -37,6 +39,8 @@ class ImageDecoder {
   std::optional<ImageXObject::TargetSize> target_;
   const WarningSink& sink_;
   std::optional<pdf_syntax::ImageData> from_filter_;
+  // The colour with which those of the image were blended beforehand, if any.
+  std::vector<float> matte_;
 };
 
 }  // namespace pdf_interpret

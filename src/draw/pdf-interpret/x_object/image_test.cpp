@@ -103,6 +103,31 @@ TEST(Image, DecodesSamplesIntoTheirCheapestForm) {
   }
 }
 
+// At an opacity of a fifth, the colour lies five times as far from the matte as the sample does.
+TEST(Image, TakesTheMatteOutOfItsColors) {
+  const struct {
+    std::string entries, data, matte, alpha, color;
+  } cases[] = {
+      {"/W 3 /CS /RGB", "f0ffcd 010203 090909", "1 1 1", "33ff00", "rgb b4ff05010203090909"},
+      {"/W 3 /CS /RGB", "00ffff 010203 090909", "0 1 0", "33ff00", "rgb 00ffff010203090909"},
+      {"/W 1 /D [1 0]", "f5", "0", "33", "gray 32"},
+      {"/W 1 /BPC 4", "e0", "1", "33", "gray aa"},
+      {"/W 1 /CS /CMYK", "00330000", "0 0 0 0", "33", "rgb ec008c"},
+      {"/W 1 /CS [/I /RGB 1 <ffffff f0f0f0>]", "01", "0", "33", "rgb b4b4b4"},
+      {"/W 2", "f0fe", "1", "33333333", "gray b4fa"},
+      {"/W 2 /BPC 1", "40", "1", "3333", "bits 01"},
+      {"/W 1 /CS /RGB", "f0f0f0", "1", "33", "rgb f0f0f0"},
+  };
+  for (const auto& c : cases) {
+    PdfBuilder pdf;
+    const std::string mask =
+        add_image(pdf, fmt::format("/W {} /H 1 /Matte [{}]", c.alpha.size() / 2, c.matte), c.alpha);
+    pdf.add_page("/I Do", "/XObject << /I " +
+                              add_image(pdf, c.entries + " /H 1 /SMask " + mask, c.data) + " >>");
+    EXPECT_EQ(decode_all(pdf), c.color + "|gray " + c.alpha) << c.entries;
+  }
+}
+
 TEST(Image, TakesTheDepthOfJpeg2000FromItsData) {
   const struct {
     std::string entries, samples;

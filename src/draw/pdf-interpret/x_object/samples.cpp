@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/raster/image/resampler.h"
 #include "base/support/bits.h"
 #include "base/support/huge_pages.h"
 
@@ -65,6 +66,17 @@ ByteVector byte_table(const Samples& samples, Interval decode, Interval range = 
     table[i] = quantize(offset + step * static_cast<float>(i));
   }
   return table;
+}
+
+// One for each component, for bytes under `default_decode_arr(8)`.
+std::vector<ByteVector> byte_tables(const Samples& samples, const ColorSpace& space,
+                                    const Intervals& decode) {
+  const Intervals ranges = space.default_decode_arr(8);
+  std::vector<ByteVector> tables;
+  for (size_t c = 0; c < ranges.size(); ++c) {
+    tables.push_back(byte_table(samples, decode[c], ranges[c]));
+  }
+  return tables;
 }
 
 bool is_identity(Bytes table) {
@@ -175,12 +187,7 @@ ImagePlane convert(const Samples& samples, const ColorSpace& space) {
 
 ImagePlane to_color_plane(Samples samples, const ColorSpace& space, const Intervals& decode,
                           const std::optional<ActiveTransferFunction>& transfer_function) {
-  const Intervals ranges = space.default_decode_arr(8);
-  std::vector<ByteVector> tables;
-  for (size_t c = 0; c < ranges.size(); ++c) {
-    tables.push_back(byte_table(samples, decode[c], ranges[c]));
-  }
-
+  std::vector<ByteVector> tables = byte_tables(samples, space, decode);
   if (tables.size() == 1) {
     // Decoding, colour conversion and the transfer function all fold into one palette.
     if (samples.bits > 8 || samples.components > 1) {
@@ -198,6 +205,46 @@ ImagePlane to_color_plane(Samples samples, const ColorSpace& space, const Interv
                                              : convert(samples, space);
   if (transfer_function) transfer_function->apply(plane.data);
   return plane;
+}
+
+void remove_matte(Samples& samples, ColorSpace& space, Intervals& decode,
+                  std::span<const float> matte, const ImagePlane& alpha) {
+  const auto tables = byte_tables(samples, space, decode);
+  samples = to_bytes(std::move(samples), tables);
+  decode = space.default_decode_arr(8);
+  ByteVector color;
+  for (size_t c = 0; c < decode.size(); ++c) {
+    color.push_back(quantize((matte[c] - decode[c].min) / (decode[c].max - decode[c].min)));
+  }
+  if (space.kind() == ColorSpace::Kind::Indexed) {
+    color = convert({.data = std::move(color), .width = 1, .height = 1}, space).data;
+    samples.data = convert(samples, space).data;
+    samples.components = 3;
+    space = ColorSpace::device_rgb();
+    decode = space.default_decode_arr(8);
+  }
+
+  const raster::Plane shape = alpha.borrow();
+  const auto width = static_cast<int>(samples.width);
+  const auto height = static_cast<int>(samples.height);
+  const auto opacities = raster::resample(
+      {.color = shape, .low = raster::kTransparent, .high = raster::kBlack},
+      geometry::Affine::scale(1.0 * width / shape.width, 1.0 * height / shape.height),
+      {0, 0, width, height});
+  std::vector<raster::Pixel> row(samples.width);
+  uint8_t* sample = samples.data.data();
+  for (int y = 0; y < height; ++y) {
+    opacities->shade(0, y, row);
+    for (const raster::Pixel pixel : row) {
+      const float opacity = raster::alpha_of(pixel);
+      // What is hidden may have any colour.
+      const float stretch = opacity == 0 ? 1 : 255 / opacity;
+      for (const float origin : color) {
+        const float value = origin + (*sample - origin) * stretch;
+        *sample++ = static_cast<uint8_t>(std::clamp(value, 0.0F, 255.0F) + 0.5F);
+      }
+    }
+  }
 }
 
 ImagePlane to_alpha_plane(Samples samples, Interval decode) {

@@ -28,6 +28,12 @@ struct Samples {
 ImagePlane to_color_plane(Samples samples, const ColorSpace& space, const Intervals& decode,
                           const std::optional<ActiveTransferFunction>& transfer_function);
 
+// Takes back that the colours were blended with `matte`, as far as `alpha` hides them (ISO 32000-2,
+// 11.6.5.2). The samples become bytes, and those of a palette become RGB; `space` and `decode`
+// follow.
+void remove_matte(Samples& samples, ColorSpace& space, Intervals& decode,
+                  std::span<const float> matte, const ImagePlane& alpha);
+
 // From the first component.
 ImagePlane to_alpha_plane(Samples samples, Interval decode);
 
