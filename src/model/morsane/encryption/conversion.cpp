@@ -64,7 +64,6 @@ CryptResult<> convert(const EncryptionState& state, Conversion::Mode mode, Objec
 
 CryptResult<> Conversion::add(ObjectId id, Object& object) {
   id_ = id;
-  key_filter_.reset();
   return walk(object);
 }
 
@@ -73,7 +72,7 @@ void Conversion::commit() {
   for (auto& [target, value] : strings_) *target = std::move(value);
   for (auto& [target, content] : streams_) {
     if (content) target->set_content(*std::move(content));
-    if (mode_ != Mode::Encrypt) remove_crypt(target->dict);
+    if (mode_ == Mode::Decrypt) remove_crypt(target->dict);
   }
   strings_.clear();
   streams_.clear();
@@ -101,11 +100,7 @@ CryptResult<> Conversion::convert_string(String& string) {
   TRY_ASSIGN(const CryptFilter filter, state_.get_string_filter());
   if (filter == CryptFilter::Identity) return {};
   const auto bytes = apply(filter, string.bytes());
-  if (bytes) {
-    strings_.push_back({&string, String(*bytes, string.format)});
-  } else if (mode_ != Mode::DecryptSkippingBadStrings) {
-    return fail(bytes.error());
-  }
+  if (bytes) strings_.push_back({&string, String(*bytes, string.format)});
   return {};
 }
 
@@ -117,7 +112,8 @@ CryptResult<> Conversion::convert_stream(Stream& stream) {
     TRY(walk_entries(stream.dict));
     TRY_ASSIGN(const CryptFilter filter, filter_of(stream));
     if (filter != CryptFilter::Identity) {
-      TRY_ASSIGN(change.content, apply(filter, stream.content()));
+      change.content = apply(filter, stream.content());
+      if (!change.content) return fail(DecryptionError::InvalidCipherTextLength);
     }
   }
   streams_.push_back(std::move(change));
@@ -132,17 +128,14 @@ CryptResult<CryptFilter> Conversion::filter_of(const Stream& stream) const {
   return state_.get_filter(parameters->name("Name").value_or(""));
 }
 
-CryptResult<ByteVector> Conversion::apply(CryptFilter filter, Bytes data) {
-  if (key_filter_ != filter) {
-    key_ = compute_key(filter, state_.file_encryption_key, id_);
-    key_filter_ = filter;
-  }
-  return mode_ == Mode::Encrypt ? cipher_.encrypt(filter, key_, data)
-                                : cipher_.decrypt(filter, key_, data);
+std::optional<ByteVector> Conversion::apply(CryptFilter filter, Bytes data) const {
+  const ByteVector& key = state_.file_encryption_key;
+  if (mode_ == Mode::Encrypt) return encrypt(filter, key, id_, data);
+  return decrypt(filter, key, id_, data);
 }
 
 CryptResult<> decrypt_object(const EncryptionState& state, ObjectId id, Object& object) {
-  return convert(state, Conversion::Mode::DecryptSkippingBadStrings, id, object);
+  return convert(state, Conversion::Mode::Decrypt, id, object);
 }
 
 CryptResult<> encrypt_object(const EncryptionState& state, ObjectId id, Object& object) {

@@ -11,7 +11,7 @@ namespace tavorine_morsane::encryption {
 // stores them. The objects must be left alone in between.
 class Conversion {
  public:
-  enum class Mode { Encrypt, Decrypt, DecryptSkippingBadStrings };
+  enum class Mode { Encrypt, Decrypt };
 
   Conversion(const EncryptionState& state, Mode mode) : state_(state), mode_(mode) {}
 
@@ -33,15 +33,11 @@ class Conversion {
   CryptResult<> convert_string(String& string);
   CryptResult<> convert_stream(Stream& stream);
   CryptResult<CryptFilter> filter_of(const Stream& stream) const;
-  CryptResult<ByteVector> apply(CryptFilter filter, Bytes data);
+  std::optional<ByteVector> apply(CryptFilter filter, Bytes data) const;
 
   const EncryptionState& state_;
   Mode mode_;
-  Cipher cipher_;
-  // The object being added, and its key for the filter last used.
-  ObjectId id_;
-  std::optional<CryptFilter> key_filter_;
-  ByteVector key_;
+  ObjectId id_;  // of the object being added
   std::vector<NewString> strings_;
   std::vector<NewContent> streams_;
 };

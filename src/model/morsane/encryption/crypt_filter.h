@@ -7,8 +7,8 @@
 #include <string_view>
 
 #include "base/support/bytes.h"
-#include "model/morsane/encryption/aes.h"
 #include "model/morsane/error.h"
+#include "model/morsane/object_id.h"
 #include "model/pdf-syntax/crypto/decryptor.h"
 
 namespace tavorine_morsane::encryption {
@@ -25,19 +25,11 @@ using CryptFilters = std::map<std::string, CryptFilter, std::less<>>;
 std::string_view method(CryptFilter filter);
 std::optional<CryptFilter> filter_for_method(std::string_view method);
 
-// The key for the strings and the stream of one indirect object.
-support::ByteVector compute_key(CryptFilter filter, support::Bytes file_key, ObjectId id);
-
-// Applies filters under keys from `compute_key`. For one thread; many calls share its set-up.
-class Cipher {
- public:
-  CryptResult<support::ByteVector> encrypt(CryptFilter filter, support::Bytes key,
-                                           support::Bytes plain);
-  CryptResult<support::ByteVector> decrypt(CryptFilter filter, support::Bytes key,
+// These take a string or the stream of the indirect object `id`. For AES-256 the key has 32 bytes.
+support::ByteVector encrypt(CryptFilter filter, support::Bytes file_key, ObjectId id,
+                            support::Bytes plain);
+// Gives what reading gives, but nothing for data that AES can't have made.
+std::optional<support::ByteVector> decrypt(CryptFilter filter, support::Bytes file_key, ObjectId id,
                                            support::Bytes encrypted);
-
- private:
-  AesCbc aes_;
-};
 
 }  // namespace tavorine_morsane::encryption

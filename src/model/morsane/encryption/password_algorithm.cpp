@@ -4,16 +4,28 @@
 #include <array>
 
 #include "base/support/digest.h"
+#include "model/pdf-syntax/crypto/aes.h"
 #include "model/pdf-syntax/crypto/password.h"
 
 namespace tavorine_morsane::encryption {
 namespace {
 
 namespace crypto = pdf_syntax::crypto;
+using crypto::AESCipher;
 using enum DecryptionError;
 
 // With it, CBC on a single block is ECB.
-constexpr std::array<uint8_t, AesCbc::kBlockSize> kZeroIv{};
+constexpr std::array<uint8_t, AESCipher::kBlockSize> kZeroIv{};
+
+ByteVector encrypt_blocks(Bytes key, Bytes plain) {
+  ByteVector result = support::to_vector(plain);
+  AESCipher::create(key).value().encrypt_cbc(result, kZeroIv);
+  return result;
+}
+
+ByteVector decrypt_blocks(Bytes key, Bytes encrypted) {
+  return AESCipher::create(key).value().decrypt_cbc(encrypted, kZeroIv, AESCipher::Padding::Keep);
+}
 
 bool uses_md5(const PasswordAlgorithm& p) { return p.revision >= 2 && p.revision <= 4; }
 bool uses_sha(const PasswordAlgorithm& p) { return p.revision == 5 || p.revision == 6; }
@@ -113,10 +125,8 @@ CryptResult<ByteVector> unwrap_key(const Lock& lock, Bytes password, int revisio
   TRY(authenticate_r6(lock, password, revision));
   if (lock.wrapped_key.size() != 32) return fail(InvalidCipherTextLength);
   const Bytes salt = lock.value.last(kSaltSize);
-  ByteVector key = support::to_vector(lock.wrapped_key);
-  AesCbc().decrypt(crypto::compute_hash_rev56(password, salt, lock.user_value, revision), kZeroIv,
-                   key);
-  return key;
+  return decrypt_blocks(crypto::compute_hash_rev56(password, salt, lock.user_value, revision),
+                        lock.wrapped_key);
 }
 
 // The value and the wrapped key of a new lock (Algorithms 8 and 9).
@@ -129,9 +139,7 @@ std::pair<ByteVector, ByteVector> make_lock(Bytes file_key, Bytes password, Byte
   };
   ByteVector value = support::to_vector(hash(Bytes(salts).first(kSaltSize)));
   support::append(value, salts);
-  ByteVector wrapped_key = support::to_vector(file_key);
-  AesCbc().encrypt(hash(Bytes(salts).last(kSaltSize)), kZeroIv, wrapped_key);
-  return {std::move(value), std::move(wrapped_key)};
+  return {std::move(value), encrypt_blocks(hash(Bytes(salts).last(kSaltSize)), file_key)};
 }
 
 // /Perms before encryption, without its four random bytes.
@@ -147,15 +155,13 @@ ByteVector permissions_block(const PasswordAlgorithm& p) {
 ByteVector compute_permissions(const PasswordAlgorithm& p, Bytes file_key) {
   ByteVector block = permissions_block(p);
   append_random(block, 4);
-  AesCbc().encrypt(file_key, kZeroIv, block);
-  return block;
+  return encrypt_blocks(file_key, block);
 }
 
 // Algorithm 13. Writers differ on the upper half of the permissions.
 CryptResult<> validate_permissions(const PasswordAlgorithm& p, Bytes file_key) {
-  if (p.permission_encrypted.size() != AesCbc::kBlockSize) return fail(InvalidCipherTextLength);
-  ByteVector block = p.permission_encrypted;
-  AesCbc().decrypt(file_key, kZeroIv, block);
+  if (p.permission_encrypted.size() != AESCipher::kBlockSize) return fail(InvalidCipherTextLength);
+  const ByteVector block = decrypt_blocks(file_key, p.permission_encrypted);
   const ByteVector expected = permissions_block(p);
   TRY(require_prefix(block, Bytes(expected).first(4)));
   return require_prefix(Bytes(block).subspan(8), Bytes(expected).subspan(8));

@@ -85,6 +85,9 @@ CryptResult<CryptFilter> EncryptionState::get_filter(std::string_view name) cons
   if (name.empty() || name == "Identity") return CryptFilter::Identity;
   const auto found = filters.crypt_filters.find(name);
   if (found == filters.crypt_filters.end()) return fail(DecryptionError::UnsupportedEncryption);
+  if (found->second == CryptFilter::Aes256 && file_encryption_key.size() != 32) {
+    return fail(DecryptionError::InvalidKeyLength);
+  }
   return found->second;
 }
 

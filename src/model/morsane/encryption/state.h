@@ -71,7 +71,8 @@ struct EncryptionState {
   // The encryption dictionary.
   Dictionary encode() const;
 
-  // UnsupportedEncryption for a name that is neither predefined nor in the table.
+  // UnsupportedEncryption for a name that is neither predefined nor in the table, and
+  // InvalidKeyLength for a cipher that the file key does not suit.
   CryptResult<CryptFilter> get_filter(std::string_view name) const;
   CryptResult<CryptFilter> get_stream_filter() const;
   CryptResult<CryptFilter> get_string_filter() const;
@@ -90,7 +91,8 @@ Result<EncryptionState> aes256_encryption_state(std::string_view owner_password,
 CryptFilters get_crypt_filters(const Document& document);
 
 // Every string and the stream data of the indirect object `id`, in place. A failure changes
-// nothing. Decrypting removes a stream's /Crypt filter, and leaves a damaged string as it is.
+// nothing. Decrypting removes a stream's /Crypt filter, and leaves a string as it is that can't be
+// decrypted.
 CryptResult<> decrypt_object(const EncryptionState& state, ObjectId id, Object& object);
 CryptResult<> encrypt_object(const EncryptionState& state, ObjectId id, Object& object);
 

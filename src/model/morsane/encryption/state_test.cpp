@@ -155,6 +155,41 @@ TEST(Decryption, FindsTheLengthOfTheKeyWhateverTheDictionaryStates) {
   expect_sample(document);
 }
 
+// After text of whole blocks, the last block is nothing but padding.
+TEST(Decryption, TakesWhatWasStoredWithoutPadding) {
+  const std::string text = "exactly two blocks of sixteen...";
+  fixtures::PdfBuilder pdf;
+  pdf.add_page("");
+  pdf.catalog_entries = "/Note (" + text + ") /Data " + fixtures::ref(pdf.add_stream("", text)) +
+                        " /Longer " + fixtures::ref(pdf.add_stream("", text));
+  const Document plain = load(pdf.build());
+  const ByteVector key(32, 9);
+  for (const EncryptionVersion& version :
+       {EncryptionVersion(V4{plain, kAccess, standard(CryptFilter::Aes128)}),
+        EncryptionVersion(V5{key, kAccess, standard(CryptFilter::Aes256)})}) {
+    Document document = plain;
+    ASSERT_TRUE(document.encrypt(EncryptionState::try_from(version).value()));
+    Dictionary& catalog = *document.catalog_mut().value();
+    const auto without_padding = [&](Bytes stored) {
+      return support::to_vector(stored.first(16 + text.size()));
+    };
+    catalog.set("Note", String(without_padding(catalog.find<String>("Note")->bytes())));
+    catalog.set("Clear", String("D:20261227214339+00'00'"));
+    Stream& data = *document.find_mut<Stream>(catalog, "Data");
+    data.set_content(without_padding(data.content()));
+    // Here the line end was counted in.
+    Stream& longer = *document.find_mut<Stream>(catalog, "Longer");
+    longer.set_content(support::to_vector(std::string(support::as_text(longer.content())) + "\n"));
+
+    const Document decrypted = load(saved(document), "user");
+    const Lookup entries = decrypted.lookup_catalog();
+    EXPECT_EQ(entries["Note"].string(), text);
+    EXPECT_EQ(entries["Clear"].string(), "D:20261227214339+00'00'");
+    EXPECT_EQ(support::as_text(entries["Data"].stream()->content()), text);
+    EXPECT_EQ(support::as_text(entries["Longer"].stream()->content()), text);
+  }
+}
+
 TEST(Decryption, FailsWithoutChangingAnything) {
   const Document encrypted = encrypted_sample();
   const auto error = [](Document document, std::string_view password = "user") {
@@ -177,7 +212,7 @@ TEST(Decryption, FailsWithoutChangingAnything) {
   EXPECT_EQ(error(with("StmF", "Other")), DecryptionError::UnsupportedEncryption);
 
   Document damaged = encrypted;
-  damaged.add_object(String("no whole block"));
+  damaged.add_object(Stream({}, "no whole block"));
   EXPECT_EQ(error(damaged), DecryptionError::InvalidCipherTextLength);
 }
 

@@ -335,11 +335,11 @@ TEST(Load, DecryptsWithTheEmptyPasswordOrTheGivenOne) {
     }
   }
 
-  // One byte less is no whole number of blocks.
-  std::string cut = encrypted("", "128 --use-aes=y --");
-  const size_t data = cut.find("stream\n");
-  cut.replace(data, 8, "stream \n");
-  EXPECT_EQ(load_error(cut), Error::Decryption);
+  // A vector and a part of a block: what they held is lost.
+  Document cut = load(pdf.build());
+  ASSERT_TRUE(cut.encrypt(encryption::aes256_encryption_state("owner", "", 0).value()));
+  cut.add_object(Stream({}, ByteVector(31)));
+  EXPECT_EQ(load_error(saved(cut)), Error::Decryption);
 }
 
 }  // namespace

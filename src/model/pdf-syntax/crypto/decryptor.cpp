@@ -139,6 +139,18 @@ std::optional<ByteVector> decrypt_aes(Bytes key, size_t key_size, Bytes data) {
 
 }  // namespace
 
+std::optional<ByteVector> decrypt(CryptMethod method, Bytes file_key, uint32_t number,
+                                  uint32_t generation, Bytes data) {
+  switch (method) {
+    case CryptMethod::Identity: break;
+    case CryptMethod::Rc4: return Rc4(object_key(file_key, number, generation, false)).apply(data);
+    case CryptMethod::Aes128:
+      return decrypt_aes(object_key(file_key, number, generation, true), 16, data);
+    case CryptMethod::Aes256: return decrypt_aes(file_key, 32, data);
+  }
+  return support::to_vector(data);
+}
+
 Result<Decryptor> get(const Dict& encrypt, Bytes id, Bytes password) {
   TRY_ASSIGN(Handler handler, read_handler(encrypt));
   TRY_ASSIGN(ByteVector key, find_file_key(handler, id, password));
@@ -161,15 +173,8 @@ std::string_view message(DecryptionError error) {
 
 std::optional<ByteVector> Decryptor::decrypt(uint32_t number, uint32_t generation, Bytes data,
                                              bool is_stream) const {
-  switch (is_stream ? data_.stream_method : data_.string_method) {
-    case CryptMethod::Identity: break;
-    case CryptMethod::Rc4:
-      return crypto::Rc4(crypto::object_key(file_key_, number, generation, false)).apply(data);
-    case CryptMethod::Aes128:
-      return crypto::decrypt_aes(crypto::object_key(file_key_, number, generation, true), 16, data);
-    case CryptMethod::Aes256: return crypto::decrypt_aes(file_key_, 32, data);
-  }
-  return support::to_vector(data);
+  return crypto::decrypt(is_stream ? data_.stream_method : data_.string_method, file_key_, number,
+                         generation, data);
 }
 
 }  // namespace pdf_syntax

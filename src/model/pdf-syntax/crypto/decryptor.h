@@ -48,8 +48,7 @@ class Decryptor {
   // False if the document's metadata streams are stored in clear.
   bool encrypts_metadata() const { return data_.encrypt_metadata; }
 
-  // `number` and `generation` identify the indirect object that holds the data. Nothing for AES
-  // data too short to hold a vector, or a key that does not suit the cipher.
+  // See crypto::decrypt.
   std::optional<support::ByteVector> decrypt(uint32_t number, uint32_t generation,
                                              support::Bytes data, bool is_stream) const;
 
@@ -59,6 +58,13 @@ class Decryptor {
 };
 
 namespace crypto {
+
+// A string or the stream of the indirect object that `number` and `generation` identify. Nothing
+// for AES data too short to hold a vector, or a key that does not suit the cipher. A partial last
+// block is ignored, and padding may be missing.
+std::optional<support::ByteVector> decrypt(CryptMethod method, support::Bytes file_key,
+                                           uint32_t number, uint32_t generation,
+                                           support::Bytes data);
 
 // `id` is the first string of the trailer's ID, or empty. The password may be prepared or not.
 // Up to revision 4 only the user password is accepted.
