@@ -100,28 +100,56 @@ def rc4(key, data):
     return bytes(result)
 
 
+def rc4_passes(key, data):
+    for i in range(20):
+        data = rc4(bytes(byte ^ i for byte in key), data)
+    return data
+
+
+PADDING = bytes.fromhex("28bf4e5e4e758a4164004e56fffa01082e2e00b6d0683e802f0ca9fe6453697a")
+
+
+def short_key(text, passed_on):
+    """A key of 5 bytes. Each round hashes that much of what the one before it gave."""
+    key = md5(text).digest()
+    for _ in range(50):
+        key = md5(key[:passed_on]).digest()
+    return key[:5]
+
+
+def lock(user=b"", owner_value=bytes(32)):
+    """The key of a file of revision 3 or 4, and what its Encrypt dictionary and trailer hold."""
+    text = (user + PADDING)[:32] + owner_value + b"\xfc\xff\xff\xff" + b"id"
+    key = short_key(text, 5)
+    check = rc4_passes(key, md5(PADDING + b"id").digest())
+    entries = f"/Filter /Standard /Length 40 /P -4 /O <{owner_value.hex()}> /U <{check.hex()}{bytes(16).hex()}>"
+    return key, f"/ID [(id) (id)] /Encrypt << {entries}"
+
+
+# The standard has each round hash all 16 bytes.
+@pytest.mark.parametrize("passed_on", [5, 16])
+def test_the_owner_of_a_file_with_a_short_key_opens_it(passed_on, write, out):
+    owner_key = short_key((b"owner" + PADDING)[:32], passed_on)
+    key, trailer = lock(b"user", rc4_passes(owner_key, (b"user" + PADDING)[:32]))
+    pdf = Builder(trailer=trailer + " /V 2 /R 3 >>")
+    # Object 3 is the content of the page.
+    pdf.add_page(rc4(md5(key + b"\3" + bytes(4)).digest()[:10], show("confidential").encode()))
+    tavorine.decrypt_pdf(write(pdf.build()), out, "owner")
+    assert Document(out).extract_text(0) == "confidential\n"
+
+
 # Writers disagree on the key of an object when that of the file is short.
 @pytest.mark.parametrize("is_filled", [False, True])
 def test_a_short_key_opens_streams_whether_or_not_it_was_filled(is_filled, write, out):
-    padding = bytes.fromhex("28bf4e5e4e758a4164004e56fffa01082e2e00b6d0683e802f0ca9fe6453697a")
-    key = md5(padding + bytes(32) + b"\xfc\xff\xff\xff" + b"id").digest()
-    for _ in range(50):
-        key = md5(key[:5]).digest()
-    key = key[:5]
-    check = md5(padding + b"id").digest()
-    for i in range(20):
-        check = rc4(bytes(byte ^ i for byte in key), check)
+    key, trailer = lock()
 
     def encrypt(number, data):
         file_key = key.ljust(16, b"\0") if is_filled else key
         object_key = md5(file_key + number.to_bytes(3, "little") + bytes(2)).digest()
         return rc4(object_key[: len(file_key) + 5], data)
 
-    pdf = Builder(
-        trailer="/ID [(id) (id)] /Encrypt << /Filter /Standard /V 4 /R 4 /Length 40 /P -4"
-        f" /O <{bytes(32).hex()}> /U <{check.hex()}{bytes(16).hex()}>"
-        " /CF << /StdCF << /CFM /V2 >> >> /StmF /StdCF /StrF /StdCF >>"
-    )
+    filters = "/CF << /StdCF << /CFM /V2 >> >> /StmF /StdCF /StrF /StdCF"
+    pdf = Builder(trailer=f"{trailer} /V 4 /R 4 {filters} >>")
     # This one is never encrypted, and tells nothing.
     pdf.add_stream(zlib.compress(b""), "/Type /XRef /Filter /FlateDecode")
     # Object 4 is the content of the page.

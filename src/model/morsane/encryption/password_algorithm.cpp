@@ -5,6 +5,7 @@
 
 #include "base/support/digest.h"
 #include "model/pdf-syntax/crypto/aes.h"
+#include "model/pdf-syntax/crypto/digests.h"
 #include "model/pdf-syntax/crypto/password.h"
 
 namespace tavorine_morsane::encryption {
@@ -55,15 +56,17 @@ ByteVector file_key_r4(const PasswordAlgorithm& p, size_t size, Bytes user_passw
                                          .encrypt_metadata = p.encrypt_metadata});
 }
 
-// Turns the padded user password into /O, and back (Algorithms 3 and 7).
+constexpr size_t kDigestSize = 16;
+
+// Turns the padded user password into /O, and back (Algorithms 3 and 7). Each round hashes the
+// first `hashed_size` bytes of the digest before.
 ByteVector apply_owner_cipher(const PasswordAlgorithm& p, size_t size, Bytes owner_password,
-                              Bytes data) {
-  ByteVector key = support::to_vector(crypto::pad_password(owner_password));
-  for (int i = 0; i < (p.revision == 2 ? 1 : 51); ++i) {
-    key = support::digest(support::DigestAlgorithm::Md5, {key});
+                              Bytes data, size_t hashed_size = kDigestSize) {
+  auto digest = crypto::md5(crypto::pad_password(owner_password));
+  for (int i = 0; p.revision > 2 && i < 50; ++i) {
+    digest = crypto::md5(Bytes(digest).first(hashed_size));
   }
-  key.resize(size);
-  return crypto::rc4_passes(revision_of(p), key, data);
+  return crypto::rc4_passes(revision_of(p), Bytes(digest).first(size), data);
 }
 
 // Algorithm 6.
@@ -84,7 +87,11 @@ CryptResult<ByteVector> key_from_user_r4(const PasswordAlgorithm& p, Bytes passw
 CryptResult<ByteVector> key_from_owner_r4(const PasswordAlgorithm& p, Bytes password) {
   CryptResult<ByteVector> key = fail(IncorrectPassword);
   for (const size_t size : crypto::file_key_sizes(p.length)) {
-    if (!key) key = key_of_size(p, size, apply_owner_cipher(p, size, password, p.owner_value));
+    // Some writers hash no more than what the key will have.
+    for (const size_t hashed_size : {kDigestSize, size}) {
+      if (key) break;
+      key = key_of_size(p, size, apply_owner_cipher(p, size, password, p.owner_value, hashed_size));
+    }
   }
   return key;
 }
