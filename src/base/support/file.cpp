@@ -100,19 +100,36 @@ std::filesystem::path follow_links(std::filesystem::path path) {
   return path;
 }
 
-IoResult<> write_and_rename(std::string_view path, Pieces content, std::optional<mode_t> mode) {
+// Gives a file the name `target` in the same folder.
+IoResult<> rename_to(const std::string& target, const std::string& file, IfExists if_exists) {
+  if (if_exists == IfExists::Fail) {
+    if (link(file.c_str(), target.c_str()) == 0) {
+      unlink(file.c_str());
+      return {};
+    }
+    // Not every file system has hard links. Creating the target takes its name, too.
+    TRY(File::open(target, O_WRONLY | O_CREAT | O_EXCL));
+  }
+  if (rename(file.c_str(), target.c_str()) == 0) return {};
+  const auto error = last_error();
+  if (if_exists == IfExists::Fail) unlink(target.c_str());
+  return error;
+}
+
+IoResult<> write_beside(std::string_view path, Pieces content, std::optional<mode_t> mode,
+                        IfExists if_exists) {
   static std::atomic<uint64_t> serial = 0;
-  const std::filesystem::path target = follow_links(path);
+  const std::filesystem::path target =
+      if_exists == IfExists::Fail ? std::filesystem::path(path) : follow_links(path);
   for (;;) {
     const std::string beside =
         target.parent_path() / fmt::format(".tavorine-{}-{}.tmp", getpid(), serial++);
     const auto written = write_new_file(beside, content, mode);
     if (!written && written.error().code == EEXIST) continue;
     TRY(written);
-    if (rename(beside.c_str(), target.c_str()) == 0) return {};
-    const auto error = last_error();
-    unlink(beside.c_str());
-    return error;
+    const auto renamed = rename_to(target, beside, if_exists);
+    if (!renamed) unlink(beside.c_str());
+    return renamed;
   }
 }
 
@@ -151,17 +168,17 @@ Result<void, IoError> write_file(std::string_view path, Bytes content, IfExists 
 }
 
 Result<void, IoError> write_file_pieces(std::string_view path, Pieces pieces, IfExists if_exists) {
-  if (if_exists == IfExists::Fail) return write_new_file(std::string(path), pieces, std::nullopt);
-
   // Opening the old file, without emptying it, proves the right to change it.
-  auto old = File::open(path, O_WRONLY);
+  const bool may_replace = if_exists == IfExists::Replace;
+  auto old = File::open(path, may_replace ? O_WRONLY : O_PATH | O_NOFOLLOW);
   if (!old) {
     if (old.error().code != ENOENT) return fail(old.error());
-    return write_and_rename(path, pieces, std::nullopt);
+    return write_beside(path, pieces, std::nullopt, if_exists);
   }
+  if (!may_replace) return fail(IoError{EEXIST});
   TRY_ASSIGN(const auto status, old->status());
   if (S_ISREG(status.st_mode)) {
-    const auto replaced = write_and_rename(path, pieces, status.st_mode & 0777);
+    const auto replaced = write_beside(path, pieces, status.st_mode & 0777, if_exists);
     const int code = replaced ? 0 : replaced.error().code;
     const bool folder_refuses = code == EACCES || code == EPERM || code == EROFS || code == EBUSY;
     if (!folder_refuses) return replaced;

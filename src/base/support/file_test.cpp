@@ -44,7 +44,26 @@ TEST(WriteFile, LeavesTheOldFileWholeWhenWritingFails) {
 
   EXPECT_EQ(written.error().code, EFBIG);
   EXPECT_EQ(folder.run("cat file; ls -A | grep -c tmp || true"), "old0\n");
-  EXPECT_EQ(write_file(folder.path("file"), {}, IfExists::Fail).error().code, EEXIST);
+}
+
+TEST(WriteFile, NamesANewFileOnlyWhenItIsWhole) {
+  const fixtures::Workspace folder;
+  const auto write_and_die = [&] {
+    std::signal(SIGXFSZ, SIG_DFL);
+    const rlimit tight{10, 10};
+    setrlimit(RLIMIT_FSIZE, &tight);
+    (void)write_file(folder.path("file"), ByteVector(100), IfExists::Fail);
+  };
+  EXPECT_EXIT(write_and_die(), ::testing::KilledBySignal(SIGXFSZ), "");
+  EXPECT_FALSE(folder.succeeds("ls file"));
+
+  // The retry gets the permissions of any other new file, and replaces nothing.
+  ASSERT_TRUE(write_file(folder.path("file"), as_bytes("new"), IfExists::Fail));
+  folder.run("touch other; ln -s nowhere link");
+  for (const char* taken : {"file", "link"}) {
+    EXPECT_EQ(write_file(folder.path(taken), {}, IfExists::Fail).error().code, EEXIST);
+  }
+  EXPECT_EQ(folder.run("cat file; [ $(stat -c %a file) = $(stat -c %a other) ]"), "new");
 }
 
 TEST(ReadFile, DistrustsNamesAndSizes) {
