@@ -1,4 +1,5 @@
 import gc
+import os
 import re
 from pathlib import Path
 
@@ -25,6 +26,29 @@ def test_all_kinds_of_source_agree(write, out):
         assert repr(document) == "Document(pages=3)"
         document.save(out)
         assert Path(out).read_bytes() == THREE_PAGES
+
+
+def test_files_open_and_save_under_names_that_are_not_utf8(tmp_path):
+    def name(end):
+        return os.fsdecode(os.fsencode(tmp_path) + b"/caf\xe9" + end)
+
+    source = name(b".pdf")
+    with open(source, "wb") as file:
+        file.write(with_text("first"))
+    document = Document(source)
+    document.save(name(b"-1"))
+    document.encrypt(name(b"-2"), "secret")
+    document.decrypt(name(b"-3"), "")
+    tavorine.decrypt_pdf(name(b"-2"), name(b"-4"), "secret")
+    tavorine.merge_pdfs([source, source], name(b"-5"))
+    tavorine.TextEditor(source).save(name(b"-6"))
+    assert tavorine.validate_pdfa(source).pdfa_level == "PDF/A-2B"
+    for count, end in [(1, b"-1"), (1, b"-3"), (1, b"-4"), (2, b"-5"), (1, b"-6")]:
+        assert tavorine.open_pdf(name(end)).page_count == count
+    document[0].render().save(name(b".png"))
+    with pytest.raises(FileNotFoundError) as failure:
+        document[0].render().save(name(b"/picture.png"))
+    assert failure.value.filename == name(b"/picture.png")
 
 
 def test_pages_outlive_their_document():

@@ -71,6 +71,16 @@ std::string_view Converter<std::string_view>::from(PyObject* object) {
   return {text, static_cast<size_t>(size)};
 }
 
+Object Converter<Path>::to(const Path& path) {
+  return Object::steal(PyUnicode_DecodeFSDefaultAndSize(path.bytes.data(), std::ssize(path.bytes)));
+}
+
+Path Converter<Path>::from(PyObject* object) {
+  expect(PyUnicode_Check(object), object, "str");
+  const Object encoded = Object::steal(PyUnicode_EncodeFSDefault(object));
+  return {std::string(support::as_text(from_python<support::Bytes>(encoded.get())))};
+}
+
 Object Converter<support::Bytes>::to(support::Bytes bytes) {
   return Object::steal(
       PyBytes_FromStringAndSize(support::as_text(bytes).data(), std::ssize(bytes)));

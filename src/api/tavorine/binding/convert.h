@@ -106,6 +106,19 @@ struct Converter<std::string> : Converter<std::string_view> {
   }
 };
 
+// A str, as the bytes by which the system knows the file (`os.fsencode`), whatever their encoding.
+struct Path {
+  std::string bytes;
+
+  operator std::string_view() const { return bytes; }
+};
+
+template <>
+struct Converter<Path> {
+  static Object to(const Path& path);
+  static Path from(PyObject* object);
+};
+
 template <>
 struct Converter<support::Bytes> {
   static Object to(support::Bytes bytes);

@@ -37,7 +37,7 @@ std::string report_repr(const PyComplianceReport& self) {
                      self.error_count(), self.warning_count());
 }
 
-PyComplianceReport validate_pdfa(const std::string& path) {
+PyComplianceReport validate_pdfa(const py::Path& path) {
   const auto content = support::read_file(path);
   if (!content) raise_io(content.error().message(), path);
   const auto limit = support::WorkLimit::for_file(content->bytes.size());

@@ -41,7 +41,7 @@ PyDocument open_data(pdf_syntax::PdfData data, Password password) {
       pdf_engine::PdfDocument::open_with_password(std::move(data), password.value_or(""))))};
 }
 
-PyDocument open_pdf(std::string_view path, Password password) {
+PyDocument open_pdf(const py::Path& path, Password password) {
   return open_data(read_input(path), password);
 }
 
@@ -59,7 +59,7 @@ PyDocument construct(const py::Object& source, Password password) {
   if (!PyUnicode_Check(source.get())) {
     return open_data(pdf_syntax::PdfData(source_bytes(source)), password);
   }
-  return open_pdf(py::from_python<std::string_view>(source.get()), password);
+  return open_pdf(py::from_python<py::Path>(source.get()), password);
 }
 
 size_t page_count(const PyDocument& self) { return self.engine->page_count(); }
@@ -99,7 +99,7 @@ std::string extract_text(const PyDocument& self, size_t page) {
   return or_raise(self.engine->extract_text(page));
 }
 
-void save(const PyDocument& self, std::string_view path) {
+void save(const PyDocument& self, const py::Path& path) {
   if (const auto* changed = self.editable->get()) return write_output(path, *changed);
   write_output(path, self.engine->data().bytes());
 }

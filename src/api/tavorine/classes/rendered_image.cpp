@@ -76,7 +76,7 @@ py::Object PyRenderedImage::to_numpy() const {
   return py::call_method(flat, "reshape", std::tuple(height_, width_, kChannels));
 }
 
-void PyRenderedImage::save(std::string_view path) const {
+void PyRenderedImage::save(const py::Path& path) const {
   // JPEG has no alpha channel.
   const py::Object image =
       names_jpeg(path) ? pillow_image("RGB", py::to_python(rgb_over_white(bytes()))) : to_pil();

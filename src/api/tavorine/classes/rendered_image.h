@@ -21,7 +21,7 @@ class PyRenderedImage {
   py::Object pixels() const;
   py::Object to_pil() const;
   py::Object to_numpy() const;
-  void save(std::string_view path) const;
+  void save(const py::Path& path) const;
   std::string repr() const;
   py::Object pillow_image(const char* mode, const py::Object& data) const;
 

@@ -14,7 +14,7 @@ using tavorine_morsane::Document;
 // Print, modify, copy, annotate, fill, extract for accessibility, assemble, print in full quality.
 constexpr uint64_t kAllPermissions = 0xF3C;
 
-void encrypt(PyDocument& self, std::string_view output_path, std::string_view password,
+void encrypt(PyDocument& self, const py::Path& output_path, std::string_view password,
              std::optional<std::string_view> owner_password) {
   Document& model = self.editable->init_morsane(*self.engine);
   const auto state = tavorine_morsane::encryption::aes256_encryption_state(
@@ -40,11 +40,11 @@ void write_decrypted(const pdf_syntax::PdfData& source, std::string_view output_
   write_output(output_path, *plain);
 }
 
-void decrypt(const PyDocument& self, std::string_view output_path, std::string_view password) {
+void decrypt(const PyDocument& self, const py::Path& output_path, std::string_view password) {
   write_decrypted(self.engine->data(), output_path, password);
 }
 
-void decrypt_pdf(std::string_view input_path, std::string_view output_path,
+void decrypt_pdf(const py::Path& input_path, const py::Path& output_path,
                  std::string_view password) {
   write_decrypted(read_input(input_path), output_path, password);
 }

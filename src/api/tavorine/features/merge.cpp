@@ -9,9 +9,10 @@
 namespace tavorine {
 namespace {
 
-void merge_pdfs(const std::vector<std::string>& input_paths, std::string_view output_path) {
+void merge_pdfs(const std::vector<py::Path>& input_paths, const py::Path& output_path) {
   if (input_paths.empty()) py::raise(py::Exception::Validation, "input_paths must not be empty");
-  const auto merged = pdf_manip::pages::merge(input_paths);
+  const auto merged =
+      pdf_manip::pages::merge(std::vector<std::string>(input_paths.begin(), input_paths.end()));
   if (!merged) {
     const pdf_manip::ManipError& error = merged.error();
     py::Notes notes;

@@ -103,9 +103,7 @@ PyTextEditor editor_of(error::Result<PdfDocument> opened) {
   return editor;
 }
 
-PyTextEditor construct(std::string_view path) {
-  return editor_of(PdfDocument::open_with(path, {}));
-}
+PyTextEditor construct(const py::Path& path) { return editor_of(PdfDocument::open_with(path, {})); }
 PyTextEditor from_bytes(support::Bytes data) { return editor_of(PdfDocument::from_bytes(data)); }
 
 size_t page_count(const PyTextEditor& self) { return self.document->page_count(); }
@@ -168,7 +166,7 @@ support::ByteVector to_bytes(const PyTextEditor& self) {
   return or_runtime_err(self.document->to_bytes());
 }
 
-void save(const PyTextEditor& self, std::string_view path) {
+void save(const PyTextEditor& self, const py::Path& path) {
   or_runtime_err(self.document->save_with(path, {}));
 }
 
