@@ -89,6 +89,27 @@ def test_pages_keep_their_labels(write, out):
             assert [page.get_label() for page in merged] == labels
 
 
+def test_attached_files_stay_attached(write, out, tmp_path):
+    def invoice(number):
+        pdf = Builder()
+        data = pdf.add_stream(f"invoice {number}", "/Type /EmbeddedFile")
+        file = pdf.add(f"<< /Type /Filespec /F (data.xml) /UF (data.xml) /EF << /F {data} >> >>")
+        names = f"<< /Kids [<< /Names [(data.xml) {file}] >>] >>"
+        pdf.catalog = f"/AF [{file}] /Names << /EmbeddedFiles {names} >>"
+        pdf.add_page(entries=f"/AF [{file}]")
+        return write(pdf.build())
+
+    tavorine.merge_pdfs([invoice(1), write(with_text("plain")), invoice(2), invoice(3)], out)
+    run("qpdf", "--check", out)
+    run("pdfdetach", "-saveall", "-o", str(tmp_path), out)
+    for number, name in enumerate(["data.xml", "data (2).xml", "data (3).xml"], 1):
+        assert (tmp_path / name).read_text() == f"invoice {number}"
+
+    with fitz.open(out) as merged:
+        of_pages = [merged.xref_get_key(merged.page_xref(n), "AF")[1].strip("[]") for n in (0, 2, 3)]
+        assert merged.xref_get_key(merged.pdf_catalog(), "AF")[1] == f"[{' '.join(of_pages)}]"
+
+
 def test_failures_write_nothing(write, out, tmp_path):
     good, locked = write(with_text("good")), str(tmp_path / "locked.pdf")
     run("qpdf", "--encrypt", "user", "owner", "256", "--", good, locked)

@@ -4,6 +4,7 @@
 
 #include "base/support/number_text.h"
 #include "base/support/work.h"
+#include "edit/pdf-manip/merge/attachments.h"
 #include "edit/pdf-manip/merge/destinations.h"
 #include "edit/pdf-manip/merge/optional_content.h"
 #include "edit/pdf-manip/merge/page_labels.h"
@@ -73,7 +74,7 @@ Dictionary detached_page(const Lookup& page) {
 
 // Copies the pages into `base`, below a new node of the page tree that holds no attributes.
 ObjectId append_pages(Document& base, const Document& source, std::span<const ObjectId> pages,
-                      ObjectId parent, PageLabels& labels) {
+                      ObjectId parent, PageLabels& labels, Attachments& attachments) {
   const NamedDestinations destinations(source);
   ObjectCopier copier(source, base, [&](Dictionary& dict) {
     dict.remove("StructParents");
@@ -99,6 +100,7 @@ ObjectId append_pages(Document& base, const Document& source, std::span<const Ob
                                    {"Count", pages.size()}});
   labels.append(source, pages.size(), [&](const Object& label) { return copier.copy(label); });
   append_optional_content(base, source, copier);
+  attachments.append(source, copier);
   return node;
 }
 
@@ -129,6 +131,7 @@ Result<Document> merge(std::span<const std::string> paths) {
   size_t count = base.page_ids().size();
   PageLabels labels;
   labels.append(base, count, [](const Object& label) { return label; });
+  Attachments attachments(base);
   if (count > 0) {
     const ObjectId former_root = *base.lookup_catalog()["Pages"].id();
     TRY_ASSIGN(Dictionary* const node, base.get_dictionary_mut(former_root));
@@ -146,13 +149,16 @@ Result<Document> merge(std::span<const std::string> paths) {
       return fail(naming(path)(found.error()));
     }
     const std::vector<ObjectId> pages = source.page_ids();
-    if (!pages.empty()) kids.emplace_back(append_pages(base, source, pages, root, labels));
+    if (!pages.empty()) {
+      kids.emplace_back(append_pages(base, source, pages, root, labels, attachments));
+    }
     count += pages.size();
     if (version_number(source) > version_number(base)) base.version = source.version;
   }
   base.set_object(root, Dictionary{{"Type", "Pages"}, {"Kids", std::move(kids)}, {"Count", count}});
   catalog->set("Pages", root);
   std::move(labels).store(*catalog);
+  std::move(attachments).store();
   return base;
 }
 

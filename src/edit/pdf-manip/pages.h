@@ -12,10 +12,10 @@ namespace pdf_manip::pages {
 // Document::page_ids once.
 Result<ObjectId> page_id(const Document& document, uint32_t page_number);
 
-// The first file with the pages of the others after its own. Later files bring their annotations
-// and optional content; outlines, form, structure tree and metadata are the first file's alone.
-// A file that needs a password is refused, and so is one whose damaged page tree hides pages. One
-// that takes too much work throws support::WorkLimitExceeded.
+// The first file with the pages of the others after its own. Later files bring their annotations,
+// optional content and attached files; outlines, form, structure tree and metadata are the first
+// file's alone. A file that needs a password is refused, and so is one whose damaged page tree
+// hides pages. One that takes too much work throws support::WorkLimitExceeded.
 Result<Document> merge(std::span<const std::string> paths);
 
 }  // namespace pdf_manip::pages

@@ -29,8 +29,9 @@ void add_merge_pdfs(const py::Object& module) {
   py::add_function<"merge_pdfs(input_paths, output_path)", merge_pdfs>(
       module, R"(Merge multiple PDF files into a single output file.
 
-Pages keep their annotations, links, layers and labels. Bookmarks, the form, the
-structure tree and the metadata are those of the first file.
+Pages keep their annotations, links, layers and labels, and attached files stay
+attached: a second ``data.xml`` is named ``data (2).xml``. Bookmarks, the form,
+the structure tree and the metadata are those of the first file.
 
 Parameters
 ----------

@@ -1,27 +1,16 @@
 #include "edit/pdf-manip/merge/destinations.h"
 
 #include <algorithm>
-#include <unordered_set>
+
+#include "edit/pdf-manip/merge/tree.h"
 
 namespace pdf_manip::pages {
 
 NamedDestinations::NamedDestinations(const Document& document) : document_(document) {
-  std::unordered_set<const void*> visited;
-  std::vector<Lookup> pending = {document.lookup_catalog()["Names"]["Dests"]};
-  while (!pending.empty()) {
-    const Lookup node = pending.back();
-    pending.pop_back();
-    const Lookup names = node["Names"];
-    if (visited.insert(names.array()).second) {
-      for (size_t i = 0; i + 1 < names.size(); i += 2) {
-        if (const auto name = names.at(i).string()) tree_.emplace(*name, names.at(i + 1));
-      }
-    }
-    const Lookup kids = node["Kids"];
-    if (visited.insert(kids.array()).second) {
-      for (const Lookup& kid : kids.elements()) pending.push_back(kid);
-    }
-  }
+  const auto add = [&](const Lookup& key, const Object& value) {
+    if (const auto name = key.string()) tree_.emplace(*name, document.lookup(value));
+  };
+  for_each_pair(document.lookup_catalog()["Names"]["Dests"], "Names", add);
 }
 
 void NamedDestinations::make_explicit(Dictionary& dict) const {

@@ -1,30 +1,18 @@
 #include "edit/pdf-manip/merge/page_labels.h"
 
 #include <map>
-#include <unordered_set>
+
+#include "edit/pdf-manip/merge/tree.h"
 
 namespace pdf_manip::pages {
 namespace {
 
 std::map<int64_t, const Object*> labels_of(const Document& document) {
   std::map<int64_t, const Object*> labels;
-  std::unordered_set<const Array*> visited;
-  std::vector<Lookup> pending = {document.lookup_catalog()["PageLabels"]};
-  while (!pending.empty()) {
-    const Lookup node = pending.back();
-    pending.pop_back();
-    const Lookup ranges = node["Nums"];
-    if (visited.insert(ranges.array()).second) {
-      for (size_t i = 0; i + 1 < ranges.size(); i += 2) {
-        const auto start = ranges.at(i).integer();
-        if (start && ranges.at(i + 1).dict()) labels.emplace(*start, &(*ranges.array())[i + 1]);
-      }
-    }
-    const Lookup kids = node["Kids"];
-    if (visited.insert(kids.array()).second) {
-      for (const Lookup& kid : kids.elements()) pending.push_back(kid);
-    }
-  }
+  const auto add = [&](const Lookup& start, const Object& label) {
+    if (start.integer() && document.lookup(label).dict()) labels.emplace(*start.integer(), &label);
+  };
+  for_each_pair(document.lookup_catalog()["PageLabels"], "Nums", add);
   return labels;
 }
 
