@@ -109,6 +109,29 @@ bool runs_on(const View& view, size_t i, bool over_line_ends) {
          !support::is_mark(before.ch);
 }
 
+// Whether a reader sees a blank before the character although the page joins it to the one before.
+// The words of a tight line may stand no farther apart than the letters of a loose one, so the gaps
+// between the letters around it must tell.
+bool follows_narrow_blank(const View& view, size_t i) {
+  constexpr double kNarrowestBlank = 0.07;
+  constexpr size_t kReach = 4;  // in letters, to either side
+  const double gap = gap_in_em(view[i - 1], view[i]);
+  if (!(gap > kNarrowestBlank)) return false;
+  const auto is_joined = [&](size_t k) {
+    return k > 0 && k < view.size() && view.elements[k].separation == Separation::None &&
+           !support::is_whitespace(view.elements[k].ch) &&
+           !support::is_whitespace(view.elements[k - 1].ch);
+  };
+  size_t narrower = 0;
+  size_t others = 0;
+  for (const int step : {-1, 1}) {
+    for (size_t n = 0, k = i + step; n < kReach && is_joined(k); ++n, k += step) {
+      ++(gap - gap_in_em(view[k - 1], view[k]) > kNarrowestBlank ? narrower : others);
+    }
+  }
+  return narrower > 0 && narrower >= others;
+}
+
 View in_content_order(std::span<const PositionedChar> page) {
   View view{.page = page};
   view.elements.reserve(page.size());
@@ -214,7 +237,7 @@ View without_readings(const View& view) {
 // What a text has where the page parts its characters by position alone.
 struct Marks {
   std::string_view gap;
-  // In place of a gap if one word can run on: the characters touch, or a line ends as within a
+  // In place of a gap if one word can run on: the characters are close, or a line ends as within a
   // word.
   std::string_view seam;
   // In place of a line end and the hyphen before it, from which a word may go on.
@@ -243,9 +266,13 @@ class Reading {
         starts_line = false;
         is_joined = join_broken_word(ch, marks.hyphen);
       }
-      if (i > 0 && separation != Separation::None && !is_joined && !support::is_whitespace(ch) &&
+      if (i > 0 && !is_joined && !support::is_whitespace(ch) &&
           !support::is_whitespace(view.elements[i - 1].ch)) {
-        text_ += runs_on(view, i, runs_over_lines) ? marks.seam : marks.gap;
+        if (separation != Separation::None) {
+          text_ += runs_on(view, i, runs_over_lines) ? marks.seam : marks.gap;
+        } else if (follows_narrow_blank(view, i)) {
+          text_ += marks.seam;
+        }
       }
       starts_.push_back(text_.size());
       support::append_utf8(text_, ch);
