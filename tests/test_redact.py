@@ -514,6 +514,8 @@ def test_equal_spellings_are_found_by_every_method(write, out):
         ("(for Rodri- ) ' ( ) ' ( guez) '", "Rodriguez"),
         ("2.4 Tc (HUMA) Tj 0 Tc (N) Tj", "HUMAN"),
         ("-6 Tc [(R) -510 (A) -510 (N)] TJ", "RAN"),
+        ("-1 Tc (One) Tj 16.96 0 Td (Page) Tj", "OnePage"),
+        ("-1 Tc [(One) -160] TJ 1 0 0 rg (Page) Tj", "One Page"),
         ("[(Ratifi) 500 ( ) (ed)] TJ", "Ratified"),
     ],
 )

@@ -1,6 +1,7 @@
 #include "base/support/words.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "base/support/unicode.h"
@@ -41,13 +42,13 @@ char32_t mark_of_accent(char32_t c) {
 
 }  // namespace
 
-bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after,
-                 double tightness) {
+bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after, PenMove move) {
   // Many producers ask for just 0.15, which is rounded on its way.
   constexpr double kWordGap = 0.1499;
   constexpr double kCjkWordGap = 0.3;
-  // Some take tight spacing back between all letters.
-  if (gap_in_em > kLeastWordGap) gap_in_em -= tightness;
+  // Between letters that are set tightly, a number counts from where they would meet. A smaller one
+  // only takes the tight spacing back, as some producers do between all letters.
+  if (move.is_adjusted && gap_in_em > kLeastWordGap) gap_in_em -= std::fmin(move.spacing, 0);
   if (!(gap_in_em > kWordGap)) return false;
   return gap_in_em > kCjkWordGap || before.empty() || after.empty() ||
          !is_cjk(pop_last_code_point(before)) || !is_cjk(pop_code_point(after));

@@ -9,11 +9,16 @@ namespace support {
 
 // In em. No narrower gap parts words, however tightly they are set.
 inline constexpr double kLeastWordGap = 0.05;
+// How the pen came over a gap.
+struct PenMove {
+  double spacing = 0;  // in em, the character spacing (Tc) after the glyph before the gap
+  // Whether numbers within TJ moved it on from there, and nothing placed it anew.
+  bool is_adjusted = false;
+};
 // Whether a gap parts the texts on either side, which stand in one line, as a space does. It counts
-// from the end of one glyph to the start of the next, in em along the line. What parts letters that
-// are set tightly counts from where they would meet, by a character spacing (Tc) below 0.
+// from the end of one glyph to the start of the next, in em along the line.
 bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after,
-                 double tightness = 0);
+                 PenMove move = {});
 // Whether such a gap is there only for the looks: character spacing makes it, and the texts are
 // single letters, or such digits, with gaps on their other sides too.
 bool is_letter_spacing(double gap_in_em, double spacing, std::string_view before,

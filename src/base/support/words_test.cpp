@@ -11,6 +11,11 @@ TEST(Words, ArePartedByWideGaps) {
   EXPECT_FALSE(is_word_gap(0.25, "東", "京"));
   EXPECT_TRUE(is_word_gap(0.25, "東", "b"));
   EXPECT_TRUE(is_word_gap(0.35, "東", "京"));
+
+  const PenMove adjusted{.spacing = -0.1, .is_adjusted = true};
+  EXPECT_TRUE(is_word_gap(0.06, "a", "b", adjusted));
+  EXPECT_FALSE(is_word_gap(0.04, "a", "b", adjusted));
+  EXPECT_FALSE(is_word_gap(0.06, "a", "b", {.spacing = -0.1}));
 }
 
 TEST(Words, TakeAccentsThatLieOverTheirLetters) {

@@ -107,7 +107,10 @@ class TextExtractionDevice final : public Device {
     const bool same_color = keeps_color(paint);
     const bool is_joined = actual_texts_ == 0 && join_accent(*text, placed);
     if (!is_joined && !(same_font && same_color && extend_span(*text, placed))) {
-      if (!support::trim(*text).empty()) make_room(placed);
+      if (!support::trim(*text).empty()) {
+        end_tight_word(*text, placed);
+        make_room(placed);
+      }
       start_span(*text, placed);
       if (detail_ == Detail::Appearance) start_appearance(render_mode(draw_mode), to_page);
     }
@@ -280,11 +283,10 @@ class TextExtractionDevice final : public Device {
   bool part_words(double visible_gap, std::string_view text, const Placement& placed) {
     TextSpan& span = spans_.back();
     const bool is_within_actual_text = actual_texts_ > 0 && text.empty();
-    // A number in a TJ array moves the pen from where tight spacing has put it.
-    const double tightness = pending_adjustment_ < 0 ? std::fmin(last_spacing_, 0) : 0;
     const bool has_space = support::has_space_between(span.text, text);
     const bool is_apart =
-        !is_within_actual_text && support::is_word_gap(visible_gap, span.text, text, tightness);
+        !is_within_actual_text && support::is_word_gap(visible_gap, span.text, text,
+                                                       {last_spacing_, pending_adjustment_ < 0});
     const bool was_apart = std::exchange(is_apart_, is_apart || has_space);
     const auto withheld_blank = std::exchange(withheld_blank_, std::nullopt);
     if (withheld_blank && !is_apart_) span.text.insert(*withheld_blank, 1, ' ');
@@ -297,6 +299,19 @@ class TextExtractionDevice final : public Device {
     note_gap(placed);
     span.text += ' ';
     return true;
+  }
+
+  // Adds the blank before text in another style where only the tight spacing of the line tells it.
+  // Any other is found when spans are joined.
+  void end_tight_word(std::string_view text, const Placement& placed) {
+    if (last_spacing_ >= 0 || !follows_last(placed)) return;
+    std::string& before = spans_.back().text;
+    const double gap = dot(placed.direction, placed.pen - last_.visible_end()) / placed.em;
+    const support::PenMove move{last_spacing_, pending_adjustment_ < 0};
+    if (support::is_word_gap(gap, before, text, move) && !support::is_word_gap(gap, before, text) &&
+        !support::has_space_between(before, text)) {
+      before += ' ';
+    }
   }
 
   // Whether other text stands between the last glyph and this one. Some producers draw the letters

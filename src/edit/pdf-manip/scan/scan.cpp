@@ -20,6 +20,8 @@ constexpr double kMaxRiseChange = 0.6;
 constexpr double kMaxGapBeforeRise = 0.25;
 constexpr double kMaxStepBack = 1;
 constexpr double kRoundingError = 1e-6;
+// How many operations are looked at to tell how the pen came from one glyph to another.
+constexpr uint32_t kMaxShowsBetween = 2;
 
 bool point_the_same_way(const Affine& first, const Affine& second) {
   const Point a{first.a, first.b};
@@ -143,8 +145,9 @@ Separation Scan::separation(const Glyph& previous, const Glyph& next) const {
   }
   const auto between = gap(previous, next);
   const bool is_apart =
-      between && support::is_word_gap(*between, previous.code->text, next.code->text,
-                                      std::min(state.char_spacing / state.em(), 0.0));
+      between &&
+      support::is_word_gap(*between, previous.code->text, next.code->text,
+                           {state.char_spacing / state.em(), is_continued(previous, next)});
   const auto separation = !between ? Separation::NewLine
                           : is_apart && !is_letter_spacing(*between, previous, next)
                               ? Separation::Gap
@@ -166,16 +169,21 @@ Separation Scan::separation(const Glyph& previous, const Glyph& next) const {
                                  : std::min(separation, this->separation(*letter, next));
 }
 
+bool Scan::is_continued(const Glyph& previous, const Glyph& next) const {
+  const uint32_t count = next.show - previous.show;
+  return count <= kMaxShowsBetween &&
+         std::ranges::all_of(std::span(shows).subspan(previous.show, count), &Show::is_continued);
+}
+
 bool Scan::is_moved_back_over(const Glyph& blank, const Glyph& previous, const Glyph& next) const {
   constexpr double kMaxGapInEm = 0.02;
-  constexpr uint32_t kMaxShows = 2;
-  const uint32_t count = next.show - previous.show;
-  const auto between = count <= kMaxShows ? gap(previous, next) : std::nullopt;
+  const bool is_near = next.show - previous.show <= kMaxShowsBetween;
+  const auto between = is_near ? gap(previous, next) : std::nullopt;
   if (!between || std::abs(*between) >= kMaxGapInEm ||
       show_of(blank).state.width(*blank.code) == 0) {
     return false;
   }
-  return std::ranges::all_of(std::span(shows).subspan(previous.show, count), &Show::is_continued) ||
+  return is_continued(previous, next) ||
          (!is_mark(previous) && lie_over_each_other(previous, blank));
 }
 

@@ -145,6 +145,8 @@ struct Scan {
   size_t work = 0;
 
  private:
+  // Whether nothing but numbers within TJ moves the pen between them.
+  bool is_continued(const Glyph& previous, const Glyph& next) const;
   // Whether the gap only spaces out the letters of a word.
   bool is_letter_spacing(double gap_in_em, const Glyph& previous, const Glyph& next) const;
 };
