@@ -50,6 +50,7 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"(one) Tj ) 0 -20 Td (two) Tj", "one\ntwo\n"},
       {"2 Tr (both ways) Tj", "both ways\n"},
       {"3 Tr (unseen) Tj", "unseen\n"},
+      {"7 Tr (a title) Tj ET 0 0 99 99 re f BT 1 Tr 10 10 Td (a title) Tj", "a title\n"},
       {"0 1 -1 0 100 20 Tm (up we go) Tj 0 -14 Td (again) Tj", "up we go\nagain\n"},
       {"-1 0 0 -1 150 150 Tm (turned) Tj 1 0 0 1 10 10 Tm (upright) Tj", "upright\nturned\n"},
   };

@@ -7,6 +7,7 @@
 #include "base/support/work.h"
 #include "draw/pdf-interpret/context.h"
 #include "draw/pdf-interpret/device.h"
+#include "draw/pdf-interpret/interpret/clipped_text.h"
 #include "draw/pdf-interpret/interpret/path.h"
 #include "draw/pdf-interpret/interpret/text.h"
 #include "draw/pdf-interpret/resource_memo.h"
@@ -28,13 +29,11 @@ constexpr size_t kMaxStateDepth = 65'536;
 constexpr size_t kMaxSavedClipPoints = size_t{1} << 23;
 constexpr size_t kMaxComponents = 255;
 
-template <typename T, typename... Options>
-concept OneOf = (std::same_as<T, Options> || ...);
-
 template <typename Op>
-concept Ignored = OneOf<Op, ops::BeginCompatibility, ops::EndCompatibility, ops::RenderingIntent,
-                        ops::FlatnessTolerance, ops::ColorGlyph, ops::ShapeGlyph,
-                        ops::MarkedContentPoint, ops::MarkedContentPointWithProperties>;
+concept Ignored =
+    ops::OneOf<Op, ops::BeginCompatibility, ops::EndCompatibility, ops::RenderingIntent,
+               ops::FlatnessTolerance, ops::ColorGlyph, ops::ShapeGlyph, ops::MarkedContentPoint,
+               ops::MarkedContentPointWithProperties>;
 
 float narrow(double value) { return static_cast<float>(value); }
 
@@ -49,13 +48,6 @@ void set_color(PaintData& side, ColorSpace space, std::initializer_list<double> 
   set_components(side, components);
 }
 
-// For a device that only needs to know that a glyph has no plain colour.
-const std::shared_ptr<const Pattern>& placeholder_pattern() {
-  static const auto pattern =
-      std::make_shared<const Pattern>(Pattern::from_shading(std::make_shared<Shading>()));
-  return pattern;
-}
-
 // False only if no operator in `content` can show text or draw a form.
 bool may_show_text(support::Bytes content) {
   const std::string_view text = support::as_text(content);
@@ -66,8 +58,9 @@ bool may_show_text(support::Bytes content) {
 // Carries out the operators of one content stream: one overload each.
 class Executor {
  public:
-  Executor(const Resources& resources, Context& context, Device& device)
-      : resources_(resources),
+  Executor(support::Bytes content, const Resources& resources, Context& context, Device& device)
+      : content_(content),
+        resources_(resources),
         context_(context),
         device_(device),
         memo_(context.run().memo()),
@@ -229,7 +222,10 @@ class Executor {
     if (!is_known) LOG_WARN("unknown text rendering mode {}", mode);
     text().render_mode = is_known ? static_cast<TextRenderingMode>(mode) : TextRenderingMode::Fill;
   }
-  void operator()(ops::BeginText) { text().start_line({}); }
+  void operator()(ops::BeginText) {
+    ++texts_begun_;
+    text().start_line({});
+  }
   void operator()(ops::EndText) {
     if (text().clip_path.empty()) return;
     context_.push_clip_path(text().clip_path, NonZero, device_);
@@ -243,11 +239,11 @@ class Executor {
   }
   void operator()(ops::NextLineUsingLeading) { text().next_line(0, -text().leading); }
   void operator()(ops::ShowText op) {
-    ensure_font();
+    prepare_text();
     show_text_string(context_, device_, resources_, op.text);
   }
   void operator()(ops::ShowTexts op) {
-    ensure_font();
+    prepare_text();
     show_text_array(context_, device_, resources_, op.elements);
   }
   void operator()(ops::NextLineAndShowText op) {
@@ -307,7 +303,7 @@ class Executor {
 
   std::shared_ptr<const Pattern> find_pattern(ops::PatternName name) {
     if (!name) return nullptr;
-    return draws_graphics_ ? memo_.pattern(resources_, *name) : placeholder_pattern();
+    return draws_graphics_ ? memo_.pattern(resources_, *name) : Pattern::placeholder();
   }
 
   // Not inlined, to keep the frame of the recursive operator loop small.
@@ -318,8 +314,12 @@ class Executor {
     if (image) draw_image_xobject(*image, context_, device_);
   }
 
-  void ensure_font() {
+  void prepare_text() {
     if (!text().font) text().font = memo_.fallback_font();
+    if (text().render_mode == TextRenderingMode::Clip && !draws_graphics_) {
+      if (!painted_through_) painted_through_ = find_texts_painted_through(content_);
+      text().is_painted_through = texts_begun_ > 0 && (*painted_through_)[texts_begun_ - 1];
+    }
   }
 
   void end_marked_content(size_t depth) {
@@ -345,6 +345,7 @@ class Executor {
     return !ref || context_.run().optional_content().is_on(*ref, context_.run().xref());
   }
 
+  const support::Bytes content_;
   const Resources& resources_;
   Context& context_;
   Device& device_;
@@ -355,6 +356,8 @@ class Executor {
   const size_t entry_marked_depth_;
   std::vector<size_t> actual_texts_;  // the numbers of sections around those that have one
   size_t refused_saves_ = 0;          // each still takes a Q
+  size_t texts_begun_ = 0;
+  std::optional<std::vector<bool>> painted_through_;  // by text, once it is asked for
 };
 
 }  // namespace
@@ -372,7 +375,7 @@ void interpret(support::Bytes content, const Resources& resources, Context& cont
 
   const size_t limit = context.settings().max_operator_count.value_or(SIZE_MAX);
   size_t count = 0;
-  Executor executor(resources, context, device);
+  Executor executor(content, resources, context, device);
   for (const auto& instruction : pdf_syntax::content::TypedIter(content)) {
     if (++count > limit) {
       LOG_WARN("content stream operator count exceeds {}, stopping interpretation", limit);

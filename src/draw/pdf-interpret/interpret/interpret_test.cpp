@@ -222,6 +222,19 @@ TEST(Interpret, SendsOnlyGlyphsToATextDevice) {
   EXPECT_EQ(device.log, "glyph A 7,7");
 }
 
+TEST(Interpret, TellsATextDeviceWhichClippingTextIsSeen) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"q BT 7 Tr (A) Tj ET q 0 0 9 9 re f Q Q", "glyph A 0,0"},
+      {"q BT 7 Tr (A) Tj ET Q 0 0 9 9 re f", ""},
+      {"q BT 7 Tr (A) Tj ET 0 0 9 9 re W n Q BT 7 Tr (B) Tj ET /None Do", "glyph B 0,0"}};
+  for (const auto& [content, log] : cases) {
+    const auto document = pdf_syntax::open_pdf(fixtures::text_page(content));
+    RecordingDevice device(false);
+    device.run(document.pages()[0]);
+    EXPECT_EQ(device.log, log) << content;
+  }
+}
+
 TEST(Interpret, BreaksCycles) {
   PdfBuilder pdf;
   const std::string shared = "/Resources " + ref(pdf.next_number() + 3) + " ";

@@ -71,6 +71,8 @@ class TextPainter {
       stroke_paint_ = get_paint(context_, true);
     }
     clips_ = mode >= FillClip && device_.draws_graphics();
+    // Whatever is painted through it gives it no plain colour.
+    if (mode == Clip && !clips_ && text_.is_painted_through) fill_paint_ = *Pattern::placeholder();
     is_type3_ = text_.font && text_.font.font->as_type3();
   }
 

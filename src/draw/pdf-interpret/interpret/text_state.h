@@ -39,6 +39,8 @@ struct TextState {
   float leading = 0;
   float rise = 0;
   TextRenderingMode render_mode = TextRenderingMode::Fill;
+  // Whether text that is only a clip is seen. Known where no clips are sent to the device.
+  bool is_painted_through = false;
   geometry::Affine text_matrix;
   geometry::Affine line_matrix;
   // In user space, the glyphs shown in a clipping mode since the last ET. Glyphs that draw nothing

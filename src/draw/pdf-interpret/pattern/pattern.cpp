@@ -30,6 +30,12 @@ std::optional<Pattern> Pattern::create(const pdf_syntax::Object& object, PageRun
       std::move(shading), dict->get<geometry::Affine>("Matrix").value_or(geometry::Affine())});
 }
 
+const std::shared_ptr<const Pattern>& Pattern::placeholder() {
+  static const auto pattern =
+      std::make_shared<const Pattern>(from_shading(std::make_shared<Shading>()));
+  return pattern;
+}
+
 void Pattern::pre_concat_transform(const geometry::Affine& transform) {
   auto* shading = std::get_if<ShadingPattern>(&kind_);
   geometry::Affine& matrix = shading ? shading->matrix : std::get<TilingPattern>(kind_).matrix_;

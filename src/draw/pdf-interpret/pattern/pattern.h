@@ -85,6 +85,9 @@ class Pattern {
     return Pattern(ShadingPattern{.shading = std::move(shading), .paints_background = false});
   }
 
+  // For a device that only needs to know that a glyph has no plain colour.
+  static const std::shared_ptr<const Pattern>& placeholder();
+
   // Exactly one of the two is not null.
   const ShadingPattern* as_shading() const { return std::get_if<ShadingPattern>(&kind_); }
   const TilingPattern* as_tiling() const { return std::get_if<TilingPattern>(&kind_); }

@@ -5,6 +5,7 @@
 // here they hold until the iterator reads its next instruction.
 #pragma once
 
+#include <concepts>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -149,6 +150,10 @@ using Any = std::variant<
     NextLineUsingLeading, ShowText, NextLineAndShowText, ShowTextWithParameters, ShowTexts,
     ColorGlyph, ShapeGlyph, MarkedContentPoint, MarkedContentPointWithProperties,
     BeginMarkedContent, BeginMarkedContentWithProperties, EndMarkedContent, Fallback>;
+
+// For an overload that takes several operators.
+template <typename Op, typename... Operators>
+concept OneOf = (std::same_as<Op, Operators> || ...);
 
 }  // namespace ops
 
