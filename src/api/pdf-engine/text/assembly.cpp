@@ -131,7 +131,9 @@ std::string joined_text(Fragments line) {
     std::string_view text = fragment.text;
     if (previous != nullptr) {
       const double gap = fragment.x - (previous->x + previous->width);
-      const auto rest = gap < 0 ? without_repeated_word(*previous, fragment) : std::nullopt;
+      const auto rest = gap < 0 && fragment.shares_baseline(*previous)
+                            ? without_repeated_word(*previous, fragment)
+                            : std::nullopt;
       if (rest) {
         text = *rest;
       } else if (!support::has_space_between(previous->text, text) &&

@@ -11,8 +11,7 @@ namespace {
 bool coincide(const Fragment& first, const Fragment& second) {
   const double overlap = std::fmin(first.right(), second.right()) - std::fmax(first.x, second.x);
   const double narrower = std::fmin(first.effective_width(), second.effective_width());
-  return overlap / std::fmax(narrower, 1) >= 0.85 &&
-         std::abs(first.y - second.y) <= 0.12 * std::fmax(first.font_size, second.font_size);
+  return overlap / std::fmax(narrower, 1) >= 0.85 && first.shares_baseline(second);
 }
 
 bool one_starts_the_other(std::string_view a, std::string_view b) {

@@ -28,6 +28,10 @@ struct Fragment {
   }
   double right() const { return x + effective_width(); }
   double centre() const { return x + effective_width() / 2; }
+  // As closely as text that is printed over itself.
+  bool shares_baseline(const Fragment& other) const {
+    return std::abs(y - other.y) <= 0.12 * std::fmax(font_size, other.font_size);
+  }
 
   const TextSpan* span;
   std::string_view text;

@@ -28,6 +28,7 @@ TEST(Layout, JoinsSpansAndLines) {
       {{at(0, 0, "buy 2500 "), at(45, 0, "2500 EUR")}, "buy 2500 2500 EUR\n"},
       {{at(0, 0, "total 2024"), at(30, 0, "2024 sales")}, "total 2024 sales\n"},
       {{at(0, 0, "abcd"), at(20, 0, "abcde")}, "abcdabcde\n"},
+      {{at(0, 4, "GPIO"), at(2, 0, "GPIO")}, "GPIO GPIO\n"},
       {{at(0, 0, "Bold"), at(0.3, 0, "Bold:")}, "Bold:\n"},
       {{at(0, 0, "Bo"), at(0.1, 0, "Bold"), at(0.2, 0, "Bolt")}, "Bold Bolt\n"},
       {{at(0, 0, "Choose a city"), at(4, 0, "Berlin")}, "Choose a city Berlin\n"},
