@@ -193,32 +193,30 @@ std::vector<Line> read_cells(std::span<const TextBand> lines, std::span<const do
   return result;
 }
 
-// Whether the fragments could be cells beside those of the row.
-bool stand_apart(const Line& row, const Line& fragments, double least_gap) {
-  return std::ranges::all_of(fragments, [&](const Fragment& fragment) {
-    const auto next = std::ranges::lower_bound(row, fragment.x, ascending, &Fragment::x);
-    return (next == row.end() || fragment.right() + least_gap < next->x) &&
-           (next == row.begin() || next[-1].right() + least_gap < fragment.x);
-  });
+// Whether the lines could be cells of one row, although one stands lower.
+bool stand_beside_each_other(const TextBand& row, const TextBand& line, double font_size) {
+  return row.y - line.y < kClosestLines * font_size && !is_blank(row.spans) &&
+         !is_blank(line.spans) && std::ranges::all_of(line.spans, [&](const Fragment& fragment) {
+           const auto next =
+               std::ranges::lower_bound(row.spans, fragment.x, ascending, &Fragment::x);
+           return (next == row.spans.end() || fragment.right() + font_size < next->x) &&
+                  (next == row.spans.begin() || next[-1].right() + font_size < fragment.x);
+         });
 }
 
 // The cells of a row may be centred, so that one line stands beside the middle of two. It is read
-// with the upper.
+// with the upper. No row takes in a second line, since thousands of them can be that close.
 void join_centred_cells(std::vector<TextBand>& bands, double font_size) {
-  if (bands.empty()) return;
   auto row = bands.begin();
-  for (auto next = row + 1; next != bands.end(); ++next) {
-    if (row->y - next->y < kClosestLines * font_size &&
-        stand_apart(row->spans, next->spans, font_size) && !is_blank(row->spans) &&
-        !is_blank(next->spans)) {
-      const auto size = std::ssize(row->spans);
-      row->spans.insert(row->spans.end(), next->spans.begin(), next->spans.end());
-      std::ranges::inplace_merge(row->spans, row->spans.begin() + size, ascending, &Fragment::x);
-    } else if (++row != next) {
-      *row = std::move(*next);
-    }
+  for (auto line = bands.begin(); line != bands.end(); ++row) {
+    if (row != line) *row = std::move(*line);
+    if (++line == bands.end() || !stand_beside_each_other(*row, *line, font_size)) continue;
+    const auto size = std::ssize(row->spans);
+    row->spans.insert(row->spans.end(), line->spans.begin(), line->spans.end());
+    std::ranges::inplace_merge(row->spans, row->spans.begin() + size, ascending, &Fragment::x);
+    ++line;
   }
-  bands.erase(row + 1, bands.end());
+  bands.erase(row, bands.end());
 }
 
 }  // namespace

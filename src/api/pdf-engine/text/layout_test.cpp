@@ -138,6 +138,20 @@ TEST(Layout, ReadsTheCellsOfARowOneAfterAnother) {
   }
 }
 
+// Thousands of them would take minutes.
+TEST(Layout, TakesNoLongStaircaseForOneRow) {
+  std::vector<TextSpan> spans;
+  for (const int step : {0, 1, 2, 3}) {
+    spans.push_back(at(200 * step, -2 * step, fmt::format("step {}", step)));
+    spans.back().font_size = spans.back().height = 2;
+  }
+  for (const int line : {2, 4, 6, 8}) {
+    spans.push_back(at(0, -50 * line, "Large"));
+    spans.back().font_size = spans.back().height = 50;
+  }
+  EXPECT_EQ(page_text(spans), "step 0 step 1\nstep 2 step 3\nLarge\nLarge\nLarge\nLarge\n");
+}
+
 TEST(Layout, ReadsAHeadThatIsDrawnAfterTheTextAcross) {
   std::vector<TextSpan> spans;
   std::string expected = "Printed today Page 1/1\n";
