@@ -80,7 +80,7 @@ class BandBuilder {
   std::vector<size_t> open_;  // the bands that can still grow, each lower than the one before
 };
 
-// Codes such as "x2764" are none.
+// Codes such as "x2764" are none, but a dash stands for one in an empty cell.
 bool is_figure(Fragments cell) {
   size_t digits = 0;
   size_t letters = 0;
@@ -93,7 +93,11 @@ bool is_figure(Fragments cell) {
     }
     letters += fragment.letters;
   }
-  return digits > 0 && digits >= letters;
+  if (digits + letters > 0) return digits >= letters;
+  return std::ranges::any_of(cell, [](const Fragment& fragment) {
+    return fragment.text.find('-') != fragment.text.npos ||
+           fragment.text.find("–") != fragment.text.npos;
+  });
 }
 
 bool is_label(Fragments cell) {
@@ -126,7 +130,8 @@ void TextBand::split_by_boundaries(std::span<const double> boundaries,
 }
 
 bool is_pair(Fragments left, Fragments right) {
-  return std::abs(left.back().y - right.front().y) <= 0.2 * right.front().font_size &&
+  const double font_size = std::fmin(left.back().font_size, right.front().font_size);
+  return std::abs(left.back().y - right.front().y) <= 0.28 * font_size &&
          (is_figure(right) || (is_label(left) && !is_label(right)));
 }
 

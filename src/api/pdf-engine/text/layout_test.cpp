@@ -84,6 +84,7 @@ TEST(Layout, ReadsAValueBesideItsLabel) {
     std::vector<std::string> values;
   } cases[] = {
       {{"Total before tax", "Taxes due", "Amount payable"}, {"84.00", "€ 0.00", "NOK 84.00"}},
+      {{"Rent", "Heating", "Repairs", "Insurance"}, {"84.00", "-", "$-", "–"}},
       {{"First name:", "Family name:", "Address:"}, {"Elizabeth", "von Schultz", "12 Main Street"}},
       {{"お客様氏名：", "お客様住所："}, {"山田太郎様", "東京都千代田区"}},
   };
@@ -93,7 +94,7 @@ TEST(Layout, ReadsAValueBesideItsLabel) {
       for (const std::string& text : texts) spans.push_back(at(x, y -= 13, text));
     };
     draw(0, 100, c.labels);
-    draw(200, 101.5, c.values);
+    draw(200, 97.5, c.values);
     std::string rows;
     for (size_t i = 0; i < c.labels.size(); ++i) rows += c.labels[i] + " " + c.values[i] + "\n";
     EXPECT_EQ(page_text(spans), rows);
