@@ -1,6 +1,7 @@
 #include "api/pdf-engine/text/gutter.h"
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <utility>
 
@@ -61,30 +62,51 @@ void add_label_edges(Fragments region, double median_font_size, std::vector<doub
 
 // What stands on one side of a gutter.
 struct Side {
-  void add_line(size_t line_letters, size_t line_pieces = 1) {
-    if (line_letters == 0) return;
-    ++lines;
-    pieces += line_pieces;
-    letters += line_letters;
-    longest = std::max(longest, line_letters);
-  }
-  void append(const Side& next) {
-    lines += next.lines;
-    letters += next.letters;
-    longest = std::max(longest, next.longest);
-    pieces += next.pieces;
+  Side() = default;
+  explicit Side(Fragments line) : fragments(line.size()) {
+    if (line.empty()) return;
+    first = last = line.front().span;
+    double end = -INFINITY;
+    for (const Fragment& fragment : line) {
+      letters += fragment.letters;
+      pieces += fragment.x - end > fragment.font_size;
+      end = fragment.right();
+      first = std::min(first, fragment.span);
+      last = std::max(last, fragment.span);
+    }
+    lines = letters > 0;
+    pieces *= lines;
+    longest = letters;
   }
 
+  void append(const Side& next) {
+    lines += next.lines;
+    pieces += next.pieces;
+    letters += next.letters;
+    longest = std::max(longest, next.longest);
+    fragments += next.fragments;
+    if (first == nullptr || (next.first != nullptr && next.first < first)) first = next.first;
+    last = std::max(last, next.last);
+  }
+
+  // Whether little else was drawn between its parts.
+  bool is_drawn_at_once() const {
+    return static_cast<double>(last - first) < 1.2 * static_cast<double>(fragments);
+  }
   bool has_words() const { return letters >= kFewestLetters * lines; }
   // Long lines of much the same length, unlike the cells of a table.
   bool is_running_text() const {
     return letters >= 22 * pieces && 10 * letters >= 6 * longest * lines;
   }
 
-  size_t lines = 0;
+  size_t lines = 0;   // with letters
+  size_t pieces = 0;  // of these, where columns or cells part them
   size_t letters = 0;
   size_t longest = 0;
-  size_t pieces = 0;  // of lines, where columns or cells part them
+  size_t fragments = 0;
+  // Spans are stored as they were drawn.
+  const TextSpan* first = nullptr;
+  const TextSpan* last = nullptr;
 };
 
 // Consecutive bands, and how they lie about the strip on the left of an edge.
@@ -107,18 +129,8 @@ class Block {
       covered_ = -INFINITY;
       long_lines_ = 1;
     }
-
-    size_t letters[2] = {};
-    size_t pieces[2] = {};
-    double ends[2] = {-INFINITY, -INFINITY};
-    for (const Fragment& fragment : band.spans) {
-      const bool side = is_on_left(fragment);
-      letters[side] += fragment.letters;
-      pieces[side] += fragment.x - ends[side] > fragment.font_size;
-      ends[side] = fragment.right();
-    }
-    left_.add_line(letters[true], pieces[true]);
-    right_.add_line(letters[false], pieces[false]);
+    left_ = Side({band.spans.begin(), right});
+    right_ = Side({right, band.spans.end()});
   }
 
   void append(const Block& next) {
@@ -140,10 +152,10 @@ class Block {
             !reads_in_rows(bands_, edge_));
   }
 
-  // Whether it can be where columns of unequal length end.
-  bool ends_columns() const {
-    const auto is_text = [](const Side& side) { return side.lines == 0 || side.is_running_text(); };
-    return bands_.size() >= 2 && long_lines_ == 0 && is_text(left_) && is_text(right_);
+  // Whether the columns were drawn one after the other, and nothing juts into the gutter.
+  bool are_drawn_in_order() const {
+    return long_lines_ == 0 && left_.is_drawn_at_once() && right_.is_drawn_at_once() &&
+           (right_.first == nullptr || left_.last < right_.first);
   }
 
   std::span<const TextBand> bands() const { return bands_; }
@@ -160,11 +172,6 @@ class Block {
   Side right_;
 };
 
-struct Columns {
-  Block core;
-  Block whole;  // with the end of a column that is longer than the other
-};
-
 Block joined(std::span<const Block> run) {
   Block whole = run.front();
   for (const Block& next : run.subspan(1)) whole.append(next);
@@ -173,32 +180,33 @@ Block joined(std::span<const Block> run) {
 
 // The columns in a run of blocks that no line across the gutter parts. What stands above or below
 // them, such as a running head, may lie beside the gutter by chance.
-std::optional<Columns> find_columns(std::span<const Block> run) {
+std::optional<Block> find_columns(std::span<const Block> run) {
   size_t first = 0;
   size_t last = run.size();
   while (first < last && !run[first].has_columns()) ++first;
   while (first < last && !run[last - 1].has_columns()) --last;
-  if (first < last) {
-    // What has columns of its own is left for later.
-    size_t top = first;
-    if (first > 0 && !joined(run.first(first)).has_columns()) {
-      for (top = 0; top < first && !run[top].ends_columns();) ++top;
-    }
-    size_t bottom = last;
-    if (last < run.size() && !joined(run.subspan(last)).has_columns()) {
-      for (bottom = run.size(); bottom > last && !run[bottom - 1].ends_columns();) --bottom;
-    }
-    // Each row of a table with long texts looks like columns by itself.
-    const Block core = joined(run.subspan(first, last - first));
-    if (!core.has_columns()) return std::nullopt;
-    return Columns{core, joined(run.subspan(top, bottom - top))};
+  if (first == last) {
+    const auto is_line = [](const Block& block) { return block.bands().size() == 1; };
+    first = 0;
+    last = run.size();
+    if (first < last && is_line(run[first])) ++first;
+    if (first < last && is_line(run[last - 1])) --last;
+    if (last - first < 2) return std::nullopt;
   }
-  const auto is_line = [](const Block& block) { return block.bands().size() == 1; };
-  if (!run.empty() && is_line(run.front())) run = run.subspan(1);
-  if (!run.empty() && is_line(run.back())) run = run.first(run.size() - 1);
-  if (run.size() < 2) return std::nullopt;
-  const Block whole = joined(run);
-  return whole.has_columns() ? std::optional(Columns{whole, whole}) : std::nullopt;
+  // Each row of a table with long texts looks like columns by itself.
+  Block whole = joined(run.subspan(first, last - first));
+  if (!whole.has_columns()) return std::nullopt;
+
+  // With them goes what was drawn with them: formulas, pictures, and the end of a longer column.
+  const auto take_in = [&](const Block& upper, const Block& lower) {
+    const Block both = joined(std::array{upper, lower});
+    if (!both.are_drawn_in_order()) return false;
+    whole = both;
+    return true;
+  };
+  while (first > 0 && take_in(run[first - 1], whole)) --first;
+  while (last < run.size() && take_in(whole, run[last])) ++last;
+  return whole;
 }
 
 }  // namespace
@@ -209,22 +217,26 @@ std::optional<Gutter> find_gutter(Fragments region, double median_font_size, dou
   std::vector<double> edges = left_edges(region);
   // Most are indents, or words within lines, and have little on their left that ends there.
   std::erase_if(edges, [&](double edge) {
-    Side left;
+    size_t lines = 0;
+    size_t letters = 0;
     for (const Fragment& fragment : region) {
       const bool ends_there = !(fragment.right() > edge + narrowest);
-      if (ends_there && fragment.x < edge - narrowest / 2) left.add_line(fragment.letters);
+      if (!ends_there || fragment.x >= edge - narrowest / 2) continue;
+      lines += fragment.letters > 0;
+      letters += fragment.letters;
+      if (lines >= kFewestNoteLines && letters >= kFewestLetters * kFewestNoteLines) return false;
     }
-    return left.lines < kFewestNoteLines || left.letters < kFewestLetters * kFewestNoteLines;
+    return true;
   });
   if (edges.empty()) return std::nullopt;
   add_label_edges(region, median_font_size, edges);
   const std::vector<TextBand> bands = group_spans_into_bands(region);
 
-  std::optional<Columns> best;
+  std::optional<Block> best;
   std::vector<Block> run;
   const auto end_run = [&] {
     const auto found = find_columns(run);
-    if (found && (!best || found->core.rank() > best->core.rank())) best = found;
+    if (found && (!best || found->rank() > best->rank())) best = found;
     run.clear();
   };
   for (const double edge : edges) {
@@ -242,10 +254,9 @@ std::optional<Gutter> find_gutter(Fragments region, double median_font_size, dou
   }
   if (!best) return std::nullopt;
 
-  const Block& columns = best->whole;
-  const TextBand* const first = &columns.bands().front();
-  const TextBand* const last = &columns.bands().back();
-  return Gutter{.x = columns.gutter_centre(),
+  const TextBand* const first = &best->bands().front();
+  const TextBand* const last = &best->bands().back();
+  return Gutter{.x = best->gutter_centre(),
                 .top = first == &bands.front() ? INFINITY : (first[-1].y + first->y) / 2,
                 .bottom = last == &bands.back() ? -INFINITY : (last->y + last[1].y) / 2};
 }

@@ -284,6 +284,23 @@ TEST(Layout, ReadsColumnsToTheirEnds) {
   EXPECT_EQ(page_text(spans), expected);
 }
 
+TEST(Layout, ReadsColumnsWithFormulasInThem) {
+  std::vector<TextSpan> spans;
+  std::string expected;
+  for (const int x : {0, 260}) {
+    const auto add_formula = [&](double y) {
+      expected += spans.emplace_back(at(x + 90, y, fmt::format("x = {:.0f}", y))).text + "\n";
+    };
+    add_formula(640);
+    for (int line = 0; line < 6; ++line) {
+      expected += spans.emplace_back(running_text(x, 600 - 12 * line)).text + "\n";
+    }
+    add_formula(500);
+    add_formula(460);
+  }
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 TEST(Layout, ReadsTheLastLinesOfNarrowlySpacedColumns) {
   std::vector<TextSpan> spans;
   std::string expected;
