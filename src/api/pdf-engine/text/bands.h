@@ -19,13 +19,6 @@ struct TextBand {
   double y = 0;  // the mean of the baselines
 };
 
-// Whether one text is of no use without the other, such as a label and its value.
-bool is_pair(Fragments left, Fragments right);
-
-// Whether the text on both sides of a gutter is read row by row, as in a table or a form, rather
-// than one side after the other. Columns of running text are known without it.
-bool reads_in_rows(std::span<const TextBand> bands, double gutter);
-
 // Top to bottom, then left to right: the order that all layout functions expect and keep.
 void sort_in_page_order(std::span<Fragment> fragments);
 

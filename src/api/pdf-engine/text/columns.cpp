@@ -1,248 +1,265 @@
 #include "api/pdf-engine/text/columns.h"
 
 #include <algorithm>
-#include <optional>
+#include <array>
+#include <functional>
+#include <utility>
 
-#include "base/support/work.h"
+#include "api/pdf-engine/text/rows.h"
 
 namespace pdf_engine::text {
 namespace {
 
-// Where lines do not make a row of cells, fewer of them are tried, which is quadratic in a long
-// table. Past this many lines examined, they are passed over whole.
-constexpr size_t kRescanBudget = 1 << 9;
-// How far apart the lines of one cell are, in font sizes.
-constexpr double kClosestLines = 0.7;
-constexpr double kFarthestLines = 1.8;
+// Lines that start this close to each other are aligned.
+constexpr double kAlignment = 2;
+// Fewer lines on one side do not make a column, or a note beside running text.
+constexpr size_t kFewestLines = 4;
+constexpr size_t kFewestNoteLines = 2;
+// On average. Lists and figures have fewer letters to a line.
+constexpr size_t kFewestLetters = 8;
+// How many edges are tried on one region, which bounds the time.
+constexpr size_t kMostEdges = 8;
 
-// What is known of some text, blanks aside.
-struct Text {
-  void add_line(Fragments line) {
-    const size_t above = fragments;
+// Where many fragments start, the most frequent first.
+std::vector<double> left_edges(Fragments region) {
+  std::vector<double> starts;
+  starts.reserve(region.size());
+  for (const Fragment& fragment : region) {
+    if (std::isfinite(fragment.x)) starts.push_back(fragment.x);
+  }
+  std::ranges::sort(starts);
+
+  std::vector<std::pair<size_t, double>> edges;
+  for (std::span<const double> rest = starts; !rest.empty();) {
+    const double x = rest.front();
+    const size_t lines = std::ranges::upper_bound(rest, x + kAlignment) - rest.begin();
+    if (lines >= kFewestNoteLines && x > starts.front()) edges.emplace_back(lines, x);
+    rest = rest.subspan(lines);
+  }
+  std::ranges::sort(edges, std::greater());
+  if (edges.size() > kMostEdges) edges.resize(kMostEdges);
+
+  std::vector<double> result;
+  result.reserve(edges.size());
+  for (const auto& [lines, x] : edges) result.push_back(x);
+  return result;
+}
+
+// Adds where the labels of lists stand that are indented to an edge. There may be few of them.
+void add_label_edges(Fragments region, double median_font_size, std::vector<double>& edges) {
+  for (size_t i = 0, count = edges.size(); i < count; ++i) {
+    const double edge = edges[i];
+    double label = edge;
+    for (const Fragment& fragment : region) {
+      if (fragment.x > edge - 3 * median_font_size && fragment.right() < edge &&
+          fragment.right() > edge - 1.5 * median_font_size) {
+        label = std::fmin(label, fragment.x);
+      }
+    }
+    if (label < edge - kAlignment) edges.push_back(label);
+  }
+}
+
+// What stands on one side of a gutter.
+struct Side {
+  Side() = default;
+  explicit Side(Fragments line) : fragments(line.size()) {
+    if (line.empty()) return;
+    first = last = line.front().span;
+    double end = -INFINITY;
     for (const Fragment& fragment : line) {
-      if (fragment.is_blank()) continue;
-      ++fragments;
       letters += fragment.letters;
-      first = first == nullptr ? fragment.span : std::min(first, fragment.span);
+      pieces += fragment.x - end > fragment.font_size;
+      end = fragment.right();
+      first = std::min(first, fragment.span);
       last = std::max(last, fragment.span);
     }
-    lines += fragments > above;
+    lines = letters > 0;
+    pieces *= lines;
+    longest = letters;
   }
 
-  size_t lines = 0;
-  size_t fragments = 0;
+  void append(const Side& next) {
+    lines += next.lines;
+    pieces += next.pieces;
+    letters += next.letters;
+    longest = std::max(longest, next.longest);
+    fragments += next.fragments;
+    if (first == nullptr || (next.first != nullptr && next.first < first)) first = next.first;
+    last = std::max(last, next.last);
+  }
+
+  // Whether little else was drawn between its parts.
+  bool is_drawn_at_once() const {
+    return static_cast<double>(last - first) < 1.2 * static_cast<double>(fragments);
+  }
+  bool has_words() const { return letters >= kFewestLetters * lines; }
+  // Long lines of much the same length, unlike the cells of a table.
+  bool is_running_text() const {
+    return letters >= 22 * pieces && 10 * letters >= 6 * longest * lines;
+  }
+
+  size_t lines = 0;   // with letters
+  size_t pieces = 0;  // of these, where columns or cells part them
   size_t letters = 0;
+  size_t longest = 0;
+  size_t fragments = 0;
   // Spans are stored as they were drawn.
   const TextSpan* first = nullptr;
   const TextSpan* last = nullptr;
 };
 
-// What a line leaves free, from the left margin to the right. Gaps that can be in a text do not
-// count.
-std::vector<Extent> free_space(const TextBand& line, double font_size) {
-  const Extent whole = horizontal_extent(line.spans);
-  std::vector<Extent> space{{-INFINITY, whole.left}};
-  for (const Extent& gap : line.gaps()) {
-    if (gap.width() >= font_size) space.push_back(gap);
-  }
-  space.push_back({whole.right, INFINITY});
-  return space;
-}
-
-// What both leave free, or nothing if that closes a gutter. Both are sorted.
-std::vector<Extent> common_space(std::span<const Extent> gutters, std::span<const Extent> line,
-                                 double font_size) {
-  std::vector<Extent> common;
-  auto first = line.begin();
-  for (const Extent& gutter : gutters) {
-    const size_t before = common.size();
-    while (first->right < gutter.left) ++first;
-    for (auto gap = first; gap != line.end() && gap->left < gutter.right; ++gap) {
-      const Extent both{std::max(gutter.left, gap->left), std::min(gutter.right, gap->right)};
-      if (both.width() >= 0.5 * font_size) common.push_back(both);
-    }
-    if (common.size() == before) return {};
-  }
-  return common;
-}
-
-// The middles of the gutters between the margins.
-std::vector<double> boundaries_in(std::span<const Extent> space) {
-  std::vector<double> boundaries;
-  for (const Extent& gutter : space.subspan(1, space.size() - 2)) {
-    boundaries.push_back((gutter.left + gutter.right) / 2);
-  }
-  return boundaries;
-}
-
-// Lines that may belong to one row of cells, or to columns of text, since their gutters meet.
-class Row {
+// Consecutive bands, and how they lie about the strip on the left of an edge.
+class Block {
  public:
-  explicit Row(double font_size) : font_size_(font_size) {}
-
-  // Adds the first of the lines, unless it belongs to another row.
-  bool add(std::span<const TextBand> lines) {
-    const TextBand& line = lines.front();
-    Text text;
-    text.add_line(line.spans);
-    std::vector<Extent> space = free_space(line, font_size_);
-    if (space_.empty()) {
-      if (space.size() == 2) return false;
-    } else {
-      const double step = (y_ - line.y) / font_size_;
-      if (step < kClosestLines || step > kFarthestLines) return false;
-      // Tables are drawn row by row. One of the cells may have a blank line here.
-      Text next;
-      if (lines.size() > 1) next.add_line(lines[1].spans);
-      const auto is_below = [&](const Text& other) { return other.first > last_drawn_; };
-      if (is_below(text) && (next.lines == 0 || is_below(next))) return false;
-      space = common_space(space_, space, font_size_);
-      if (space.empty()) return false;
+  Block(const TextBand& band, double edge, double narrowest_gutter)
+      : bands_(&band, 1), edge_(edge) {
+    const auto is_on_left = [&](const Fragment& fragment) {
+      return fragment.x < edge - narrowest_gutter / 2;
+    };
+    auto right = band.spans.begin();
+    for (; right != band.spans.end() && is_on_left(*right); ++right) {
+      covered_ = std::fmax(covered_, right->right());
     }
-    constexpr uint64_t kWorkPerCell = 8;
-    support::spend_work(kWorkPerCell * space.size());
-
-    y_ = line.y;
-    last_drawn_ = std::max(last_drawn_, text.last);
-    space_ = std::move(space);
-    return true;
+    // Only a blank parts the words of a line.
+    const bool goes_on = right != band.spans.end() && right->x - covered_ < 0.35 * right->font_size;
+    crosses_ = goes_on || covered_ > edge + narrowest_gutter;
+    if (crosses_) return;
+    if (covered_ > edge - narrowest_gutter) {
+      covered_ = -INFINITY;
+      long_lines_ = 1;
+    }
+    left_ = Side({band.spans.begin(), right});
+    right_ = Side({right, band.spans.end()});
   }
 
-  std::vector<double> boundaries() const { return boundaries_in(space_); }
+  void append(const Block& next) {
+    bands_ = {bands_.data(), bands_.size() + next.bands_.size()};
+    covered_ = std::fmax(covered_, next.covered_);
+    long_lines_ += next.long_lines_;
+    left_.append(next.left_);
+    right_.append(next.right_);
+  }
+
+  bool crosses_gutter() const { return crosses_; }
+  // Typesetters let a line stick out now and then.
+  bool has_columns() const {
+    if (!left_.has_words() || !right_.has_words() || 10 * long_lines_ > left_.lines) return false;
+    const size_t lines = std::min(left_.lines, right_.lines);
+    const int texts = left_.is_running_text() + right_.is_running_text();
+    return (texts == 2 && lines >= kFewestLines) ||
+           (lines >= (texts > 0 ? kFewestNoteLines : kFewestLines) &&
+            !reads_in_rows(bands_, edge_));
+  }
+
+  // Whether both columns were drawn, one after the other, and nothing juts into the gutter.
+  bool are_drawn_in_order() const {
+    return long_lines_ == 0 && left_.is_drawn_at_once() && right_.is_drawn_at_once() &&
+           left_.last < right_.first;
+  }
+
+  std::span<const TextBand> bands() const { return bands_; }
+  double gutter_centre() const { return (edge_ + covered_) / 2; }
+  auto rank() const { return std::pair(left_.letters + right_.letters, edge_ - covered_); }
 
  private:
-  double font_size_;
-  double y_ = 0;
-  const TextSpan* last_drawn_ = nullptr;
-  std::vector<Extent> space_;
+  std::span<const TextBand> bands_;
+  double edge_;
+  double covered_ = -INFINITY;  // the right end of the text on the left
+  bool crosses_ = false;
+  size_t long_lines_ = 0;  // those that reach into the gutter
+  Side left_;
+  Side right_;
 };
 
-// A line of a cell.
-struct CellLine {
-  size_t line;  // of the row
-  Line fragments;
-};
-
-std::vector<std::vector<CellLine>> split_into_cells(std::span<const TextBand> lines,
-                                                    std::span<const double> boundaries) {
-  std::vector<std::vector<CellLine>> cells(boundaries.size() + 1);
-  std::vector<Line> parts;
-  for (size_t line = 0; line < lines.size(); ++line) {
-    lines[line].split_by_boundaries(boundaries, parts);
-    for (size_t i = 0; i < parts.size(); ++i) {
-      if (!parts[i].empty()) cells[i].push_back({line, std::move(parts[i])});
-    }
-  }
-  return cells;
+Block joined(std::span<const Block> run) {
+  Block whole = run.front();
+  for (const Block& next : run.subspan(1)) whole.append(next);
+  return whole;
 }
 
-// Whether these are columns of several rows, such as labels and their values, rather than cells.
-bool are_paired(std::span<const CellLine> left, std::span<const CellLine> right) {
-  size_t shared = 0;
-  size_t pairs = 0;
-  auto label = left.begin();
-  for (const CellLine& value : right) {
-    while (label != left.end() && label->line < value.line) ++label;
-    if (label == left.end()) break;
-    if (label->line > value.line) continue;
-    ++shared;
-    pairs += is_pair(label->fragments, value.fragments);
+// The columns in a run of blocks that no line across the gutter parts. What stands above or below
+// them, such as a running head, may lie beside the gutter by chance.
+std::optional<Block> find_columns(std::span<const Block> run) {
+  size_t first = 0;
+  size_t last = run.size();
+  while (first < last && !run[first].has_columns()) ++first;
+  while (first < last && !run[last - 1].has_columns()) --last;
+  if (first == last) {
+    // Widely spaced lines are columns only together.
+    const auto is_line = [](const Block& block) { return block.bands().size() == 1; };
+    first = 0;
+    last = run.size();
+    if (first < last && is_line(run[first])) ++first;
+    if (first < last && is_line(run[last - 1])) --last;
+    if (last - first < 2) return std::nullopt;
   }
-  return shared > 1 && 2 * pairs > shared;
-}
+  // Each row of a table with long texts looks like columns by itself.
+  Block whole = joined(run.subspan(first, last - first));
+  if (!whole.has_columns()) return std::nullopt;
 
-// The lines of a row cell by cell, or nothing if they are better read across.
-std::vector<Line> read_cells(std::span<const TextBand> lines, std::span<const double> boundaries) {
-  std::vector<std::vector<CellLine>> cells = split_into_cells(lines, boundaries);
-  for (size_t i = 1; i < cells.size(); ++i) {
-    if (are_paired(cells[i - 1], cells[i])) return {};
-  }
-
-  std::vector<Line> result;
-  size_t text_lines = 0;
-  size_t letters = 0;
-  std::vector<std::pair<const TextSpan*, const TextSpan*>> drawn;  // the first and last of a cell
-  std::optional<size_t> open_line;  // that of the last cell, if it has no other
-  for (std::vector<CellLine>& cell : cells) {
-    Text text;
-    for (const CellLine& part : cell) text.add_line(part.fragments);
-    if (text.lines == 0) continue;
-    // A cell is drawn with all its lines, and maybe blanks.
-    if (static_cast<size_t>(text.last - text.first) >= 3 * text.fragments) return {};
-    text_lines += text.lines;
-    letters += text.letters;
-    drawn.emplace_back(text.first, text.last);
-
-    auto part = cell.begin();
-    if (part->line == open_line) {
-      Line& beside = result.back();
-      beside.insert(beside.end(), part->fragments.begin(), part->fragments.end());
-      ++part;
-    }
-    open_line.reset();
-    if (cell.size() == 1) open_line = cell.front().line;
-    for (; part != cell.end(); ++part) result.push_back(std::move(part->fragments));
-  }
-
-  // Some cell has several lines. Figures, signs and single letters, as in a formula, are no text.
-  if (text_lines == drawn.size() || 2 * letters < 5 * text_lines) return {};
-  std::ranges::sort(drawn);
-  for (size_t i = 1; i < drawn.size(); ++i) {
-    if (drawn[i].first < drawn[i - 1].second) return {};
-  }
-  return result;
-}
-
-// Whether the lines could be cells of one row, although one stands lower.
-bool stand_beside_each_other(const TextBand& row, const TextBand& line, double font_size) {
-  return row.y - line.y < kClosestLines * font_size && !is_blank(row.spans) &&
-         !is_blank(line.spans) && std::ranges::all_of(line.spans, [&](const Fragment& fragment) {
-           const auto next =
-               std::ranges::lower_bound(row.spans, fragment.x, ascending, &Fragment::x);
-           return (next == row.spans.end() || fragment.right() + font_size < next->x) &&
-                  (next == row.spans.begin() || next[-1].right() + font_size < fragment.x);
-         });
-}
-
-// The cells of a row may be centred, so that one line stands beside the middle of two. It is read
-// with the upper. No row takes in a second line, since thousands of them can be that close.
-void join_centred_cells(std::vector<TextBand>& bands, double font_size) {
-  auto row = bands.begin();
-  for (auto line = bands.begin(); line != bands.end(); ++row) {
-    if (row != line) *row = std::move(*line);
-    if (++line == bands.end() || !stand_beside_each_other(*row, *line, font_size)) continue;
-    const auto size = std::ssize(row->spans);
-    row->spans.insert(row->spans.end(), line->spans.begin(), line->spans.end());
-    std::ranges::inplace_merge(row->spans, row->spans.begin() + size, ascending, &Fragment::x);
-    ++line;
-  }
-  bands.erase(row, bands.end());
+  // With them goes what was drawn with them: formulas, pictures, and the end of a longer column.
+  const auto take_in = [&](const Block& upper, const Block& lower) {
+    const Block both = joined(std::array{upper, lower});
+    if (!both.are_drawn_in_order()) return false;
+    whole = both;
+    return true;
+  };
+  while (first > 0 && take_in(run[first - 1], whole)) --first;
+  while (last < run.size() && take_in(whole, run[last])) ++last;
+  return whole;
 }
 
 }  // namespace
 
-void band_based_blocks(Fragments region, double median_font_size, std::vector<Line>& out) {
-  std::vector<TextBand> bands = group_spans_into_bands(region);
-  join_centred_cells(bands, median_font_size);
-  size_t examined = 0;
-  for (size_t start = 0; start < bands.size();) {
-    Row row(median_font_size);
-    size_t end = start;
-    while (end < bands.size() && row.add(std::span(bands).subspan(end))) ++end;
+std::optional<Gutter> find_gutter(Fragments region, double median_font_size, double least_blank) {
+  if (region.size() < kFewestLines + kFewestNoteLines) return std::nullopt;
+  const double narrowest = 0.6 * median_font_size;
+  std::vector<double> edges = left_edges(region);
+  // Most are indents, or words within lines, and have little on their left that ends there.
+  std::erase_if(edges, [&](double edge) {
+    size_t lines = 0;
+    size_t letters = 0;
+    for (const Fragment& fragment : region) {
+      const bool ends_there = !(fragment.right() > edge + narrowest);
+      if (!ends_there || fragment.x >= edge - narrowest / 2) continue;
+      lines += fragment.letters > 0;
+      letters += fragment.letters;
+      if (lines >= kFewestNoteLines && letters >= kFewestLetters * kFewestNoteLines) return false;
+    }
+    return true;
+  });
+  if (edges.empty()) return std::nullopt;
+  add_label_edges(region, median_font_size, edges);
+  const std::vector<TextBand> bands = group_spans_into_bands(region);
 
-    std::vector<Line> cells;
-    for (; end > start + 1; --end) {
-      examined += end - start;
-      cells = read_cells({&bands[start], end - start}, row.boundaries());
-      if (!cells.empty() || examined > kRescanBudget) break;
+  std::optional<Block> best;
+  std::vector<Block> run;
+  const auto end_run = [&] {
+    const auto found = find_columns(run);
+    if (found && (!best || found->rank() > best->rank())) best = found;
+    run.clear();
+  };
+  for (const double edge : edges) {
+    for (const TextBand& band : bands) {
+      const Block line(band, edge, narrowest);
+      if (line.crosses_gutter()) {
+        end_run();
+      } else if (run.empty() || run.back().bands().back().y - band.y >= least_blank) {
+        run.push_back(line);
+      } else {
+        run.back().append(line);
+      }
     }
-    if (cells.empty()) {
-      end = std::max(end, start + 1);
-      for (; start < end; ++start) cells.push_back(std::move(bands[start].spans));
-    }
-    std::ranges::move(cells, std::back_inserter(out));
-    start = end;
+    end_run();
   }
+  if (!best) return std::nullopt;
+
+  const TextBand* const first = &best->bands().front();
+  const TextBand* const last = &best->bands().back();
+  return Gutter{.x = best->gutter_centre(),
+                .top = first == &bands.front() ? INFINITY : (first[-1].y + first->y) / 2,
+                .bottom = last == &bands.back() ? -INFINITY : (last->y + last[1].y) / 2};
 }
 
 }  // namespace pdf_engine::text

@@ -4,8 +4,9 @@
 #include <optional>
 
 #include "api/pdf-engine/text/bands.h"
+#include "api/pdf-engine/text/cells.h"
 #include "api/pdf-engine/text/columns.h"
-#include "api/pdf-engine/text/gutter.h"
+#include "api/pdf-engine/text/rows.h"
 
 namespace pdf_engine::text {
 namespace {

@@ -1,0 +1,249 @@
+#include "api/pdf-engine/text/cells.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "api/pdf-engine/text/rows.h"
+#include "base/support/work.h"
+
+namespace pdf_engine::text {
+namespace {
+
+// Where lines do not make a row of cells, fewer of them are tried, which is quadratic in a long
+// table. Past this many lines examined, they are passed over whole.
+constexpr size_t kRescanBudget = 1 << 9;
+// How far apart the lines of one cell are, in font sizes.
+constexpr double kClosestLines = 0.7;
+constexpr double kFarthestLines = 1.8;
+
+// What is known of some text, blanks aside.
+struct Text {
+  void add_line(Fragments line) {
+    const size_t above = fragments;
+    for (const Fragment& fragment : line) {
+      if (fragment.is_blank()) continue;
+      ++fragments;
+      letters += fragment.letters;
+      first = first == nullptr ? fragment.span : std::min(first, fragment.span);
+      last = std::max(last, fragment.span);
+    }
+    lines += fragments > above;
+  }
+
+  size_t lines = 0;
+  size_t fragments = 0;
+  size_t letters = 0;
+  // Spans are stored as they were drawn.
+  const TextSpan* first = nullptr;
+  const TextSpan* last = nullptr;
+};
+
+// What a line leaves free, from the left margin to the right. Gaps that can be in a text do not
+// count.
+std::vector<Extent> free_space(const TextBand& line, double font_size) {
+  const Extent whole = horizontal_extent(line.spans);
+  std::vector<Extent> space{{-INFINITY, whole.left}};
+  for (const Extent& gap : line.gaps()) {
+    if (gap.width() >= font_size) space.push_back(gap);
+  }
+  space.push_back({whole.right, INFINITY});
+  return space;
+}
+
+// What both leave free, or nothing if that closes a gutter. Both are sorted.
+std::vector<Extent> common_space(std::span<const Extent> gutters, std::span<const Extent> line,
+                                 double font_size) {
+  std::vector<Extent> common;
+  auto first = line.begin();
+  for (const Extent& gutter : gutters) {
+    const size_t before = common.size();
+    while (first->right < gutter.left) ++first;
+    for (auto gap = first; gap != line.end() && gap->left < gutter.right; ++gap) {
+      const Extent both{std::max(gutter.left, gap->left), std::min(gutter.right, gap->right)};
+      if (both.width() >= 0.5 * font_size) common.push_back(both);
+    }
+    if (common.size() == before) return {};
+  }
+  return common;
+}
+
+// The middles of the gutters between the margins.
+std::vector<double> boundaries_in(std::span<const Extent> space) {
+  std::vector<double> boundaries;
+  for (const Extent& gutter : space.subspan(1, space.size() - 2)) {
+    boundaries.push_back((gutter.left + gutter.right) / 2);
+  }
+  return boundaries;
+}
+
+// Lines that may belong to one row of cells, or to columns of text, since their gutters meet.
+class Row {
+ public:
+  explicit Row(double font_size) : font_size_(font_size) {}
+
+  // Adds the first of the lines, unless it belongs to another row.
+  bool add(std::span<const TextBand> lines) {
+    const TextBand& line = lines.front();
+    Text text;
+    text.add_line(line.spans);
+    std::vector<Extent> space = free_space(line, font_size_);
+    if (space_.empty()) {
+      if (space.size() == 2) return false;
+    } else {
+      const double step = (y_ - line.y) / font_size_;
+      if (step < kClosestLines || step > kFarthestLines) return false;
+      // Tables are drawn row by row. One of the cells may have a blank line here.
+      Text next;
+      if (lines.size() > 1) next.add_line(lines[1].spans);
+      const auto is_below = [&](const Text& other) { return other.first > last_drawn_; };
+      if (is_below(text) && (next.lines == 0 || is_below(next))) return false;
+      space = common_space(space_, space, font_size_);
+      if (space.empty()) return false;
+    }
+    constexpr uint64_t kWorkPerCell = 8;
+    support::spend_work(kWorkPerCell * space.size());
+
+    y_ = line.y;
+    last_drawn_ = std::max(last_drawn_, text.last);
+    space_ = std::move(space);
+    return true;
+  }
+
+  std::vector<double> boundaries() const { return boundaries_in(space_); }
+
+ private:
+  double font_size_;
+  double y_ = 0;
+  const TextSpan* last_drawn_ = nullptr;
+  std::vector<Extent> space_;
+};
+
+// A line of a cell.
+struct CellLine {
+  size_t line;  // of the row
+  Line fragments;
+};
+
+std::vector<std::vector<CellLine>> split_into_cells(std::span<const TextBand> lines,
+                                                    std::span<const double> boundaries) {
+  std::vector<std::vector<CellLine>> cells(boundaries.size() + 1);
+  std::vector<Line> parts;
+  for (size_t line = 0; line < lines.size(); ++line) {
+    lines[line].split_by_boundaries(boundaries, parts);
+    for (size_t i = 0; i < parts.size(); ++i) {
+      if (!parts[i].empty()) cells[i].push_back({line, std::move(parts[i])});
+    }
+  }
+  return cells;
+}
+
+// Whether these are columns of several rows, such as labels and their values, rather than cells.
+bool are_paired(std::span<const CellLine> left, std::span<const CellLine> right) {
+  size_t shared = 0;
+  size_t pairs = 0;
+  auto label = left.begin();
+  for (const CellLine& value : right) {
+    while (label != left.end() && label->line < value.line) ++label;
+    if (label == left.end()) break;
+    if (label->line > value.line) continue;
+    ++shared;
+    pairs += is_pair(label->fragments, value.fragments);
+  }
+  return shared > 1 && 2 * pairs > shared;
+}
+
+// The lines of a row cell by cell, or nothing if they are better read across.
+std::vector<Line> read_cells(std::span<const TextBand> lines, std::span<const double> boundaries) {
+  std::vector<std::vector<CellLine>> cells = split_into_cells(lines, boundaries);
+  for (size_t i = 1; i < cells.size(); ++i) {
+    if (are_paired(cells[i - 1], cells[i])) return {};
+  }
+
+  std::vector<Line> result;
+  size_t text_lines = 0;
+  size_t letters = 0;
+  std::vector<std::pair<const TextSpan*, const TextSpan*>> drawn;  // the first and last of a cell
+  std::optional<size_t> open_line;  // that of the last cell, if it has no other
+  for (std::vector<CellLine>& cell : cells) {
+    Text text;
+    for (const CellLine& part : cell) text.add_line(part.fragments);
+    if (text.lines == 0) continue;
+    // A cell is drawn with all its lines, and maybe blanks.
+    if (static_cast<size_t>(text.last - text.first) >= 3 * text.fragments) return {};
+    text_lines += text.lines;
+    letters += text.letters;
+    drawn.emplace_back(text.first, text.last);
+
+    auto part = cell.begin();
+    if (part->line == open_line) {
+      Line& beside = result.back();
+      beside.insert(beside.end(), part->fragments.begin(), part->fragments.end());
+      ++part;
+    }
+    open_line.reset();
+    if (cell.size() == 1) open_line = cell.front().line;
+    for (; part != cell.end(); ++part) result.push_back(std::move(part->fragments));
+  }
+
+  // Some cell has several lines. Figures, signs and single letters, as in a formula, are no text.
+  if (text_lines == drawn.size() || 2 * letters < 5 * text_lines) return {};
+  std::ranges::sort(drawn);
+  for (size_t i = 1; i < drawn.size(); ++i) {
+    if (drawn[i].first < drawn[i - 1].second) return {};
+  }
+  return result;
+}
+
+// Whether the lines could be cells of one row, although one stands lower.
+bool stand_beside_each_other(const TextBand& row, const TextBand& line, double font_size) {
+  return row.y - line.y < kClosestLines * font_size && !is_blank(row.spans) &&
+         !is_blank(line.spans) && std::ranges::all_of(line.spans, [&](const Fragment& fragment) {
+           const auto next =
+               std::ranges::lower_bound(row.spans, fragment.x, ascending, &Fragment::x);
+           return (next == row.spans.end() || fragment.right() + font_size < next->x) &&
+                  (next == row.spans.begin() || next[-1].right() + font_size < fragment.x);
+         });
+}
+
+// The cells of a row may be centred, so that one line stands beside the middle of two. It is read
+// with the upper. No row takes in a second line, since thousands of them can be that close.
+void join_centred_cells(std::vector<TextBand>& bands, double font_size) {
+  auto row = bands.begin();
+  for (auto line = bands.begin(); line != bands.end(); ++row) {
+    if (row != line) *row = std::move(*line);
+    if (++line == bands.end() || !stand_beside_each_other(*row, *line, font_size)) continue;
+    const auto size = std::ssize(row->spans);
+    row->spans.insert(row->spans.end(), line->spans.begin(), line->spans.end());
+    std::ranges::inplace_merge(row->spans, row->spans.begin() + size, ascending, &Fragment::x);
+    ++line;
+  }
+  bands.erase(row, bands.end());
+}
+
+}  // namespace
+
+void band_based_blocks(Fragments region, double median_font_size, std::vector<Line>& out) {
+  std::vector<TextBand> bands = group_spans_into_bands(region);
+  join_centred_cells(bands, median_font_size);
+  size_t examined = 0;
+  for (size_t start = 0; start < bands.size();) {
+    Row row(median_font_size);
+    size_t end = start;
+    while (end < bands.size() && row.add(std::span(bands).subspan(end))) ++end;
+
+    std::vector<Line> cells;
+    for (; end > start + 1; --end) {
+      examined += end - start;
+      cells = read_cells({&bands[start], end - start}, row.boundaries());
+      if (!cells.empty() || examined > kRescanBudget) break;
+    }
+    if (cells.empty()) {
+      end = std::max(end, start + 1);
+      for (; start < end; ++start) cells.push_back(std::move(bands[start].spans));
+    }
+    std::ranges::move(cells, std::back_inserter(out));
+    start = end;
+  }
+}
+
+}  // namespace pdf_engine::text

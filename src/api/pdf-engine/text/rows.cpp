@@ -1,0 +1,97 @@
+#include "api/pdf-engine/text/rows.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "base/support/unicode.h"
+
+namespace pdf_engine::text {
+namespace {
+
+// Codes such as "x2764" are none. A dash stands for one in an empty cell.
+bool is_figure(Fragments cell) {
+  size_t digits = 0;
+  size_t letters = 0;
+  for (const Fragment& fragment : cell) {
+    bool follows_letter = false;
+    for (const char c : fragment.text) {
+      const bool is_digit = c >= '0' && c <= '9';
+      if (!is_digit) follows_letter = (c | 0x20) >= 'a' && (c | 0x20) <= 'z';
+      digits += is_digit && !follows_letter;
+    }
+    letters += fragment.letters;
+  }
+  if (digits + letters > 0) return digits >= letters;
+  return std::ranges::any_of(cell, [](const Fragment& fragment) {
+    return fragment.text.find('-') != fragment.text.npos ||
+           fragment.text.find("–") != fragment.text.npos;
+  });
+}
+
+bool is_label(Fragments cell) {
+  const std::string_view text = support::trim(cell.back().text);
+  // Hebrew is still in the order in which it is seen.
+  return text.ends_with(':') || text.starts_with(':') || text.ends_with("\uFF1A");
+}
+
+}  // namespace
+
+bool is_pair(Fragments left, Fragments right) {
+  const double font_size = std::fmin(left.back().font_size, right.front().font_size);
+  return std::abs(left.back().y - right.front().y) <= 0.28 * font_size &&
+         (is_figure(right) || (is_label(left) && !is_label(right)));
+}
+
+bool reads_in_rows(std::span<const TextBand> bands, double gutter) {
+  std::vector<std::pair<const TextSpan*, bool>> drawn;  // and whether it is on the right
+  size_t lines[2] = {};
+  size_t stretches = 0;  // of lines that start on the same side
+  bool started_left = false;
+  size_t letters = 0;
+  size_t rows = 0;
+  size_t shared_rows = 0;
+  size_t table_rows = 0;
+  double top = 0;
+  double bottom = 0;
+  double font_size = 0;
+  for (const TextBand& band : bands) {
+    const auto is_left = [&](const Fragment& fragment) { return fragment.centre() < gutter; };
+    const auto middle = std::ranges::partition_point(band.spans, is_left);
+    const Fragments left(band.spans.begin(), middle);
+    const Fragments right(middle, band.spans.end());
+    for (const Fragment& fragment : band.spans) {
+      drawn.emplace_back(fragment.span, &fragment >= right.data());
+      letters += fragment.letters;
+      font_size = std::max(font_size, fragment.font_size);
+    }
+    lines[0] += !left.empty();
+    lines[1] += !right.empty();
+    stretches += stretches == 0 || left.empty() == started_left;
+    started_left = !left.empty();
+    if (!left.empty() && !right.empty()) {
+      ++shared_rows;
+      table_rows += is_pair(left, right);
+    }
+    if (is_blank(band.spans)) continue;
+    if (rows++ == 0) top = band.y;
+    bottom = band.y;
+  }
+  const size_t fewest = std::min(lines[0], lines[1]);
+  if (fewest < 2 || 2 * table_rows > shared_rows) return true;
+  const bool is_one_above_the_other = shared_rows == 0 && stretches == 2;
+  if (is_one_above_the_other) return true;
+  // Figures, signs and single letters, as along a chart, are no text.
+  if (letters < 2 * (lines[0] + lines[1])) return true;
+  // So far apart are the fields of a form.
+  if (top - bottom > 2.5 * font_size * static_cast<double>(rows - 1)) return true;
+
+  // Spans are stored as they were drawn.
+  std::ranges::sort(drawn);
+  size_t returns = 0;
+  for (size_t i = 1; i < drawn.size(); ++i) returns += drawn[i].second < drawn[i - 1].second;
+  // A cell may have a few lines, and a long column an inset or two.
+  return 5 * returns > fewest;
+}
+
+}  // namespace pdf_engine::text

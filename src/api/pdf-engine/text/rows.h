@@ -1,0 +1,17 @@
+// Telling whether texts beside each other are read in rows or one after the other.
+#pragma once
+
+#include <span>
+
+#include "api/pdf-engine/text/bands.h"
+
+namespace pdf_engine::text {
+
+// Whether one text is of no use without the other, such as a label and its value.
+bool is_pair(Fragments left, Fragments right);
+
+// Whether the text on both sides of a gutter is read row by row, as in a table or a form, rather
+// than one side after the other. Columns of running text are known without it.
+bool reads_in_rows(std::span<const TextBand> bands, double gutter);
+
+}  // namespace pdf_engine::text
