@@ -185,8 +185,8 @@ std::vector<Line> read_cells(std::span<const TextBand> lines, std::span<const do
     for (; part != cell.end(); ++part) result.push_back(std::move(part->fragments));
   }
 
-  // Some cell has several lines. Figures, signs and single letters, as in a formula, are no text.
-  if (text_lines == drawn.size() || 2 * letters < 5 * text_lines) return {};
+  const bool has_cell_of_several_lines = text_lines > drawn.size();
+  if (!has_cell_of_several_lines || !is_text(letters, text_lines)) return {};
   std::ranges::sort(drawn);
   for (size_t i = 1; i < drawn.size(); ++i) {
     if (drawn[i].first < drawn[i - 1].second) return {};

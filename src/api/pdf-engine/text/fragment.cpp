@@ -8,7 +8,8 @@
 namespace pdf_engine::text {
 namespace {
 
-// In a form that is compiled to compare several bytes at a time.
+// An ideograph can be a word, and counts as three. In a form that is compiled to compare several
+// bytes at a time.
 size_t count_letters(std::string_view text) {
   size_t count = 0;
   for (const char c : text) {
@@ -16,6 +17,7 @@ size_t count_letters(std::string_view text) {
     const auto from_a = static_cast<uint8_t>((byte | 0x20) - 'a');
     count += static_cast<size_t>(from_a < 26) | static_cast<size_t>(byte >= 0xC3 && byte != 0xE2);
     count += static_cast<size_t>(byte >= 0xE3);
+    count += static_cast<size_t>(byte >= 0xE3 && byte <= 0xED);
   }
   return count;
 }

@@ -195,7 +195,7 @@ TEST(Layout, ReadsListsOfCodesDown) {
   std::string expected;
   for (const int x : {0, 160}) {
     for (const int line : {0, 1, 2, 3}) {
-      const std::string code = fmt::format("a{} [x27{}{}]", 90 + line, x / 20, line);
+      const std::string code = fmt::format("a{} [x{:X}]", 90 + line, 0x2708 + x / 10 + line);
       spans.push_back(at(x, -12 * line, "*"));
       spans.push_back(at(x + 25, -12 * line, code));
       expected += "* " + code + "\n";

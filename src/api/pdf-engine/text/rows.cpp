@@ -81,8 +81,7 @@ bool reads_in_rows(std::span<const TextBand> bands, double gutter) {
   if (fewest < 2 || 2 * table_rows > shared_rows) return true;
   const bool is_one_above_the_other = shared_rows == 0 && stretches == 2;
   if (is_one_above_the_other) return true;
-  // Figures, signs and single letters, as along a chart, are no text.
-  if (letters < 2 * (lines[0] + lines[1])) return true;
+  if (!is_text(letters, lines[0] + lines[1])) return true;
   // So far apart are the fields of a form.
   if (top - bottom > 2.5 * font_size * static_cast<double>(rows - 1)) return true;
 

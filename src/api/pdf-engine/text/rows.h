@@ -7,6 +7,11 @@
 
 namespace pdf_engine::text {
 
+// Figures, signs and single letters, as along a chart or in a formula, are none.
+inline bool is_text(size_t letters, size_t lines) {
+  return static_cast<double>(letters) >= 2.15 * static_cast<double>(lines);
+}
+
 // Whether one text is of no use without the other, such as a label and its value.
 bool is_pair(Fragments left, Fragments right);
 
