@@ -75,7 +75,7 @@ struct Side {
       last = std::max(last, fragment.span);
     }
     lines = letters > 0;
-    pieces *= lines;
+    if (lines == 0) pieces = 0;
     longest = letters;
   }
 
@@ -109,21 +109,39 @@ struct Side {
   const TextSpan* last = nullptr;
 };
 
+// Whether it can be the mark of a list that hangs into the gutter.
+bool is_mark_before(const Fragment& fragment, double edge) {
+  return fragment.characters == 1 && fragment.letters == 0 &&
+         edge - fragment.x < 1.5 * fragment.font_size;
+}
+
 // Consecutive bands, and how they lie about the strip on the left of an edge.
 class Block {
  public:
   Block(const TextBand& band, double edge, double narrowest_gutter)
-      : bands_(&band, 1), edge_(edge) {
+      : bands_(&band, 1), edge_(edge), start_(edge) {
     const auto is_on_left = [&](const Fragment& fragment) {
       return fragment.x < edge - narrowest_gutter / 2;
     };
+    // Only a blank parts the words of a line.
+    const auto goes_on_after = [](double end, const Fragment& fragment) {
+      return fragment.x - end < 0.35 * fragment.font_size;
+    };
+    const auto end = band.spans.end();
     auto right = band.spans.begin();
-    for (; right != band.spans.end() && is_on_left(*right); ++right) {
+    double before_last = covered_;
+    for (; right != end && is_on_left(*right); ++right) {
+      before_last = covered_;
       covered_ = std::fmax(covered_, right->right());
     }
-    // Only a blank parts the words of a line.
-    const bool goes_on = right != band.spans.end() && right->x - covered_ < 0.35 * right->font_size;
-    crosses_ = goes_on || covered_ > edge + narrowest_gutter;
+    if (right != band.spans.begin() && right != end && is_mark_before(right[-1], edge) &&
+        !goes_on_after(before_last, right[-1])) {
+      --right;
+      start_ = right->x;
+      covered_ = before_last;
+    }
+    crosses_ =
+        (right != end && goes_on_after(covered_, *right)) || covered_ > edge + narrowest_gutter;
     if (crosses_) return;
     if (covered_ > edge - narrowest_gutter) {
       covered_ = -INFINITY;
@@ -136,6 +154,7 @@ class Block {
   void append(const Block& next) {
     bands_ = {bands_.data(), bands_.size() + next.bands_.size()};
     covered_ = std::fmax(covered_, next.covered_);
+    start_ = std::fmin(start_, next.start_);
     long_lines_ += next.long_lines_;
     left_.append(next.left_);
     right_.append(next.right_);
@@ -159,13 +178,14 @@ class Block {
   }
 
   std::span<const TextBand> bands() const { return bands_; }
-  double gutter_centre() const { return (edge_ + covered_) / 2; }
+  double gutter_centre() const { return (covered_ + start_) / 2; }
   auto rank() const { return std::pair(left_.letters + right_.letters, edge_ - covered_); }
 
  private:
   std::span<const TextBand> bands_;
   double edge_;
   double covered_ = -INFINITY;  // the right end of the text on the left
+  double start_;                // the left end of that on the right, with its marks
   bool crosses_ = false;
   size_t long_lines_ = 0;  // those that reach into the gutter
   Side left_;

@@ -301,6 +301,20 @@ TEST(Layout, ReadsColumnsWithFormulasInThem) {
   EXPECT_EQ(page_text(spans), expected);
 }
 
+TEST(Layout, SeesAGutterThatTheMarksOfAListHangInto) {
+  std::vector<TextSpan> spans;
+  std::string expected;
+  for (const int x : {0, 254}) {
+    for (int line = 0; line < 10; ++line) {
+      const double y = 600 - 12 * line;
+      if (line % 4 == 0) spans.push_back(at(x - 9, y, "*"));
+      const TextSpan& text = spans.emplace_back(running_text(x, y));
+      expected += (line % 4 == 0 ? "* " : "") + text.text + "\n";
+    }
+  }
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 TEST(Layout, ReadsTheLastLinesOfNarrowlySpacedColumns) {
   std::vector<TextSpan> spans;
   std::string expected;
