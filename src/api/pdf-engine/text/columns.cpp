@@ -166,7 +166,8 @@ class Block {
     if (!left_.has_words() || !right_.has_words() || 10 * long_lines_ > left_.lines) return false;
     const size_t lines = std::min(left_.lines, right_.lines);
     const int texts = left_.is_running_text() + right_.is_running_text();
-    return (texts == 2 && lines >= kFewestLines) ||
+    return (texts == 2 && lines >= kFewestLines &&
+            (are_drawn_in_order() || stand_side_by_side(bands_, edge_))) ||
            (lines >= (texts > 0 ? kFewestNoteLines : kFewestLines) &&
             !reads_in_rows(bands_, edge_));
   }

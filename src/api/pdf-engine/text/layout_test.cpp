@@ -301,6 +301,20 @@ TEST(Layout, ReadsColumnsWithFormulasInThem) {
   EXPECT_EQ(page_text(spans), expected);
 }
 
+// As beside pictures. What was drawn column by column is read so, however its lines lie.
+TEST(Layout, ReadsTextThatStandsNowLeftNowRightDownwards) {
+  for (const bool is_drawn_by_column : {false, true}) {
+    std::vector<TextSpan> spans;
+    for (int line = 0; line < 24; ++line) {
+      spans.push_back(running_text(line / 6 % 2 == 0 ? 0 : 260, 600 - 12 * line));
+    }
+    if (is_drawn_by_column) std::ranges::stable_sort(spans, {}, &TextSpan::x);
+    std::string expected;
+    for (const TextSpan& span : spans) expected += span.text + "\n";
+    EXPECT_EQ(page_text(spans), expected);
+  }
+}
+
 TEST(Layout, SeesAGutterThatTheMarksOfAListHangInto) {
   std::vector<TextSpan> spans;
   std::string expected;

@@ -43,11 +43,22 @@ bool is_pair(Fragments left, Fragments right) {
          (is_figure(right) || (is_label(left) && !is_label(right)));
 }
 
+bool stand_side_by_side(std::span<const TextBand> bands, double gutter) {
+  const auto is_left = [&](const Fragment& fragment) { return fragment.centre() < gutter; };
+  for (size_t i = 0; i < bands.size(); ++i) {
+    const Line& line = bands[i].spans;
+    if (is_left(line.front()) != is_left(line.back())) return true;
+    if (i > 0 && is_left(line.front()) != is_left(bands[i - 1].spans.front()) &&
+        bands[i - 1].y - bands[i].y < line.front().font_size) {
+      return true;
+    }
+  }
+  return false;
+}
+
 bool reads_in_rows(std::span<const TextBand> bands, double gutter) {
   std::vector<std::pair<const TextSpan*, bool>> drawn;  // and whether it is on the right
   size_t lines[2] = {};
-  size_t stretches = 0;  // of lines that start on the same side
-  bool started_left = false;
   size_t letters = 0;
   size_t rows = 0;
   size_t shared_rows = 0;
@@ -67,8 +78,6 @@ bool reads_in_rows(std::span<const TextBand> bands, double gutter) {
     }
     lines[0] += !left.empty();
     lines[1] += !right.empty();
-    stretches += stretches == 0 || left.empty() == started_left;
-    started_left = !left.empty();
     if (!left.empty() && !right.empty()) {
       ++shared_rows;
       table_rows += is_pair(left, right);
@@ -79,8 +88,7 @@ bool reads_in_rows(std::span<const TextBand> bands, double gutter) {
   }
   const size_t fewest = std::min(lines[0], lines[1]);
   if (fewest < 2 || 2 * table_rows > shared_rows) return true;
-  const bool is_one_above_the_other = shared_rows == 0 && stretches == 2;
-  if (is_one_above_the_other) return true;
+  if (!stand_side_by_side(bands, gutter)) return true;
   if (!is_text(letters, lines[0] + lines[1])) return true;
   // So far apart are the fields of a form.
   if (top - bottom > 2.5 * font_size * static_cast<double>(rows - 1)) return true;

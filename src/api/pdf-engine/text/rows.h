@@ -15,6 +15,9 @@ inline bool is_text(size_t letters, size_t lines) {
 // Whether one text is of no use without the other, such as a label and its value.
 bool is_pair(Fragments left, Fragments right);
 
+// Whether some line on the left of a gutter shares its height with one on the right.
+bool stand_side_by_side(std::span<const TextBand> bands, double gutter);
+
 // Whether the text on both sides of a gutter is read row by row, as in a table or a form, rather
 // than one side after the other. Columns of running text are known without it.
 bool reads_in_rows(std::span<const TextBand> bands, double gutter);
