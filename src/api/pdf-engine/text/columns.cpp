@@ -56,7 +56,7 @@ void add_label_edges(Fragments region, double median_font_size, std::vector<doub
         label = std::fmin(label, fragment.x);
       }
     }
-    if (label < edge - kAlignment) edges.push_back(label);
+    if (std::ranges::find(edges, label) == edges.end()) edges.push_back(label);
   }
 }
 
