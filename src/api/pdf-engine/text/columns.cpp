@@ -178,6 +178,12 @@ class Block {
            left_.last < right_.first;
   }
 
+  // Whether it can be a page's foot: no running text, and on one side only.
+  bool is_foot() const {
+    return (left_.fragments == 0 || right_.fragments == 0) &&
+           (bands_.size() == 1 || !left_.is_running_text() || !right_.is_running_text());
+  }
+
   std::span<const TextBand> bands() const { return bands_; }
   double gutter_centre() const { return (covered_ + start_) / 2; }
   auto rank() const { return std::pair(left_.letters + right_.letters, edge_ - covered_); }
@@ -226,8 +232,10 @@ std::optional<Block> find_columns(std::span<const Block> run) {
     whole = both;
     return true;
   };
+  size_t bottom = run.size();
+  while (bottom > last && run[bottom - 1].is_foot()) --bottom;
   while (first > 0 && take_in(run[first - 1], whole)) --first;
-  while (last < run.size() && take_in(whole, run[last])) ++last;
+  while (last < bottom && take_in(whole, run[last])) ++last;
   return whole;
 }
 

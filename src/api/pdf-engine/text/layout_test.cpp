@@ -315,6 +315,18 @@ TEST(Layout, ReadsTextThatStandsNowLeftNowRightDownwards) {
   }
 }
 
+TEST(Layout, ReadsTheFootOfAPageAfterItsColumns) {
+  std::vector<TextSpan> spans;
+  std::string expected;
+  for (const int x : {0, 260}) {
+    for (int line = 0; line < 10; ++line) {
+      expected += spans.emplace_back(running_text(x, 600 - 12 * line)).text + "\n";
+    }
+    if (x == 0) spans.push_back(at(0, 460, "4  January 2011"));
+  }
+  EXPECT_EQ(page_text(spans), expected + "4  January 2011\n");
+}
+
 TEST(Layout, SeesAGutterThatTheMarksOfAListHangInto) {
   std::vector<TextSpan> spans;
   std::string expected;
