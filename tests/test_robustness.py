@@ -6,6 +6,8 @@ import os
 import re
 import resource
 import struct
+import subprocess
+import sys
 import threading
 import zlib
 from concurrent.futures import ThreadPoolExecutor
@@ -58,6 +60,16 @@ def test_a_forked_child_works_as_its_parent_did():
 
     in_child(repeat)
     repeat()
+
+
+def test_a_script_can_end_while_threads_start():
+    """Some of these would crash, each time others."""
+    script = f"import tavorine; tavorine.Document({with_text('a')!r})[0].render(dpi=300)"
+    command = [sys.executable, "-B", "-c", script]
+    environment = os.environ | {"PDF_RENDER_THREADS": "32"}
+    with ThreadPoolExecutor(16) as pool:
+        ends = list(pool.map(lambda _: subprocess.run(command, env=environment).returncode, range(150)))
+    assert set(ends) == {0}
 
 
 def test_threads_share_a_document():

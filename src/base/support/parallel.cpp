@@ -51,6 +51,8 @@ class Job {
     if (std::this_thread::get_id() != caller_) spent_by_others_ += before - work_left();
   }
 
+  bool has_tasks_left() const { return next_ < count_; }
+
   // On the calling thread, which pays for the work of all.
   void finish() const {
     if (failure_) std::rethrow_exception(failure_);
@@ -89,44 +91,59 @@ class Pool {
     if (!shared) return;
     std::unique_lock lock(mutex_);
     open_seats_ = 0;
-    job_left_.wait(lock, [this] { return busy_ == 0; });
+    // A thread that is still starting when the process ends would crash it.
+    job_left_.wait(lock, [this] { return busy_ == 0 && starting_ == 0; });
     job_ = nullptr;
   }
 
  private:
   bool offer(Job& job, size_t helpers) {
-    std::unique_lock lock(mutex_);
+    const std::lock_guard lock(mutex_);
     if (job_ != nullptr) return false;
-    // If the system refuses a thread, the job is done with fewer.
-    for (pthread_t thread; workers_ < helpers; ++workers_) {
-      if (start_thread(thread, kWorkerStack, serve, this) != 0) break;
-      pthread_detach(thread);
-    }
     job_ = &job;
     open_seats_ = helpers;
-    lock.unlock();
-    for (size_t i = 0; i < helpers; ++i) job_offered_.notify_one();
+    call_worker();
     return true;
+  }
+
+  // Each worker that comes calls the next, so a short job starts no more than it has use for. If
+  // the system refuses a thread, the job is done with fewer.
+  void call_worker() {
+    if (idle_ > 0 || workers_ >= busy_ + open_seats_) return job_offered_.notify_one();
+    pthread_t thread;
+    if (start_thread(thread, kWorkerStack, serve, this) != 0) return;
+    pthread_detach(thread);
+    ++workers_;
+    ++starting_;
   }
 
   static void* serve(void* argument) {
     Pool& pool = *static_cast<Pool*>(argument);
     const bool is_prepared = prepare_thread();
     std::unique_lock lock(pool.mutex_);
+    if (--pool.starting_ == 0) pool.job_left_.notify_one();
     if (!is_prepared) {
       --pool.workers_;
       return nullptr;
     }
     for (;;) {
+      ++pool.idle_;
       pool.job_offered_.wait(lock, [&] { return pool.open_seats_ > 0; });
-      --pool.open_seats_;
-      ++pool.busy_;
-      Job& job = *pool.job_;
-      lock.unlock();
-      job.work();
-      lock.lock();
-      if (--pool.busy_ == 0) pool.job_left_.notify_one();
+      --pool.idle_;
+      pool.help(lock);
     }
+  }
+
+  void help(std::unique_lock<std::mutex>& lock) {
+    Job& job = *job_;
+    --open_seats_;
+    if (!job.has_tasks_left()) open_seats_ = 0;
+    ++busy_;
+    if (open_seats_ > 0) call_worker();
+    lock.unlock();
+    job.work();
+    lock.lock();
+    if (--busy_ == 0) job_left_.notify_one();
   }
 
   std::mutex mutex_;
@@ -134,6 +151,8 @@ class Pool {
   std::condition_variable job_left_;
   Job* job_ = nullptr;
   size_t workers_ = 0;
+  size_t starting_ = 0;
+  size_t idle_ = 0;
   size_t open_seats_ = 0;
   size_t busy_ = 0;
 };
