@@ -9,15 +9,18 @@
 #include <stdexcept>
 
 #include "base/support/handle.h"
+#include "base/support/openssl.h"
 #include "base/support/thread_data.h"
 #include "base/support/work.h"
 
 namespace support {
 namespace {
 
+void free_context(EVP_MD_CTX* context) { OPENSSL(EVP_MD_CTX_free)(context); }
+
 // Looking an algorithm up costs more than digesting a short key, so it is done once.
 const EVP_MD* fetch(DigestAlgorithm algorithm) {
-  const auto named = [](const char* name) { return EVP_MD_fetch(nullptr, name, nullptr); };
+  const auto named = [](const char* name) { return OPENSSL(EVP_MD_fetch)(nullptr, name, nullptr); };
   static const std::array<const EVP_MD*, 5> algorithms = [&] {
     // Running out of memory while it starts would leave the library unusable for good.
     constexpr size_t kMemoryToStart = size_t{1} << 20;
@@ -32,22 +35,22 @@ const EVP_MD* fetch(DigestAlgorithm algorithm) {
 
 void require_crypto(bool success) {
   if (success) return;
-  ERR_clear_error();
+  OPENSSL(ERR_clear_error)();
   throw std::bad_alloc();
 }
 
 ByteVector digest(DigestAlgorithm algorithm, std::initializer_list<Bytes> pieces) {
   const EVP_MD* method = fetch(algorithm);
   if (!method) throw std::runtime_error("digest algorithm unavailable");
-  const Handle<EVP_MD_CTX, EVP_MD_CTX_free> context(EVP_MD_CTX_new());
-  require_crypto(context && EVP_DigestInit_ex2(context.get(), method, nullptr) == 1);
+  const Handle<EVP_MD_CTX, free_context> context(OPENSSL(EVP_MD_CTX_new)());
+  require_crypto(context && OPENSSL(EVP_DigestInit_ex2)(context.get(), method, nullptr) == 1);
   constexpr uint64_t kWorkPerByte = 3;
   for (const Bytes piece : pieces) {
     spend_work(kWorkPerByte * piece.size());
-    require_crypto(EVP_DigestUpdate(context.get(), piece.data(), piece.size()) == 1);
+    require_crypto(OPENSSL(EVP_DigestUpdate)(context.get(), piece.data(), piece.size()) == 1);
   }
-  ByteVector result(EVP_MD_get_size(method));
-  require_crypto(EVP_DigestFinal_ex(context.get(), result.data(), nullptr) == 1);
+  ByteVector result(OPENSSL(EVP_MD_get_size)(method));
+  require_crypto(OPENSSL(EVP_DigestFinal_ex)(context.get(), result.data(), nullptr) == 1);
   return result;
 }
 
@@ -55,8 +58,8 @@ void fill_with_random_bytes(MutableBytes out) {
   fetch(DigestAlgorithm::Sha256);  // starts the library
   constexpr size_t kMemoryForGenerator = size_t{64} << 10;
   expect_memory(kMemoryForGenerator);
-  if (RAND_bytes_ex(nullptr, out.data(), out.size(), 0) == 1) return;
-  ERR_clear_error();
+  if (OPENSSL(RAND_bytes_ex)(nullptr, out.data(), out.size(), 0) == 1) return;
+  OPENSSL(ERR_clear_error)();
   throw std::runtime_error("no secure random bytes");
 }
 
