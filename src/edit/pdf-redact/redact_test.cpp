@@ -317,6 +317,21 @@ TEST(SearchAndRedact, CountsTheWorkOnSharedStructure) {
   }
 }
 
+TEST(SearchAndRedact, LooksThroughASharedPropertyListOnce) {
+  constexpr int kCount = 2000;
+  std::string sequences;
+  std::string texts;
+  for (int i = 0; i < kCount; ++i) {
+    sequences += "/P /List BDC EMC ";
+    texts += "/Text" + std::to_string(i) + " (a) ";
+  }
+  fixtures::PdfBuilder pdf;
+  pdf.add_page(sequences + "BT (secret) Tj ET", "/Properties << /List << " + texts + " >> >>");
+  Document document = load(pdf.build());
+  const support::WorkLimit limit(50'000'000);
+  EXPECT_TRUE(search(document, "secret"));
+}
+
 TEST(AreaIndex, CountsTheWorkOnAreasThatCross) {
   for (const double length : {1.0, 5000.0}) {
     std::vector<geometry::Rect> areas;

@@ -13,6 +13,9 @@ using pdf_manip::text_run::MarkedContent;
 using pdf_manip::text_run::Show;
 using pdf_manip::text_run::ShowWriter;
 
+// Whether marked content names its properties, and does not have them written in place.
+bool is_of_document(const Lookup& properties) { return properties.holder().has_value(); }
+
 ContentItem identify(const Lookup& object, std::string_view key, std::optional<int64_t> mcid) {
   const auto number = object.stream() ? object[key].integer() : std::nullopt;
   return {number.has_value(), number.value_or(object.id().value_or(ObjectId()).number), mcid};
@@ -20,14 +23,20 @@ ContentItem identify(const Lookup& object, std::string_view key, std::optional<i
 
 // Some producers hang the text of a line on an empty sequence beside it.
 bool tells_match(const search_redact::TextMatcher& matcher, const Lookup& properties,
-                 std::span<const std::string_view> descriptions) {
-  return std::ranges::any_of(descriptions, [&](std::string_view key) {
-    const std::string text = properties[key].text().value_or("");
-    // Thousands of sequences can name one long text.
-    constexpr uint64_t kWorkPerByte = 20;
-    support::spend_work(kWorkPerByte * text.size());
-    return matcher.is_in(text);
-  });
+                 Descriptions& elsewhere) {
+  const auto search = [&] {
+    return std::ranges::any_of(description_keys(properties), [&](std::string_view key) {
+      const std::string text = properties[key].text().value_or("");
+      // Thousands of lists can name one long text.
+      constexpr uint64_t kWorkPerByte = 20;
+      support::spend_work(kWorkPerByte * text.size());
+      return matcher.is_in(text);
+    });
+  };
+  if (!is_of_document(properties)) return search();
+  const auto [known, is_new] = elsewhere.searched_lists.try_emplace(properties.dict());
+  if (is_new) known->second = search();
+  return known->second;
 }
 
 // By show: whether it loses a glyph.
@@ -101,21 +110,17 @@ void remove_descriptions(const Document& document, const Page& page, const Scan&
   }
   for (size_t i = encloses.size(); i-- > 0;) {
     const MarkedContent& marked = scan.marked_content[i];
-    const auto descriptions = description_keys(marked.properties);
-    if (!encloses[i] && !(matcher && tells_match(*matcher, marked.properties, descriptions))) {
-      continue;
-    }
+    if (!encloses[i] && !(matcher && tells_match(*matcher, marked.properties, elsewhere))) continue;
     if (marked.parent) encloses[*marked.parent] = true;
 
     const auto& container = scan.containers[marked.container];
-    if (!descriptions.empty()) {
+    if (is_of_document(marked.properties)) {
+      elsewhere.property_lists.emplace(marked.properties.dict(), marked.properties);
+    } else if (const auto keys = description_keys(marked.properties); !keys.empty()) {
       Operation operation = container.content.operations()[marked.op_index];
-      if (auto* written = operation.operands.back().get_if<Dictionary>()) {
-        for (const std::string_view key : descriptions) written->remove(key);
-        editor_of(marked.container).replace(marked.op_index, {std::move(operation)});
-      } else {
-        elsewhere.property_lists.emplace(marked.properties.dict(), marked.properties);
-      }
+      auto* written = operation.operands.back().get_if<Dictionary>();
+      for (const std::string_view key : keys) written->remove(key);
+      editor_of(marked.container).replace(marked.op_index, {std::move(operation)});
     }
 
     if (const auto mcid = marked.properties["MCID"].integer()) {

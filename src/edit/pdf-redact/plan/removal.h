@@ -34,6 +34,8 @@ struct ContentItem {
 // Where removed text may be repeated outside the content streams. Borrows from the document.
 struct Descriptions {
   std::unordered_map<const Dictionary*, Lookup> property_lists;
+  // Those that were looked through, with or without a match. Thousands of sequences can name one.
+  std::unordered_map<const Dictionary*, bool> searched_lists;
   std::set<ContentItem> items;
 };
 
