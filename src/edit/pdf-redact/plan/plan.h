@@ -20,11 +20,11 @@ struct AnnotationPlan {
   std::optional<ResourceGraph::Index> appearances;
   // What takes the place of the appearance that is shown.
   std::optional<ResourceGraph::Index> shown;
-  bool is_covered = false;
-  // In any of its appearances, in the text from which viewers make one, or in its comment.
+  // In any of its appearances, or in the text from which viewers make one.
   bool has_match = false;
-  // Only there: the comment can stay.
-  bool has_match_in_author = false;
+  // As the comment holds a match, or may quote what is redacted there.
+  bool loses_comment = false;
+  bool loses_author = false;  // but not the comment
 };
 
 struct PagePlan {

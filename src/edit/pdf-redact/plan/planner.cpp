@@ -102,12 +102,11 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   for (size_t i = 0; i < annotations.size(); ++i) {
     AnnotationPlan& annotation = plan_.pages.back().annotations[i];
     annotation.has_match = matched.contains(i);
-    // Then it loses its comment anyway, which often quotes the text beneath.
-    if (annotation.has_match || annotation.is_covered) continue;
+    if (annotation.has_match || annotation.loses_comment) continue;
     const Comment comment = comment_of(annotations[i]);
-    annotation.has_match = hold_match(comment.texts);
-    annotation.has_match_in_author = !annotation.has_match && hold_match(comment.authors);
-    if (!annotation.has_match && !annotation.has_match_in_author) continue;
+    annotation.loses_comment = hold_match(comment.texts);
+    annotation.loses_author = !annotation.loses_comment && hold_match(comment.authors);
+    if (!annotation.loses_comment && !annotation.loses_author) continue;
     ++findings.matches;
     ++plan_.annotation_texts_removed;
   }
@@ -136,7 +135,7 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
     const auto rect = annotation["Rect"].rect();
     planned.annotations.push_back(
         {.appearances = plan_.graph.add(annotation["AP"], Role::Appearances, page),
-         .is_covered = rect && area_index.touches(*rect)});
+         .loses_comment = rect && area_index.touches(*rect)});
   }
 
   for (size_t i = 0; i < layers.size(); ++i) {
@@ -269,7 +268,8 @@ void Planner::note_matched_annotations(PagePlan& page) {
                             [&](ObjectId id) { return unshown_.had_match(id); });
     const auto* field = annotation.has_match ? field_of(annotations.at(i)) : nullptr;
     if (field) plan_.fields.insert(field);
-    if (annotation.is_covered || annotation.has_match) {
+    annotation.loses_comment |= annotation.has_match;
+    if (annotation.loses_comment) {
       plan_.descriptions.items.insert(ContentItem::whole(annotations.at(i)));
     }
   }

@@ -57,8 +57,8 @@ void change_annotation(Document& document, const Lookup& annotation, const Annot
     if (!states.stream()) normal = with_entry(states, annotation["AS"].name().value_or(""), normal);
     set_appearances(with_entry(annotation["AP"], "N", std::move(normal)));
   }
-  if (plan.is_covered || plan.has_match) scrub_annotation(document, annotation, plan.has_match);
-  if (plan.has_match_in_author) scrub_author(document, annotation);
+  if (plan.loses_comment) scrub_annotation(document, annotation, plan.has_match);
+  if (plan.loses_author) scrub_author(document, annotation);
 }
 
 // Returns the font's resource name.
