@@ -613,12 +613,13 @@ def test_values_go_that_viewers_draw_themselves(write, out):
     assert boxes == [True, True, False, True, True, True, True]
 
 
-def test_a_certifying_signature_loses_its_words(write, out):
+def test_a_certifying_signature_goes_with_its_certificates(write, out):
     pdf = Builder()
     signature = pdf.add(f"<< /Type /Sig /Filter /App /Reason ({SECRET}) /Location ({SECRET}) >>")
     look = f"/Rect [20 100 70 120] /AP << /N {appearance(pdf, SECRET)} >>"
     field = pdf.add(f"<< /Type /Annot /Subtype /Widget /FT /Sig /T (name) /V {signature} {look} >>")
-    pdf.catalog = f"/AcroForm << /Fields [{field}] /SigFlags 3 >> /Perms << /DocMDP {signature} >>"
+    certificates = f"/DSS << /Certs [{pdf.add_stream(SECRET)}] >>"
+    pdf.catalog = f"/AcroForm << /Fields [{field}] /SigFlags 3 >> /Perms << /DocMDP {signature} >> {certificates}"
     pdf.add_page(entries=f"/Annots [{field}]")
     assert redact(write(pdf.build()), out, SECRET).matches_found == 1
     assert SECRET not in everything_in(out)

@@ -1,5 +1,7 @@
 #include "edit/pdf-redact/scrub/cut_pages.h"
 
+#include "edit/pdf-redact/scrub/metadata.h"
+
 namespace pdf_redact {
 namespace {
 
@@ -40,6 +42,7 @@ std::unordered_set<ObjectId> empty_cut_pages(Document& document, const pdf_manip
   for (const ObjectId page : tree.pages()) for_each_new(page, [](const Lookup&) {});
   for (const ObjectId page : cut) {
     for_each_new(page, [&](const Lookup& node) {
+      drop_certificates(document, node);
       Dictionary& dict = document.to_change(node);
       dict = bare_field(dict);
     });

@@ -140,13 +140,22 @@ void scrub_annotation(Document& document, const Lookup& annotation, bool has_mat
   scrub_value(document, annotation);
 }
 
+void drop_certificates(Document& document, const Lookup& field) {
+  const Lookup catalog = document.lookup_catalog();
+  if (field.inherited("FT").name() != "Sig" || !field.inherited("V") || !catalog["DSS"]) return;
+  // Not removed, which would move other entries: a hostile file can have the field among them.
+  document.to_change(catalog).set("DSS", Null());
+}
+
 void scrub_value(Document& document, Lookup field) {
+  drop_certificates(document, field);
   // It may be given by its place among the options. A list box shows them all.
   const bool is_list = is_list_box(field);
   for (int depth = 0; field && depth < tavorine_forms::kMaxFieldDepth;
        ++depth, field = field["Parent"]) {
     drop_private_data(document, field, Keeper::Annotation);
-    drop(document, field, {"V", "DV", "RV", "I"});
+    // What a signature is to be like can name the signer.
+    drop(document, field, {"V", "DV", "RV", "I", "SV"});
     if (is_list) drop(document, field, {"Opt"});
   }
 }

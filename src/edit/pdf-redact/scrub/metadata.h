@@ -25,6 +25,10 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items,
 // `has_match`, a widget's field loses its value too.
 void scrub_annotation(Document& document, const Lookup& annotation, bool has_match);
 
+// Drops what the document keeps for the check of its signatures, if this field holds one that is
+// to go: its certificate names who signed.
+void drop_certificates(Document& document, const Lookup& field);
+
 // Drops the value of a field, from wherever it is inherited.
 void scrub_value(Document& document, Lookup field);
 
