@@ -554,13 +554,20 @@ def test_an_accent_drawn_on_its_own_belongs_to_its_letter(text, shown, write, ou
 def test_neighbours_keep_their_data_and_names(write, out):
     pdf = Builder()
     look = "/Subtype /Widget /FT /Tx /T (name)"
-    field = pdf.add(f"<< {look} /V (value) /Rect [20 90 90 120] >>")
-    namesake = pdf.add(f"<< {look} /V ({SECRET}) /Rect [20 30 90 60] >>")
-    pdf.catalog = f"/AcroForm << /Fields [{field} {namesake}] >>"
-    pdf.add_page(inline_image("beside", 150) + show(SECRET), entries=f"/Annots [{field} {namesake}]")
+    fields = [
+        pdf.add(f"<< {look} /V (value) /Rect [20 90 90 120] >>"),
+        pdf.add(f"<< {look} /V ({SECRET}) /Rect [20 30 90 60] >>"),
+        pdf.add(f"<< /Subtype /Widget /FT /Btn /T (box) /V /Yes /Contents ({SECRET}) /Rect [150 30 180 60] >>"),
+        pdf.add("<< /Subtype /Widget /FT /Sig /T (signed) /V << /Type /Sig >> /Rect [0 0 0 0] >>"),
+    ]
+    pdf.catalog = f"/AcroForm << /Fields [{' '.join(fields)}] >> /DSS << /Certs [{pdf.add_stream('Bob')}] >>"
+    pdf.add_page(inline_image("beside", 150) + show(SECRET), entries=f"/Annots [{' '.join(fields)}]")
+    add_bare_page(pdf, f"/Resources {pdf.add(HELVETICA.replace('Helvetica', 'Mistaken'))}")
     redact(write(pdf.build()), out, SECRET)
     saved = everything_in(out)
-    assert all(text in saved for text in ("beside", "/T (name)", "/V (value)"))
+    kept = ("beside", "/T (name)", "/V (value)", "/V /Yes", "Bob", "/BaseFont /Mistaken")
+    assert [text for text in kept if text not in saved] == []
+    assert SECRET not in saved
 
 
 def test_a_page_split_off_takes_no_old_text_along(write, out, tmp_path):

@@ -54,10 +54,15 @@ bool is_list_box(const Lookup& annotation) {
   return annotation.inherited("FT").name() == "Ch" && !has_flag(annotation, FieldFlag::Combo);
 }
 
+Lookup popup_of(const Lookup& annotation) {
+  const Lookup popup = annotation["Popup"];
+  return popup["Subtype"].name() == "Popup" ? popup : Lookup();
+}
+
 Comment comment_of(const Lookup& annotation) {
   Comment comment;
   if (annotation.id() && annotation["Parent"]["Popup"].id() == annotation.id()) return comment;
-  for (const Lookup& dict : {annotation, annotation["Popup"]}) {
+  for (const Lookup& dict : {annotation, popup_of(annotation)}) {
     comment.texts.push_back(text_of(dict["Contents"]));
     comment.texts.push_back(text_of_rich(dict["RC"]));
     comment.texts.push_back(text_of(dict["Subj"]));

@@ -22,6 +22,9 @@ struct Comment {
 };
 Comment comment_of(const Lookup& annotation);
 
+// Nothing where a damaged file names another object, such as the page.
+Lookup popup_of(const Lookup& annotation);
+
 // Whether it is a choice field that shows all its options, and not just the chosen one.
 bool is_list_box(const Lookup& annotation);
 

@@ -124,11 +124,11 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items,
 }
 
 void scrub_author(Document& document, const Lookup& annotation) {
-  for (const Lookup& dict : {annotation["Popup"], annotation}) drop(document, dict, {"T"});
+  for (const Lookup& dict : {popup_of(annotation), annotation}) drop(document, dict, {"T"});
 }
 
 void scrub_annotation(Document& document, const Lookup& annotation, bool has_match) {
-  for (const Lookup& dict : {annotation["Popup"], annotation}) {
+  for (const Lookup& dict : {popup_of(annotation), annotation}) {
     drop_private_data(document, dict, Keeper::Annotation);
     drop(document, dict, {"Contents", "RC", "Subj"});
   }

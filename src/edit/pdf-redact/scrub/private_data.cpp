@@ -74,14 +74,26 @@ Keys known_keys(const Lookup& object, Keeper kind) {
   return {};
 }
 
+// A damaged file can name any object in the place of another: the page tree or a font for the
+// resources of a page, or a page for the parent of a field.
+bool is_something_else(const Lookup& object, Keeper kind) {
+  const auto type = object["Type"].name();
+  switch (kind) {
+    case Keeper::Annotation: return type && type != "Annot";
+    case Keeper::Resources:
+      return type || std::ranges::none_of(kResourceKeys, [&](std::string_view key) {
+               return object.dict()->has(key);
+             });
+    default: return false;
+  }
+}
+
 }  // namespace
 
 void drop_private_data(Document& document, const Lookup& from, Keeper kind) {
   if (!from.dict()) return;
   const Keys known = known_keys(from, kind);
-  const auto has = [&](std::string_view key) { return from.dict()->has(key); };
-  // A damaged file can give a page any object for its resources, such as the page tree.
-  if (kind == Keeper::Resources && std::ranges::none_of(known, has)) return;
+  if (is_something_else(from, kind)) return;
   std::vector<std::string> keys;
   for (const auto& entry : *from.dict()) {
     const std::string_view key = entry.key.view();
