@@ -169,7 +169,10 @@ def private_data(pdf):
     add_bare_page(pdf, "/Resources 2 0 R")  # by mistake the page tree, which has to stay
     part = pdf.add(f"<< /S /Part /P {pdf.next_reference(1)} /Info << /Title ({SECRET}) >> {entries} >>")
     root = pdf.add(f"<< /Type /StructTreeRoot /K {part} >>")
-    pdf.catalog = f"{copy} {own} /StructTreeRoot {root}"
+    customer = f"/DPM << /Name ({SECRET}) >>"
+    letter = pdf.add(f"<< {customer} /Parent {pdf.next_reference(1)} /Start {pdf.pages[0]} >>")
+    mailing = pdf.add(f"<< {customer} /DParts [[{letter}]] >>")
+    pdf.catalog = f"{copy} {own} /StructTreeRoot {root} /DPartRoot << /DPartRootNode {mailing} >>"
     pdf.trailer = f"/AdditionalStreams [/application#2Fodt {pdf.add_stream(SECRET)}]"
 
 

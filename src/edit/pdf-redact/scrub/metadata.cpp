@@ -31,6 +31,23 @@ void drop(Document& document, const Lookup& from, std::initializer_list<std::str
   for (const std::string_view key : keys) dict.remove(key);
 }
 
+// Those of a mailing tell who gets each letter.
+void scrub_document_parts(Document& document) {
+  std::vector<ObjectId> parts;
+  std::unordered_set<ObjectId> seen;
+  const auto add = [&](const Lookup& part) {
+    if (part.id() && seen.insert(*part.id()).second) parts.push_back(*part.id());
+  };
+  add(document.lookup_catalog()["DPartRoot"]["DPartRootNode"]);
+  for (size_t i = 0; i < parts.size(); ++i) {
+    const Lookup part = document.lookup(parts[i]);
+    for (const Lookup& group : part["DParts"].elements()) {
+      for (const Lookup& inner : group.elements()) add(inner);
+    }
+    drop_private_data(document, part, Keeper::DocumentPart);
+  }
+}
+
 // What an entry of a structure element's /K stands for, unless it is an element itself.
 std::optional<ContentItem> content_item(const Lookup& kid, const Lookup& page) {
   if (const auto mcid = kid.integer()) return ContentItem::sequence(page, *mcid);
@@ -49,6 +66,7 @@ void scrub_document_metadata(Document& document) {
   for (const ObjectId page : document.page_ids()) {
     drop_private_data(document, document.lookup(page), Keeper::Page);
   }
+  scrub_document_parts(document);
   // So can what a form or an image keeps: a footer's often tells the header too. Some scans have
   // their text among the resources of the page, and a joined file the metadata of its parts in the
   // structure. A placed picture has its own, often with a thumbnail, in the properties of marked

@@ -39,6 +39,10 @@ constexpr std::string_view kPageKeys[] = {
     "Parent", "PresSteps", "Resources", "Rotate", "SeparationInfo", "StructParents", "Tabs",
     "TemplateInstantiated", "Trans", "TrimBox", "Type", "UserUnit", "VP"};
 
+// Those of ISO 32000-2, 14.12.4, without the part's metadata.
+constexpr std::string_view kDocumentPartKeys[] = {
+    "AF", "DParts", "End", "Parent", "Start", "Type"};
+
 // Those of ISO 32000-2, 7.8.3, and the one that interactive forms add.
 constexpr std::string_view kResourceKeys[] = {
     "ColorSpace", "Encoding", "ExtGState", "Font", "Pattern", "ProcSet", "Properties", "Shading",
@@ -57,12 +61,14 @@ constexpr std::string_view kPrivateKeys[] = {"Info", "Metadata", "PieceInfo"};
 
 static_assert(std::ranges::is_sorted(kAnnotationKeys) && std::ranges::is_sorted(kTrailerKeys) &&
               std::ranges::is_sorted(kCatalogKeys) && std::ranges::is_sorted(kPageKeys) &&
-              std::ranges::is_sorted(kResourceKeys) && std::ranges::is_sorted(kFormKeys));
+              std::ranges::is_sorted(kDocumentPartKeys) && std::ranges::is_sorted(kResourceKeys) &&
+              std::ranges::is_sorted(kFormKeys));
 
 Keys known_keys(const Lookup& object, Keeper kind) {
   switch (kind) {
     case Keeper::Annotation: return kAnnotationKeys;
     case Keeper::Catalog: return kCatalogKeys;
+    case Keeper::DocumentPart: return kDocumentPartKeys;
     case Keeper::Page: return kPageKeys;
     case Keeper::Resources: return kResourceKeys;
     case Keeper::Trailer: return kTrailerKeys;
@@ -80,6 +86,7 @@ bool is_something_else(const Lookup& object, Keeper kind) {
   const auto type = object["Type"].name();
   switch (kind) {
     case Keeper::Annotation: return type && type != "Annot";
+    case Keeper::DocumentPart: return type && type != "DPart";
     case Keeper::Resources:
       return type || std::ranges::none_of(kResourceKeys, [&](std::string_view key) {
                return object.dict()->has(key);

@@ -8,6 +8,7 @@ namespace pdf_redact {
 enum class Keeper : uint8_t {
   Annotation,
   Catalog,
+  DocumentPart,
   Page,
   Resources,
   Stream,
