@@ -5,6 +5,7 @@ from pathlib import Path
 
 import sample
 import tavorine
+from check_redaction import check
 
 OUT = Path("build/tour")
 
@@ -52,7 +53,8 @@ def redact(path):
     print(f"  {document.redact_text('7731-0042')}")
     redacted = out("redacted.pdf")
     document.save(redacted)
-    print(f"  pages that still hold the number: {tavorine.Document(redacted).search('7731-0042')}")
+    for term in ("7731-0042", "Ada Quill"):
+        check(path, redacted, term)
 
 
 def validate(path):

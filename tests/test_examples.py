@@ -9,7 +9,7 @@ from pathlib import Path
 
 import pytest
 import tavorine
-from pdfs import Builder
+from pdfs import Builder, show
 
 ROOT = Path(__file__).resolve().parent.parent
 
@@ -62,6 +62,23 @@ def test_the_code_of_a_page(page, folder):
 def test_the_tour_writes_what_it_says(folder):
     written = re.findall(r"wrote (\S+)", run_example("tour.py"))
     assert written and all(map(os.path.getsize, written))
+
+
+def test_the_check_tells_gone_terms_from_those_in_sight(folder):
+    pdf = Builder()
+    pdf.add_page(show("Ada") + show("QUILL", y=60), entries="/Rotate 90 /CropBox [10 50 150 200]")
+    Path("page.pdf").write_bytes(pdf.build())
+    document = tavorine.Document("page.pdf")
+    document.redact_text("Ada")
+    document.save("redacted.pdf")
+    command = [sys.executable, "-B", ROOT / "examples/check_redaction.py", "page.pdf", "redacted.pdf"]
+    for terms, is_clean, told in [
+        (["Ada"], True, "Ada: gone"),
+        (["Ada", "Quill"], False, "Quill: still on page 1"),
+        (["Eve"], False, "Eve: not found in page.pdf"),
+    ]:
+        checked = subprocess.run([*command, *terms], stdout=subprocess.PIPE, text=True)
+        assert (checked.returncode == 0) == is_clean and told in checked.stdout
 
 
 def test_a_bad_file_does_not_stop_the_batch(folder):

@@ -1,0 +1,48 @@
+"""Look whether a redacted file still shows some terms.
+
+    check_redaction.py ORIGINAL REDACTED TERM...
+
+Needs Pillow. A redacted page often has no text left to search, whatever it shows. So this finds each term
+in the original, and looks whether the redacted page is black there.
+"""
+
+import sys
+
+import tavorine
+
+
+def is_black(picture, corner, box):
+    """Whether the middle of a piece of text is, as redaction paints its line a little lower."""
+    left, top = corner
+    x0, y0, x1, y1 = box
+    width, height = (x1 - x0) / 4, (y1 - y0) / 4
+    middle = (x0 + width - left, top - y1 + height, x1 - width - left + 1, top - y0 - height + 1)
+    return picture.crop(tuple(map(int, middle))).getbbox() is None
+
+
+def check(original, redacted, term):
+    """Says what became of a term, in capitals or not, and returns whether it is gone."""
+    matches = tavorine.TextEditor(original).find_text(term, case_insensitive=True)
+    shown = []
+    for page in tavorine.Document(redacted):
+        own = [match for match in matches if match["page"] == page.index + 1]
+        boxes = [span["bbox"] for match in own for span in match["spans"]]  # a match can run over lines
+        if boxes:
+            left, _, _, top = page.geometry.crop_box
+            picture = page.render(dpi=72).to_pil().convert("L").rotate(page.rotation, expand=True)
+            if not all(is_black(picture, (left, top), box) for box in boxes):
+                shown.append(str(page.index + 1))
+    if not matches:
+        print(f"  {term}: not found in {original}, so look for it yourself")
+    else:
+        print(f"  {term}: {'still on page ' + ', '.join(shown) if shown else 'gone'}")
+    return bool(matches) and not shown
+
+
+def main():
+    original, redacted, *terms = sys.argv[1:]
+    sys.exit(not all([check(original, redacted, term) for term in terms]))
+
+
+if __name__ == "__main__":
+    main()
