@@ -74,15 +74,9 @@ bool is_usable(const geometry::Rect& rect) {
 Dictionary add_resources(const AnnotationBuilder& annotation, const TextFont& text_font,
                          Document& document) {
   Dictionary resources;
-  if (uses_graphics_state(annotation)) {
-    Dictionary state{{"Type", "ExtGState"}};
-    if (annotation.opacity) {
-      state.set("ca", *annotation.opacity);
-      state.set("CA", *annotation.opacity);
-    }
-    if (annotation.kind == AnnotationKind::Highlight) state.set("BM", "Multiply");
+  if (auto state = graphics_state(annotation)) {
     resources.set("ExtGState",
-                  Dictionary{{kGraphicsStateName, document.add_object(std::move(state))}});
+                  Dictionary{{kGraphicsStateName, document.add_object(*std::move(state))}});
   }
   if (uses_font(annotation)) {
     const std::u32string characters = support::to_utf32(shown_text(annotation));

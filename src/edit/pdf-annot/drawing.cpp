@@ -181,8 +181,16 @@ class Drawing {
 
 }  // namespace
 
-bool uses_graphics_state(const AnnotationBuilder& annotation) {
-  return annotation.kind == Kind::Highlight || annotation.opacity;
+std::optional<tavorine_morsane::Dictionary> graphics_state(const AnnotationBuilder& annotation) {
+  const bool lets_text_through = annotation.kind == Kind::Highlight;
+  if (!lets_text_through && !annotation.opacity) return std::nullopt;
+  tavorine_morsane::Dictionary state{{"Type", "ExtGState"}};
+  if (annotation.opacity) {
+    state.set("ca", *annotation.opacity);
+    state.set("CA", *annotation.opacity);
+  }
+  if (lets_text_through) state.set("BM", "Multiply");
+  return state;
 }
 
 bool uses_font(const AnnotationBuilder& annotation) {
@@ -199,7 +207,7 @@ std::string shown_text(const AnnotationBuilder& annotation) {
 void draw_appearance(const AnnotationBuilder& annotation, const pdf_manip::TextFont& font,
                      AppearanceStreamBuilder& out) {
   if (annotation.custom_appearance) return annotation.custom_appearance(out);
-  if (!uses_graphics_state(annotation)) return Drawing(annotation, font, out).draw();
+  if (!graphics_state(annotation)) return Drawing(annotation, font, out).draw();
   out.save_state();
   out.set_graphics_state(kGraphicsStateName);
   Drawing(annotation, font, out).draw();

@@ -5,10 +5,12 @@
 
 namespace pdf_annot {
 
-// The resources that a drawing names, and whether it does.
+// The resources that a drawing names.
 inline constexpr std::string_view kGraphicsStateName = "GS0";
 inline constexpr std::string_view kFontName = "Helv";
-bool uses_graphics_state(const AnnotationBuilder& annotation);
+
+// How it blends with the page, unless it just covers that.
+std::optional<tavorine_morsane::Dictionary> graphics_state(const AnnotationBuilder& annotation);
 bool uses_font(const AnnotationBuilder& annotation);
 
 // The text that a drawing shows.

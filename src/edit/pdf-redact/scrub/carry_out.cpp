@@ -3,9 +3,10 @@
 #include <algorithm>
 
 #include "edit/pdf-redact/plan/overlay.h"
+#include "edit/pdf-redact/scrub/annotations.h"
 #include "edit/pdf-redact/scrub/images.h"
-#include "edit/pdf-redact/scrub/metadata.h"
 #include "edit/pdf-redact/scrub/private_copier.h"
+#include "edit/pdf-redact/scrub/structure.h"
 #include "model/morsane/helvetica.h"
 #include "model/morsane/transaction.h"
 

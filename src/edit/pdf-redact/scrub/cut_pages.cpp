@@ -1,6 +1,6 @@
 #include "edit/pdf-redact/scrub/cut_pages.h"
 
-#include "edit/pdf-redact/scrub/metadata.h"
+#include "edit/pdf-redact/scrub/annotations.h"
 
 namespace pdf_redact {
 namespace {

@@ -8,6 +8,7 @@
 #include "edit/pdf-redact/scrub/cut_pages.h"
 #include "edit/pdf-redact/scrub/metadata.h"
 #include "edit/pdf-redact/scrub/private_data.h"
+#include "edit/pdf-redact/scrub/structure.h"
 #include "model/morsane/transaction.h"
 #include "model/pdf-syntax/trivia.h"
 

@@ -1,0 +1,65 @@
+#include "edit/pdf-redact/scrub/structure.h"
+
+#include <ranges>
+
+namespace pdf_redact {
+namespace {
+
+// What an entry of a structure element's /K stands for, unless it is an element itself.
+std::optional<ContentItem> content_item(const Lookup& kid, const Lookup& page) {
+  if (const auto mcid = kid.integer()) return ContentItem::sequence(page, *mcid);
+  if (kid["Obj"]) return ContentItem::whole(kid["Obj"]);
+  const auto mcid = kid["MCID"].integer();
+  if (!mcid) return std::nullopt;
+  return ContentItem::sequence(kid["Stm"] ? kid["Stm"] : kid["Pg"] ? kid["Pg"] : page, *mcid);
+}
+
+}  // namespace
+
+void erase_descriptions(Document& document, const Lookup& from) {
+  for (const std::string_view key : description_keys(from)) {
+    document.to_change(from).set(key, Null());
+  }
+}
+
+void scrub_structure(Document& document, const std::set<ContentItem>& items,
+                     const std::unordered_set<ObjectId>& cut_pages) {
+  struct Element {
+    Lookup dict;
+    Lookup page;
+    size_t parent = 0;
+    bool owns_item = false;
+  };
+  std::vector<Element> elements = {{document.lookup_catalog()["StructTreeRoot"]}};
+  std::unordered_set<const Dictionary*> seen = {elements[0].dict.dict()};
+  std::vector<Lookup> cut_items;
+  for (size_t i = 0; i < elements.size(); ++i) {
+    const Lookup kids = elements[i].dict["K"];
+    const Lookup page = elements[i].page;
+    for (const Lookup& kid : kids.array() ? kids.elements() : std::vector{kids}) {
+      if (const auto item = content_item(kid, page)) {
+        const auto shown_on = (kid["Pg"] ? kid["Pg"] : page).id();
+        // Where a page was cut from the file too, the items that it showed have none.
+        const bool is_cut = shown_on ? cut_pages.contains(*shown_on) : !kid["Obj"];
+        elements[i].owns_item |= is_cut || items.contains(*item);
+        if (is_cut && kid.dict()) cut_items.push_back(kid);
+      } else if (kid.dict() && seen.insert(kid.dict()).second) {
+        elements.push_back({kid, kid["Pg"] ? kid["Pg"] : page, i});
+      }
+    }
+  }
+
+  for (const Element& element : std::views::reverse(elements)) {
+    if (!element.owns_item) continue;
+    elements[element.parent].owns_item = true;
+    erase_descriptions(document, element.dict);
+  }
+  // The form that such an item lies in, or is.
+  for (const Lookup& item : cut_items) {
+    for (const std::string_view key : {"Stm", "Obj"}) {
+      if (item[key].stream()) document.to_change(item).remove(key);
+    }
+  }
+}
+
+}  // namespace pdf_redact
