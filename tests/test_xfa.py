@@ -1,5 +1,5 @@
 import pytest
-from pdfs import Builder
+from pdfs import Builder, show
 from tavorine import Document, TavorinePageRangeError
 
 BLUE_PAGE = """<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><template><subform layout="tb">
@@ -32,23 +32,45 @@ def test_only_render_shows_the_form():
     assert look(document.render_all(72)[0]) == look(document[0].thumbnail(200)) == (200, (255, 0, 0))
 
 
-@pytest.mark.parametrize("entries, config, width", [
-    ("/NeedsRendering true", "", 30),
-    ("", "<dynamicRender>required</dynamicRender>", 30),
-    ("", "<dynamicRender>forbidden</dynamicRender>", 200),
-    ("", "<renderPolicy>client</renderPolicy>", 30),
-    ("/NeedsRendering false", "<renderPolicy>client</renderPolicy>", 200),
+NOTICE = show("Please wait...")
+REQUIRED = "<dynamicRender>required</dynamicRender>"
+CLIENT = "<renderPolicy>client</renderPolicy>"
+
+
+def with_config(config):
+    return BLUE_PAGE.replace("<template>", f"<config><present>{config}</present></config><template>")
+
+
+@pytest.mark.parametrize("entries, config, page, width", [
+    ("/NeedsRendering true", "", RED, 30),
+    ("", REQUIRED, NOTICE, 30),
+    ("", "<dynamicRender>forbidden</dynamicRender>", NOTICE, 200),
+    ("", CLIENT, NOTICE, 30),
+    ("/NeedsRendering false", CLIENT, NOTICE, 200),
 ])
-def test_a_form_is_drawn_anew_only_if_its_file_says_so(entries, config, width):
-    xdp = BLUE_PAGE.replace("<template>", f"<config><present>{config}</present></config><template>")
-    assert form(xdp, entries)[0].render(72).width == width
+def test_a_form_is_drawn_anew_only_if_its_file_says_so(entries, config, page, width):
+    assert form(with_config(config), entries, [page])[0].render(72).width == width
 
 
-def test_a_page_with_fields_to_fill_in_shows_itself():
-    xdp = BLUE_PAGE.replace("<template>", "<config><dynamicRender>required</dynamicRender></config><template>")
-    for rect, width in (("[9 9 50 20]", 200), ("[0 0 0 0]", 30)):
-        widget = f"/Annots [<< /Subtype /Widget /FT /Tx /Rect {rect} >>]"
-        assert form(xdp, "", page_entries=widget)[0].render(72).width == width
+@pytest.mark.parametrize("pages, fields, width", [
+    ([NOTICE], "[0 0 0 0]", 30),
+    ([NOTICE], "[9 9 50 20]", 200),
+    ([NOTICE, NOTICE, ""], "", 30),
+    ([NOTICE, show("Page 2")], "", 200),
+    ([NOTICE + "20 90 m 180 90 l S"], "", 200),
+    ([NOTICE + "BI /W 1 /H 1 /BPC 8 /CS /G ID x EI"], "", 200),
+    ([""], "", 200),
+])
+def test_stored_pages_show_themselves_unless_they_are_a_notice(pages, fields, width):
+    widget = f"/Annots [<< /Subtype /Widget /FT /Tx /Rect {fields} >>]" if fields else ""
+    assert form(with_config(REQUIRED), "", pages, widget)[0].render(72).width == width
+
+
+def test_a_redacted_page_shows_itself(tmp_path):
+    document = form(with_config(REQUIRED), "", [NOTICE])
+    document.redact_text("wait")
+    document.save(str(tmp_path / "redacted.pdf"))
+    assert Document(str(tmp_path / "redacted.pdf"))[0].render(72).width == 200
 
 
 def test_a_page_of_another_file_shows_itself():

@@ -163,7 +163,9 @@ class PdfDocument::Opened {
   std::unique_ptr<Opened> open_flattened_xfa_for_render() const {
     const auto limit = limit_work();
     const auto packets = pdf_xfa::extract::extract_xfa_from_acroform(pdf);
-    if (!packets || !packets->template_xml() || !is_drawn_anew(pdf, *packets)) return nullptr;
+    if (!packets || !packets->template_xml()) return nullptr;
+    const auto makes_room = [this](size_t index) { return is_place_of_form(index); };
+    if (!is_drawn_anew(pdf, *packets, makes_room)) return nullptr;
     auto bytes = pdf_xfa::flatten_xfa_to_pdf(pdf.data());
     if (!bytes) {
       const std::string line = "XFA flatten failed: " + bytes.error().debug_text() + "\n";

@@ -1,8 +1,9 @@
 // Which pages an XFA form is drawn on.
 //
-// A form is drawn anew if the file asks for it: by /NeedsRendering or, without that entry, by a
-// configuration that leaves drawing to the client, unless the first page has fields to fill in. The
-// stored pages of any other form are complete, with all that was redacted or noted on them since.
+// A form is drawn anew if the file asks for it by /NeedsRendering. Without that entry its
+// configuration has to leave drawing to the client, and the file may store nothing but a notice to
+// wait: one page of text, without lines, pictures or fields. All other stored pages are complete,
+// with all that was redacted or noted on them since.
 //
 // The form then takes the place of the first page, which only asks for patience, and of each later
 // one that is blank or looks like the first, since such a page was added to make room for the form.
@@ -11,12 +12,15 @@
 #pragma once
 
 #include "base/raster/pixmap.h"
+#include "base/support/functional.h"
 #include "model/pdf-syntax/pdf.h"
 #include "xfa/pdf-xfa/extract/packets.h"
 
 namespace pdf_engine {
 
-bool is_drawn_anew(const pdf_syntax::Pdf& pdf, const pdf_xfa::extract::XfaPackets& packets);
+// `makes_room` answers as below, for the page of that index.
+bool is_drawn_anew(const pdf_syntax::Pdf& pdf, const pdf_xfa::extract::XfaPackets& packets,
+                   support::FunctionRef<bool(size_t)> makes_room);
 
 // Both pages as they are stored, drawn small.
 bool makes_room_for_form(const raster::Pixmap& page, const raster::Pixmap& first_page);
