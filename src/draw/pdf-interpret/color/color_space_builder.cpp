@@ -1,6 +1,7 @@
 // Reads colour spaces from their PDF objects.
 #include <algorithm>
 
+#include "base/support/checked.h"
 #include "base/support/log.h"
 #include "draw/pdf-interpret/cache.h"
 #include "draw/pdf-interpret/color/color_space.h"
@@ -140,12 +141,15 @@ class ColorSpaceBuilder {
     const Built base = build(elements.next<Object>());
     const auto hival = elements.next<uint8_t>();
     if (!base || !hival) return std::nullopt;
-    const size_t count = *hival + 1;
-    const auto lookup = read_lookup(elements.next<Object>().value_or(Object()));
-    if (!lookup || lookup->size() < count * base->num_components()) return std::nullopt;
+    auto lookup = read_lookup(elements.next<Object>().value_or(Object()));
+    if (!lookup) return std::nullopt;
 
+    // Colours that the table lacks are black, which not every space has at 0.
+    const size_t count = *hival + 1;
     const Intervals decode = base->underlying().default_decode_arr(8);
-    std::vector<float> colors(count * decode.size());
+    const size_t known = std::min(count, support::ceil_div(lookup->size(), decode.size()));
+    lookup->resize(known * decode.size());
+    std::vector<float> colors(lookup->size());
     for (size_t i = 0; i < colors.size(); ++i) {
       colors[i] = decode[i % decode.size()].at((*lookup)[i], 255);
     }
