@@ -1,6 +1,7 @@
 // How shapes are outlined and combined.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <span>
 
@@ -25,12 +26,16 @@ struct Stroke {
   // Dashes and gaps in turn. The line is solid if one is negative or all are too short to see.
   std::span<const float> dash_array;
   float dash_offset = 0;
+  // A thinner line is drawn this wide, but its ends, and the dots that they make, grow no longer.
+  float least_width = 0;
+
+  float drawn_width() const { return std::max(line_width, least_width); }
 
   // How far from its path the stroke can paint.
   double reach() const {
     constexpr double kCorner = 1.5;
     const bool has_spikes = line_join == LineJoin::Miter && miter_limit > kCorner;
-    return line_width / 2.0 * (has_spikes ? miter_limit : kCorner);
+    return drawn_width() / 2.0 * (has_spikes ? miter_limit : kCorner);
   }
 };
 

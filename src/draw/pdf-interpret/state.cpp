@@ -8,8 +8,7 @@ void GraphicsState::set_dash(std::span<const double> lengths, double phase) {
   dash_offset = static_cast<float>(phase);
   dash_array.clear();
   for (const double length : lengths.first(std::min(lengths.size(), kMaxDashCount))) {
-    const auto narrowed = static_cast<float>(length);
-    dash_array.push_back(narrowed == 0 ? 0.01f : narrowed);
+    dash_array.push_back(static_cast<float>(length));
   }
 }
 

@@ -62,6 +62,8 @@ TEST(Renderer, KeepsStrokesVisibleExceptInPatternCells) {
   const std::string hairline = "0 w 0 50 m 100 50 l S";
   EXPECT_NEAR(painted_area(draw(page(hairline))), 100, 1);
   EXPECT_NEAR(painted_area(draw(page("2 0 0 2 0 0 cm " + hairline))), 200, 1);
+  // Dots stay as short as they are.
+  EXPECT_NEAR(painted_area(draw(page("1 J 0.07 w [0 0.88] 0 d 0 50 m 100 50 l S"))), 8, 1);
   EXPECT_LT(
       painted_area(draw(
           page(kFillWithPattern, {tiling("/BBox [0 0 100 100] /XStep 100 /YStep 100", hairline)}))),

@@ -10,6 +10,8 @@ namespace {
 using geometry::Point;
 
 constexpr double kShortestPeriod = 0.1;
+// A dot is a dash that is too short to see but still has a direction, which its caps need.
+constexpr double kDot = 1e-5;
 
 // The part of a segment that lies in a rectangle, as fractions of its length.
 struct Portion {
@@ -40,7 +42,7 @@ std::optional<Dasher> Dasher::create(std::span<const float> lengths, double phas
   for (size_t i = 0; i < lengths.size() * (1 + lengths.size() % 2); ++i) {
     const double length = lengths[i % lengths.size()] * scale;
     if (length < 0) return std::nullopt;
-    period += length;
+    period += std::max(length, kDot);
     dasher.ends_.push_back(period);
   }
   if (!std::isfinite(period) || period < kShortestPeriod) return std::nullopt;

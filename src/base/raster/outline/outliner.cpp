@@ -23,9 +23,13 @@ constexpr uint64_t kWorkPerPoint = 10;
 // scaled so that no unit grows longer than a pixel on the device.
 class Pen {
  public:
-  Pen(const Stroke& style, double width, const Affine& to_device, EdgeList& edges,
+  // `scale` leads from the lengths of the style to pen space.
+  Pen(const Stroke& style, double scale, const Affine& to_device, EdgeList& edges,
       std::vector<Point>& corners)
-      : out_{to_device, edges}, corners_(corners), draws_dots_(style.line_cap == LineCap::Round) {
+      : out_{to_device, edges},
+        corners_(corners),
+        draws_dots_(style.line_cap == LineCap::Round),
+        is_widened_(style.line_width < style.least_width) {
     constexpr support::EnumTable<LineCap, agg::line_cap_e> kCaps = {
         {{LineCap::Butt, agg::butt_cap},
          {LineCap::Round, agg::round_cap},
@@ -34,8 +38,10 @@ class Pen {
         {{LineJoin::Miter, agg::miter_join_revert},
          {LineJoin::Round, agg::round_join},
          {LineJoin::Bevel, agg::bevel_join}}};
+    const double width = style.drawn_width() * scale;
     math_.width(width);
-    math_.line_cap(kCaps[style.line_cap]);
+    if (is_widened_ && style.line_cap != LineCap::Butt) overhang_ = style.line_width * scale / 2;
+    math_.line_cap(is_widened_ ? agg::butt_cap : kCaps[style.line_cap]);
     math_.line_join(kJoins[style.line_join]);
     math_.inner_join(agg::inner_jag);
     math_.miter_limit(style.miter_limit >= 1 ? style.miter_limit : 1);
@@ -51,13 +57,15 @@ class Pen {
 
   void trace(const Polyline& line) {
     collect_corners(line);
-    const bool is_loop = line.is_closed && corners_.size() > 1;
+    // Round joins, too, would lengthen a widened line that only runs there and back.
+    const bool is_loop = line.is_closed && corners_.size() > (is_widened_ ? 2 : 1);
     if (corners_.size() == 1) {
       // A point gives no direction, which other caps need (ISO 32000-2, 8.5.3.2).
       if (!draws_dots_) return;
       corners_.push_back(corners_[0] + Point{kSamePoint, 0});
       if (corners_[0] == corners_[1]) return;
     }
+    if (!is_loop && overhang_ > 0) lengthen();
     trace_side(is_loop);
     if (is_loop) out_.edges.close();
     // The way there and back already leads around the line.
@@ -93,6 +101,17 @@ class Pen {
     }
   }
 
+  void lengthen() {
+    const auto away_from = [this](Point inner, Point end) {
+      const Point step = end - inner;
+      return end + overhang_ / step.length() * step;
+    };
+    const size_t last = corners_.size() - 1;
+    const Point start = away_from(corners_[1], corners_[0]);
+    corners_[last] = away_from(corners_[last - 1], corners_[last]);
+    corners_[0] = start;
+  }
+
   void trace_side(bool is_loop) {
     const size_t count = corners_.size();
     Point before = is_loop ? corners_.back() : corners_[0];
@@ -120,6 +139,9 @@ class Pen {
   Output out_;
   std::vector<Point>& corners_;
   const bool draws_dots_;
+  // No shape of cap shows on a widened line. It goes on past its ends as far as its own width asks.
+  const bool is_widened_;
+  double overhang_ = 0;
   agg::math_stroke<Output> math_;
   size_t joins_ = 0;
   size_t close_turns_ = 0;
@@ -144,7 +166,7 @@ const EdgeList& Outliner::stroke(const geometry::Path& path, const Affine& trans
   edges_.reset(window);
   support::spend_work(kWorkPerPoint * path.points().size());
   const double scale = transform.max_scale();
-  const double width = style.line_width * scale;
+  const double width = style.drawn_width() * scale;
   const Affine to_device = transform * Affine::scale(1 / scale);
   const auto to_pen = to_device.inverse();
   if (window.is_empty() || !to_pen || !(width > 1e-6 && width < 1e100)) return edges_;
@@ -153,7 +175,7 @@ const EdgeList& Outliner::stroke(const geometry::Path& path, const Affine& trans
   const geometry::Rect near = to_pen->map_bounds(window.rect()).inflated(reach, reach);
   if (!path.control_bounds(Affine::scale(scale)).overlaps(near)) return edges_;
 
-  Pen pen(style, width, to_device, edges_, corners_);
+  Pen pen(style, scale, to_device, edges_, corners_);
   const CurveEnds ends = width > kWideStroke ? CurveEnds::Tangents : CurveEnds::Chords;
   if (auto dasher = Dasher::create(style.dash_array, style.dash_offset, scale, near)) {
     const auto has_room = [&] { return edges_.edges().size() <= kMaxDashedEdges; };

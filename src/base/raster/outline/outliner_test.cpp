@@ -115,6 +115,33 @@ TEST(Stroke, ShapesCapsAndJoins) {
   EXPECT_NEAR(painted_area(stroked(circle({50, 50}, 5), {40})), pi * 625, 15);
 }
 
+TEST(Stroke, WidensAThinLineOnlyAcross) {
+  const Path line = polyline({{20, 50}, {80, 50}});
+  const Path dot = polyline({{50, 50}, {50, 50}});
+  const Path tiny_loop = polyline({{50, 50}, {50.01, 50}}, true);
+  const float dots[] = {0, 2.6f};
+  const struct {
+    const Path& path;
+    LineCap cap;
+    std::span<const float> dashes;
+    double area;
+  } cases[] = {
+      {line, LineCap::Butt, {}, 60},     {line, LineCap::Square, {}, 60.5},
+      {line, LineCap::Round, {}, 60.5},  {line, LineCap::Butt, dots, 0},
+      {line, LineCap::Square, dots, 12}, {line, LineCap::Round, dots, 12},
+      {dot, LineCap::Square, {}, 0},     {dot, LineCap::Round, {}, 0.5},
+      {tiny_loop, LineCap::Butt, {}, 0}, {tiny_loop, LineCap::Round, {}, 0.5},
+  };
+  for (const auto& c : cases) {
+    const Stroke style{.line_width = 0.5,
+                       .line_cap = c.cap,
+                       .line_join = LineJoin::Round,
+                       .dash_array = c.dashes,
+                       .least_width = 1};
+    EXPECT_NEAR(painted_area(stroked(c.path, style)), c.area, 0.25) << &c - cases;
+  }
+}
+
 TEST(Stroke, EndsACurveSquareToItsTangent) {
   Path arch;
   arch.move_to({40, 50});

@@ -49,7 +49,7 @@ TEST(Interpret, BuildsAndPaintsPaths) {
           {"0 0 m 9 0 l 9 9 l 0 9 l 4 4 l f", "fill M0,0 L9,0 L9,9 L0,9 L4,4 #000000ff"},
           {"2 w 1 J 2 j 0 0 9 9 re S", "stroke [0 0 9 9] w2 J1 j2 #000000ff"},
           {"0 0 m 9 0 l 9 9 l 0 9 l 0 0 l S", "stroke M0,0 L9,0 L9,9 L0,9 L0,0 w1 #000000ff"},
-          {"[3 0 /x 2] 1 d 0 0 9 9 re S", "stroke M0,0 L9,0 L9,9 L0,9 Z w1 d[3 0.01]1 #000000ff"},
+          {"[3 0 /x 2] 1 d 0 0 9 9 re S", "stroke M0,0 L9,0 L9,9 L0,9 Z w1 d[3 0]1 #000000ff"},
           // Thin on the device, or only in user space.
           {"0 5 9 0 re f", "stroke M0,5 L9,5 w0.001 j2 #000000ff"},
           {"1000 0 0 1000 0 0 cm 0 0 .003 .003 re f", "fill [0 0 3 3] #000000ff"},
@@ -78,7 +78,7 @@ TEST(Interpret, AppliesGraphicsStateDictionaries) {
   expect_calls({}, states,
                {
                    {"/Line gs /Bad gs /Missing gs 0 0 m 1 1 l B",
-                    "fill M0,0 L1,1 #00000066; stroke M0,0 L1,1 w3 J2 j1 d[2 0.01]1 #00000033"},
+                    "fill M0,0 L1,1 #00000066; stroke M0,0 L1,1 w3 J2 j1 d[2 0]1 #00000033"},
                    {"/Screen gs" + kSquare + "/Odd gs" + kSquare, kFilled + " blend2; " + kFilled},
                    {"1 0 0 rg /Invert gs /Bad gs" + kSquare + "/Plain gs" + kSquare,
                     "fill [0 0 1 1] #00ffffff; fill [0 0 1 1] #ff0000ff"},
