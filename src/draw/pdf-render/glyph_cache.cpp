@@ -100,7 +100,8 @@ GlyphCache::SizedGlyph& GlyphCache::add_size(const Key& key,
   size_t cost = kCacheEntryBytes + sizeof sized;
   if (!glyph.is_type3()) {
     const geometry::Path& path = outline(glyph);
-    if (kReach.rect().contains(path.control_bounds(scale))) {
+    const bool is_sound = !path.empty() || !glyph.is_damaged();
+    if (is_sound && kReach.rect().contains(path.control_bounds(scale))) {
       sized.outline = raster::trace(path, scale, kReach);
       cost += std::span(*sized.outline).size_bytes();
     }

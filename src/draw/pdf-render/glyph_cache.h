@@ -49,7 +49,8 @@ class GlyphCache {
   };
   // A glyph at one size.
   struct SizedGlyph {
-    // With its origin at (0, 0). Nothing for a Type 3 glyph, or if it reaches too far.
+    // With its origin at (0, 0). Nothing for a Type 3 glyph, or if it reaches too far or is
+    // damaged.
     std::optional<std::vector<raster::Edge>> outline;
     // Those needed so far.
     std::vector<Stamp> stamps;

@@ -157,7 +157,9 @@ void Renderer::draw_glyph(const Glyph& glyph, const Affine& transform,
   }
   // A copy, since the cell of a pattern may show glyphs of its own.
   GlyphCache& glyphs = caches_.glyphs_of(glyph.identifier());
-  const Path outline = glyphs.outline(glyph).transformed(glyph_transform);
+  Path outline = glyphs.outline(glyph);
+  if (outline.empty()) outline = glyph.substitute();
+  outline.transform(glyph_transform);
   if (style != nullptr) {
     stroke_path(outline, transform, paint, *style, kThinnestGlyphLine);
   } else {

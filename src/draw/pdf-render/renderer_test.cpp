@@ -3,6 +3,7 @@
 #include "base/fixtures/pdf_builder.h"
 #include "base/fixtures/workspace.h"
 #include "base/raster/testing/pixels.h"
+#include "draw/pdf-interpret/font/testing/sample_fonts.h"
 #include "draw/pdf-render/testing/render_file.h"
 
 namespace pdf_render {
@@ -68,6 +69,23 @@ TEST(Renderer, KeepsStrokesVisibleExceptInPatternCells) {
       painted_area(draw(
           page(kFillWithPattern, {tiling("/BBox [0 0 100 100] /XStep 100 /YStep 100", hairline)}))),
       8);
+}
+
+TEST(Renderer, ShowsDamagedGlyphsInEveryMode) {
+  using namespace pdf_interpret::font;
+  const auto area = [](std::string_view file, std::string_view text) {
+    const std::string font = "/Subtype /Type1 /FontDescriptor << /FontFile3 ";
+    return painted_area(draw(page_with_font(font + std::string(file) + " >>", text)));
+  };
+  for (const std::string_view text : {
+           "BT /F 50 Tf 20 20 Td (A) Tj ET",
+           "BT /F 250 Tf 20 20 Td (A) Tj ET",
+           "BT /F 50 Tf 1 Tr 20 20 Td (A) Tj ET",
+           "BT /F 50 Tf 7 Tr 20 20 Td (A) Tj ET 0 0 200 200 re f",
+       }) {
+    const double expected = area("@(no font)@", text);
+    EXPECT_NEAR(area(damaged_font("Cff"), text), expected, expected / 20) << text;
+  }
 }
 
 TEST(Renderer, RepeatsPatternCells) {

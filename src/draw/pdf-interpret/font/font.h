@@ -94,6 +94,10 @@ class Font {
   virtual GlyphIdentifier identifier(const Character& character) const = 0;
   // In 1000 units per em. Empty in a Type 3 font and for a glyph that cannot be drawn.
   virtual geometry::Path outline_glyph(const Character& character) const = 0;
+  // Whether that is empty because the glyph's own program is damaged.
+  virtual bool is_damaged(const Character&) const { return false; }
+  // The character in the font that would be used if the document embedded none, if that has it.
+  virtual geometry::Path substitute_outline(const Character&) const { return {}; }
 
   bool is_vertical() const { return is_vertical_; }
   const FontStyle& style() const { return style_; }

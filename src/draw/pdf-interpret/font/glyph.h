@@ -46,6 +46,11 @@ class Glyph {
 
   // Made anew at each call. Empty for a Type 3 glyph.
   geometry::Path outline() const { return font_->outline_glyph(character_); }
+  // Where that is empty: whether this is for damage, and what to draw instead if it is.
+  bool is_damaged() const { return font_->is_damaged(character_); }
+  geometry::Path substitute() const {
+    return is_damaged() ? font_->substitute_outline(character_) : geometry::Path();
+  }
 
   bool is_type3() const { return font_->as_type3() != nullptr; }
   // Whether a Type 3 glyph is only a shape (d1), which takes the paint of the text.

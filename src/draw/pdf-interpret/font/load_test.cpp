@@ -415,6 +415,36 @@ TEST(Substitute, IsChosenByNameAndDescriptor) {
   }
 }
 
+TEST(Substitute, TakesThePlaceOfDamagedGlyphs) {
+  const auto shape = [](const std::string& font, std::string_view code, bool is_damaged) {
+    Sample sample(font);
+    const auto loaded = sample.load();
+    const Character character = loaded->read_code(support::as_bytes(code));
+    EXPECT_EQ(loaded->is_damaged(character), is_damaged) << font;
+    return is_damaged ? loaded->substitute_outline(character) : loaded->outline_glyph(character);
+  };
+  const std::string_view widths = "/FirstChar 65 /LastChar 65 /Widths [900]";
+  const std::string text =
+      fmt::format("{} {}", kIdentity, to_unicode("<0003> <0041> <0022> <0041>"));
+  for (const std::string_view name : {"Cff", "WrappedCff"}) {
+    const std::string file = "/FontFile3 " + damaged_font(name);
+    EXPECT_EQ(shape(simple("Type1", file, widths), "A", true),
+              shape(simple("Type1", "/FontFile3 @(cut short)@", widths), "A", false));
+    EXPECT_EQ(shape(composite(text, file), "\0\3"sv, true),
+              shape(composite(text, ""), "\0\3"sv, false));
+    shape(simple("Type1", file), "-", false);
+  }
+  EXPECT_FALSE(
+      shape(composite(text, "/FontFile3 " + damaged_font("CidCff")), "\0\x22"sv, true).empty());
+
+  // It ends within the last glyph.
+  const std::string& whole = sample_font("Type1");
+  const std::string cut = "/FontFile @(" + whole.substr(0, whole.size() - 590) + ")@";
+  shape(simple("Type1", cut, kWinAnsi), "\xE9", false);
+  EXPECT_FALSE(shape(simple("Type1", cut, kWinAnsi), "\xC8", true).empty());
+  shape(simple("Type1", "/FontFile @Type1", kWinAnsi), "B", false);
+}
+
 TEST(LoadFont, LoadsOnceAndLeavesTheProgramAloneWhileOnlyTextIsWanted) {
   Sample sample(simple("TrueType", "/FontFile2 @(no font)@",
                        "/FirstChar 65 /LastChar 65 /Widths [500] "s += kWinAnsi));

@@ -1,5 +1,6 @@
 #include "draw/pdf-interpret/font/program.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 
@@ -9,6 +10,15 @@
 #include "fonts/font-data/glyph_names.h"
 
 namespace pdf_interpret::font {
+namespace {
+
+bool has_segment(const geometry::Path& path) {
+  return std::ranges::any_of(path.verbs(), [](geometry::Verb verb) {
+    return verb != geometry::Verb::MoveTo && verb != geometry::Verb::Close;
+  });
+}
+
+}  // namespace
 
 uint64_t next_program_number() {
   static std::atomic<uint64_t> last = 0;
@@ -53,9 +63,14 @@ GlyphPresence FontProgram::presence(const GlyphIdentifier& glyph) const {
   return outline(glyph).empty() ? GlyphPresence::Blank : GlyphPresence::Drawn;
 }
 
+bool FontProgram::is_damaged(const GlyphIdentifier& glyph) const {
+  return glyph.program == number_ && outline(glyph).empty() && is_broken(glyph.id);
+}
+
 geometry::Path FontProgram::outline(const GlyphIdentifier& glyph) const {
   if (glyph.program != number_ || glyph.id == kNoGlyph) return {};
   geometry::Path path = outline_glyph(glyph.id);
+  if (!has_segment(path)) return {};
   if (glyph.stretch != 1) path.transform(geometry::Affine::scale(glyph.stretch, 1));
   return path;
 }

@@ -45,6 +45,8 @@ class FontProgram {
   geometry::Path outline(const GlyphIdentifier& glyph) const;
   // The sign for a missing glyph counts as missing.
   GlyphPresence presence(const GlyphIdentifier& glyph) const;
+  // Whether nothing is drawn for the glyph because its own program is broken or lost.
+  bool is_damaged(const GlyphIdentifier& glyph) const;
 
   virtual std::optional<float> advance(uint32_t glyph) const = 0;
   // What the glyph's name, or else the character map, says it stands for, in UTF-8.
@@ -66,6 +68,8 @@ class FontProgram {
   explicit FontProgram(Format format) : format_(format) {}
 
   virtual geometry::Path outline_glyph(uint32_t glyph) const = 0;
+  // Whether drawing it ends with an error. For `kNoGlyph`, whether the font has lost glyphs.
+  virtual bool is_broken(uint32_t /*glyph*/) const { return false; }
 
  private:
   Format format_;

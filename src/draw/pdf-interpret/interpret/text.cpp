@@ -18,12 +18,6 @@ using geometry::Affine;
 // Some 100,000 glyphs. Each byte of a string can add a whole outline.
 constexpr size_t kMaxClipPoints = 4 << 20;
 
-bool has_drawable_segment(const geometry::Path& path) {
-  return std::ranges::any_of(path.verbs(), [](geometry::Verb verb) {
-    return verb != geometry::Verb::MoveTo && verb != geometry::Verb::Close;
-  });
-}
-
 // Shows the strings of one operator. Only the position changes meanwhile, so paints and scales are
 // worked out once.
 class TextPainter {
@@ -102,8 +96,9 @@ class TextPainter {
   void clip_glyph(const font::Glyph& glyph, const Affine& placement) {
     if (is_type3_) LOG_WARN("text rendering mode clip not implemented for shape glyphs");
     if (text_.clip_path.points().size() > kMaxClipPoints) return;
-    const geometry::Path outline = glyph.outline();
-    if (has_drawable_segment(outline)) text_.clip_path.append(outline, placement);
+    geometry::Path outline = glyph.outline();
+    if (outline.empty()) outline = glyph.substitute();
+    if (!outline.empty()) text_.clip_path.append(outline, placement);
   }
 
   Context& context_;

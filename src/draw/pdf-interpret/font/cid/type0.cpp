@@ -71,21 +71,24 @@ std::shared_ptr<const Font> Type0Font::create(const FontSource& source, Cache& c
   const auto descendants = source.dict.get<pdf_syntax::Array>("DescendantFonts");
   const auto descendant = descendants ? descendants->get<Dict>(0) : std::nullopt;
   if (!encoding || !descendant) return nullptr;
-  auto font = std::make_shared<Type0Font>(source, std::move(encoding), *descendant, cache);
+  FontDescription description(source.dict, *descendant);
+  auto file = first_embedded_file(description.descriptor(), cache);
+  auto font = std::make_shared<Type0Font>(source, std::move(encoding), *descendant,
+                                          std::move(description), std::move(file));
   return font->file_ || font->substitute() ? font : nullptr;
 }
 
 Type0Font::Type0Font(const FontSource& source, cmap::SharedCMap encoding, const Dict& descendant,
-                     Cache& cache)
+                     FontDescription description, std::shared_ptr<const FontData> file)
     : Font(source.warnings),
       source_(source),
       encoding_(std::move(encoding)),
       is_identity_(encoding_ == cmap::CMap::identity_h() || encoding_ == cmap::CMap::identity_v()),
       descendant_(descendant),
-      description_(source.dict, descendant),
+      description_(std::move(description)),
       collection_(choose_collection(*encoding_, descendant)),
       metrics_(descendant, encoding_->metadata().writing_mode == cmap::WritingMode::Vertical),
-      file_(first_embedded_file(description_.descriptor(), cache)) {
+      file_(std::move(file)) {
   is_vertical_ = encoding_->metadata().writing_mode == cmap::WritingMode::Vertical;
   style_ = description_.style();
 }
@@ -214,9 +217,10 @@ GlyphPresence Type0Font::presence(const Character& character) const {
   return glyphs().program->presence(identifier(character));
 }
 
-bool Type0Font::is_drawn_by_text(const Character&) const {
+bool Type0Font::is_drawn_by_text(const Character& character) const {
   const Glyphs& own = glyphs();
-  return own.program == nullptr || own.is_substitute || !own.program->has_outlines();
+  return own.program == nullptr || own.is_substitute || !own.program->has_outlines() ||
+         is_damaged(character);
 }
 
 GlyphIdentifier Type0Font::identifier(const Character& character) const {
@@ -230,6 +234,20 @@ GlyphIdentifier Type0Font::identifier(const Character& character) const {
 geometry::Path Type0Font::outline_glyph(const Character& character) const {
   const FontProgram* program = glyphs().program;
   return program ? program->outline(identifier(character)) : geometry::Path();
+}
+
+bool Type0Font::is_damaged(const Character& character) const {
+  const FontProgram* program = glyphs().program;
+  return program && program->is_damaged(identifier(character));
+}
+
+geometry::Path Type0Font::substitute_outline(const Character& character) const {
+  // Without a text, its CID would be taken for a glyph of the substitute.
+  if (!states_text(character)) return {};
+  const auto& font = without_file_.get_or_init([&] {
+    return std::make_unique<Type0Font>(source_, encoding_, descendant_, description_, nullptr);
+  });
+  return font->outline_glyph(character);
 }
 
 std::optional<uint32_t> Type0Font::UnicodeMap::key(const Character& character) const {

@@ -20,7 +20,8 @@ class Type0Font final : public Font {
   static std::shared_ptr<const Font> create(const FontSource& source, Cache& cache);
 
   Type0Font(const FontSource& source, pdf_font::cmap::SharedCMap encoding,
-            const pdf_syntax::Dict& descendant, Cache& cache);
+            const pdf_syntax::Dict& descendant, FontDescription description,
+            std::shared_ptr<const FontData> file);
 
   Character read_code(support::Bytes text) const override;
   std::optional<std::string> char_code_to_unicode(const Character& character) const override;
@@ -29,6 +30,8 @@ class Type0Font final : public Font {
   bool is_drawn_by_text(const Character& character) const override;
   GlyphIdentifier identifier(const Character& character) const override;
   geometry::Path outline_glyph(const Character& character) const override;
+  bool is_damaged(const Character& character) const override;
+  geometry::Path substitute_outline(const Character& character) const override;
   std::optional<OutlineFontMetrics> font_metrics() const override;
   std::optional<OutlineFontData> font_data() const override;
   size_t memory_size() const override;
@@ -76,6 +79,8 @@ class Type0Font final : public Font {
   CidMetrics metrics_;
   std::shared_ptr<const FontData> file_;
   support::Once<std::shared_ptr<const FontData>> substitute_;
+  // This font without its file, for the glyphs that are damaged.
+  support::Once<std::unique_ptr<const Type0Font>> without_file_;
   support::Once<Glyphs> glyphs_;
   support::Once<UnicodeMap> to_unicode_;
   support::Once<UnicodeMap> collection_map_;

@@ -11,6 +11,10 @@ geometry::Path CffFontBlob::outline_glyph(uint32_t glyph) const {
   return std::move(path).in_glyph_space(table_.glyph_matrix(glyph));
 }
 
+bool CffFontBlob::is_broken(uint32_t glyph) const {
+  return glyph < table_.number_of_glyphs() && table_.is_damaged(glyph);
+}
+
 std::optional<float> CffFontBlob::advance(uint32_t glyph) const {
   if (glyph >= table_.number_of_glyphs()) return std::nullopt;
   return in_glyph_space(table_.glyph_width(glyph), table_.glyph_matrix(glyph));

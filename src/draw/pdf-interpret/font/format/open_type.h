@@ -16,6 +16,7 @@ class OpenTypeFontBlob final : public FontProgram {
 
   bool has_outlines() const override { return cff_ || reader().is_readable(); }
   geometry::Path outline_glyph(uint32_t glyph) const override;
+  bool is_broken(uint32_t glyph) const override { return cff_ && cff_->is_broken(glyph); }
   std::optional<float> advance(uint32_t glyph) const override;
   std::optional<std::string> glyph_text(uint32_t glyph) const override;
   std::optional<uint32_t> glyph_by_name(std::string_view name) const override;

@@ -16,6 +16,12 @@ geometry::Path Type1FontBlob::outline_glyph(uint32_t glyph) const {
   return std::move(path).in_glyph_space(table_.font_matrix());
 }
 
+bool Type1FontBlob::is_broken(uint32_t glyph) const {
+  if (glyph == kNoGlyph) return !table_.is_complete();
+  pdf_font::DummyOutline sink;
+  return !table_.outline(name_of(glyph), sink);
+}
+
 std::optional<float> Type1FontBlob::advance(uint32_t glyph) const {
   return in_glyph_space(table_.glyph_width(name_of(glyph)), table_.font_matrix());
 }

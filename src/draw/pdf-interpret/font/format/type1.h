@@ -12,6 +12,7 @@ class Type1FontBlob final : public FontProgram {
       : FontProgram(Format::Type1), table_(std::move(table)) {}
 
   geometry::Path outline_glyph(uint32_t glyph) const override;
+  bool is_broken(uint32_t glyph) const override;
   std::optional<float> advance(uint32_t glyph) const override;
   std::optional<std::string> glyph_text(uint32_t glyph) const override;
   std::optional<uint32_t> glyph_by_name(std::string_view name) const override;

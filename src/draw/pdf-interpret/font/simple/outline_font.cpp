@@ -35,6 +35,19 @@ geometry::Path SimpleOutlineFont::outline_glyph(const Character& character) cons
   return kind() && kind()->program() ? kind()->outline(identifier(character)) : geometry::Path();
 }
 
+bool SimpleOutlineFont::is_damaged(const Character& character) const {
+  return kind() && kind()->program() && kind()->program()->is_damaged(identifier(character));
+}
+
+geometry::Path SimpleOutlineFont::substitute_outline(const Character& character) const {
+  const auto name = kind() ? kind()->code_to_ps_name(character.code) : std::nullopt;
+  if (!name) return {};
+  const auto& substitute =
+      substitute_.get_or_init([&] { return closest_standard_kind("glyphs of font"); });
+  return substitute ? substitute->outline(substitute->map_name(*name, character.code))
+                    : geometry::Path();
+}
+
 std::optional<OutlineFontMetrics> SimpleOutlineFont::font_metrics() const {
   return kind() ? kind()->font_metrics() : std::nullopt;
 }
@@ -56,14 +69,14 @@ const FontProgram* SimpleOutlineFont::embedded_program() const {
   return program && program->has_outlines() ? program : nullptr;
 }
 
-std::unique_ptr<const Kind> SimpleOutlineFont::standard_kind(StandardMatch match) const {
+std::unique_ptr<const StandardKind> SimpleOutlineFont::standard_kind(StandardMatch match) const {
   auto substitute = source().font_resolver(match.font);
   if (!substitute) return nullptr;
   return std::make_unique<StandardKind>(match, std::move(substitute), source().font_resolver,
                                         encoding(), widths());
 }
 
-std::unique_ptr<const Kind> SimpleOutlineFont::closest_standard_kind(
+std::unique_ptr<const StandardKind> SimpleOutlineFont::closest_standard_kind(
     std::string_view what_font) const {
   const FallbackFontQuery query = description_.fallback_query();
   const auto font = query.closest_standard_font();

@@ -16,6 +16,8 @@ class SimpleOutlineFont : public SimpleFont {
   bool is_drawn_by_text(const Character& character) const final;
   GlyphIdentifier identifier(const Character& character) const final;
   geometry::Path outline_glyph(const Character& character) const final;
+  bool is_damaged(const Character& character) const final;
+  geometry::Path substitute_outline(const Character& character) const final;
   std::optional<OutlineFontMetrics> font_metrics() const final;
   std::optional<OutlineFontData> font_data() const final;
   size_t memory_size() const final;
@@ -36,9 +38,9 @@ class SimpleOutlineFont : public SimpleFont {
   const FontProgram* embedded_program() const;
 
   // These two give null if the resolver has no answer.
-  std::unique_ptr<const Kind> standard_kind(StandardMatch match) const;
+  std::unique_ptr<const StandardKind> standard_kind(StandardMatch match) const;
   // For a font of which only the description is left. Raises a warning.
-  std::unique_ptr<const Kind> closest_standard_kind(std::string_view what_font) const;
+  std::unique_ptr<const StandardKind> closest_standard_kind(std::string_view what_font) const;
 
   // By the glyph's name. The font program is asked only where the dictionary names none.
   std::optional<std::string> text_by_name(uint8_t code) const;
@@ -51,6 +53,8 @@ class SimpleOutlineFont : public SimpleFont {
   FontDescription description_;
   std::shared_ptr<const FontData> file_;
   support::Once<std::unique_ptr<const Kind>> kind_;
+  // For the glyphs that are damaged.
+  support::Once<std::unique_ptr<const StandardKind>> substitute_;
   support::Once<std::optional<font_data::StandardFont>> symbol_font_;
   CodeTable<GlyphIdentifier> glyphs_;
 };

@@ -38,16 +38,19 @@ std::optional<float> StandardKind::glyph_width(uint8_t code) const {
 
 GlyphIdentifier StandardKind::map_code(uint8_t code) const {
   const auto name = code_to_ps_name(code);
-  if (!name) return {};
+  return name ? map_name(*name, code) : GlyphIdentifier();
+}
+
+GlyphIdentifier StandardKind::map_name(std::string_view name, uint8_t code) const {
   const FontProgram* substitute = program();
-  uint32_t glyph = find_glyph(*substitute, *name);
-  if (glyph == 0 && font_data::named_character(*name)) {
+  uint32_t glyph = find_glyph(*substitute, name);
+  if (glyph == 0 && font_data::named_character(name)) {
     substitute = cjk_program_.get_or_init([&] { return cjk_program(resolver_); }).get();
-    if (substitute) glyph = find_glyph(*substitute, *name);
+    if (substitute) glyph = find_glyph(*substitute, name);
   }
   if (glyph == 0) return {};
   // A CFF substitute is taken to have the standard widths, as far as there are any.
-  const auto standard_width = glyph_width(code);
+  const auto standard_width = get_width(match_.font, name);
   auto width = substitute->face() || !standard_width ? substitute->advance(glyph) : std::nullopt;
   if (!width) width = standard_width;
   return substitute->identify(glyph, match_.is_standard ? standard_width : widths_.widths[code],

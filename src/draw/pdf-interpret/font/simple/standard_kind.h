@@ -28,6 +28,8 @@ class StandardKind final : public Kind {
   std::optional<float> glyph_width(uint8_t code) const override;
   const FontProgram* program() const override { return substitute_->program(); }
   GlyphIdentifier map_code(uint8_t code) const override;
+  // The glyph of that name, as wide as the document wants that code to be.
+  GlyphIdentifier map_name(std::string_view name, uint8_t code) const;
   geometry::Path outline(const GlyphIdentifier& glyph) const override;
   std::optional<OutlineFontMetrics> font_metrics() const override {
     return canonical_metrics(match_.font);

@@ -110,6 +110,13 @@ const std::string& sample_font(std::string_view name) {
   return fonts.at(std::string(name));
 }
 
+std::string damaged_font(std::string_view name) {
+  std::string program = sample_font(name);
+  // "700 100 -700 vlineto", whose operator is replaced.
+  program[program.find("\xF9\x50\xEF\xFD\x50\x07") + 5] = '\x0C';
+  return "@(" + program + ")@";
+}
+
 int add_with_streams(fixtures::PdfBuilder& pdf, std::string_view object) {
   std::string text;
   for (size_t mark; (mark = object.find('@')) != std::string_view::npos;) {

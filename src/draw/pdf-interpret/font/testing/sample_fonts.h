@@ -25,6 +25,9 @@ namespace pdf_interpret::font {
 //   TrueType, SymbolTrueType            2000 units per em; subtables (3, 1) and (1, 0), or (3, 0)
 const std::string& sample_font(std::string_view name);
 
+// One of the CFF programs, in which the glyph A cannot be read, written as for `add_with_streams`.
+std::string damaged_font(std::string_view name);
+
 // Adds an object. In its text, "@Name" becomes a reference to a stream with that sample program,
 // and
 // "@(data)@" one to a stream with that data.

@@ -42,6 +42,10 @@ class BasicTable {
   // On failure `sink` may have received a part of the glyph, in closed contours.
   Result<GlyphBounds> outline(uint16_t glyph, OutlineBuilder& sink) const
     requires std::same_as<Policy, DrawingPolicy>;
+  // Whether the glyph's program cannot be run, and is not just empty, as some tools leave those of
+  // glyphs that must not show.
+  bool is_damaged(uint16_t glyph) const
+    requires std::same_as<Policy, DrawingPolicy>;
 
  private:
   explicit BasicTable(std::shared_ptr<const Program> program) : program_(std::move(program)) {}

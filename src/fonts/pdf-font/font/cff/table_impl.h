@@ -61,4 +61,15 @@ Result<GlyphBounds> BasicTable<Policy>::outline(uint16_t glyph, OutlineBuilder& 
   return draw_glyph(*program_, glyph, sink);
 }
 
+template <typename Policy>
+bool BasicTable<Policy>::is_damaged(uint16_t glyph) const
+  requires std::same_as<Policy, DrawingPolicy>
+{
+  const auto charstring = program_->char_strings().get(glyph);
+  if (charstring && charstring->empty()) return false;
+  DummyOutline sink;
+  const auto bounds = draw_glyph(*program_, glyph, sink);
+  return !bounds && bounds.error() != OutlineError::EmptyOutline;
+}
+
 }  // namespace pdf_font::font::cff

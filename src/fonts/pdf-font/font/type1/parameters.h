@@ -20,6 +20,8 @@ struct CharStrings {
   std::vector<support::Bytes> programs;
   // Each name's last place in those lists.
   std::unordered_map<std::string_view, size_t> indices;
+  // False if damage cut the list short.
+  bool is_complete = false;
 
   std::optional<support::Bytes> find(std::string_view name) const;
 };

@@ -142,6 +142,7 @@ class SectionReader {
       }
       if (!end_glyph()) break;
     }
+    glyphs.is_complete = std::exchange(has_ended_, false);
     glyphs.indices.reserve(glyphs.names.size());
     for (size_t i = 0; i < glyphs.names.size(); ++i) glyphs.indices[glyphs.names[i]] = i;
     return glyphs;
@@ -165,7 +166,8 @@ class SectionReader {
 
   std::optional<GlyphHeader> next_glyph_header() {
     const std::string_view name = stream_.next_token();
-    const auto length = name == "end" ? std::nullopt : stream_.next_int();
+    has_ended_ = name == "end";
+    const auto length = has_ended_ ? std::nullopt : stream_.next_int();
     if (!length) return std::nullopt;
     if (!is_read_operator(stream_.next_token())) {
       LOG_ERROR("invalid charstring in start, expected RD");
@@ -190,6 +192,7 @@ class SectionReader {
   bool is_encrypted_ = true;
   bool has_subroutines_ = false;
   bool has_charstrings_ = false;
+  bool has_ended_ = false;  // the list of charstrings, by its own word
 };
 
 enum class Outcome { Unusable, NoGlyphs, Glyphs };

@@ -21,6 +21,8 @@ std::optional<std::string_view> Table::code_to_string(uint8_t code) const {
   return found->second;
 }
 
+bool Table::is_complete() const { return parameters_->charstrings.is_complete; }
+
 std::span<const std::string_view> Table::glyph_names() const {
   return parameters_->charstrings.names;
 }

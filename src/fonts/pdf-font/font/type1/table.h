@@ -26,6 +26,8 @@ class Table {
   // The glyph name of a code in the font's own encoding.
   std::optional<std::string_view> code_to_string(uint8_t code) const;
 
+  // False if the program has lost glyphs to damage.
+  bool is_complete() const;
   // The names of the charstrings in file order, and a name's last place among them.
   std::span<const std::string_view> glyph_names() const;
   std::optional<uint16_t> charstring_index(std::string_view name) const;
