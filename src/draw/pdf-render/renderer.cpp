@@ -20,8 +20,7 @@ using pdf_interpret::font::Glyph;
 // In pixels.
 constexpr double kThinnestLine = 1;
 constexpr double kThinnestGlyphLine = 0.25;
-// In user space.
-constexpr float kThinnestCellLine = 0.01f;
+constexpr double kThinnestCellLine = 0.01;
 
 raster::Plane borrow(const pdf_interpret::ImagePlane& plane, Renderer::Content content) {
   raster::Plane samples = plane.borrow();
@@ -123,8 +122,8 @@ void Renderer::fill_path(const Path& path, const Affine& transform, const Paint&
 void Renderer::stroke_path(const Path& path, const Affine& transform, const Paint& paint,
                            raster::Stroke style, double thinnest) {
   const double scale = transform.max_scale();
-  style.least_width =
-      content_ == Content::PatternCell ? kThinnestCellLine : static_cast<float>(thinnest / scale);
+  if (content_ == Content::PatternCell) thinnest = kThinnestCellLine;
+  style.least_width = static_cast<float>(thinnest / scale);
   // This asks for the thinnest line of the device, with caps of that size.
   if (style.line_width <= 0) style.line_width = style.least_width;
   const double reach = style.reach() * scale;

@@ -69,6 +69,10 @@ TEST(Renderer, KeepsStrokesVisibleExceptInPatternCells) {
       painted_area(draw(
           page(kFillWithPattern, {tiling("/BBox [0 0 100 100] /XStep 100 /YStep 100", hairline)}))),
       8);
+  // Two rows of lines that are half a pixel wide.
+  const std::string cell = tiling("/BBox [0 0 1 1] /XStep 1 /YStep 1 /Matrix [100 0 0 100 0 0]",
+                                  "0.005 w 0 0.5 m 1 0.5 l S");
+  EXPECT_NEAR(painted_area(draw(page(kFillWithPattern, {cell}))), 200, 2);
 }
 
 TEST(Renderer, ShowsDamagedGlyphsInEveryMode) {
