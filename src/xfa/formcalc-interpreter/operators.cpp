@@ -1,18 +1,6 @@
 #include "xfa/formcalc-interpreter/operators.h"
 
-#include <compare>
-
 namespace formcalc_interpreter::interpreter {
-namespace {
-
-std::partial_ordering compare_relational(const Value& a, const Value& b) {
-  if (a.is_null() && b.is_null()) return std::partial_ordering::equivalent;
-  if (a.is_null() || b.is_null()) return std::partial_ordering::unordered;
-  if (a.as_string() && b.as_string()) return *a.as_string() <=> *b.as_string();
-  return a.to_number() <=> b.to_number();
-}
-
-}  // namespace
 
 Value eval_unary(ast::UnaryOp op, const Value& operand) {
   if (op == ast::UnaryOp::Not) return Value::truth(!operand.is_true());
@@ -34,10 +22,10 @@ Result<Value> eval_binop(ast::BinaryOp op, const Value& left, const Value& right
       return left.to_number() / right.to_number();
     case Eq: return Value::truth(left == right);
     case Ne: return Value::truth(left != right);
-    case Lt: return Value::truth(std::is_lt(compare_relational(left, right)));
-    case Le: return Value::truth(std::is_lteq(compare_relational(left, right)));
-    case Gt: return Value::truth(std::is_gt(compare_relational(left, right)));
-    case Ge: return Value::truth(std::is_gteq(compare_relational(left, right)));
+    case Lt: return Value::truth(left < right);
+    case Le: return Value::truth(left <= right);
+    case Gt: return Value::truth(left > right);
+    case Ge: return Value::truth(left >= right);
     case And: return Value::truth(left.is_true() && right.is_true());
     case Or: return Value::truth(left.is_true() || right.is_true());
   }

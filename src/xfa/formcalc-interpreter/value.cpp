@@ -2,7 +2,9 @@
 
 #include <fmt/core.h>
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "base/support/number_text.h"
 #include "base/support/unicode.h"
@@ -36,10 +38,19 @@ bool Value::has_value() const {
   return text != nullptr ? !support::trim_start(*text).empty() : !is_null();
 }
 
-bool operator==(const Value& a, const Value& b) {
-  if (a.is_null() || b.is_null()) return a.is_null() && b.is_null();
-  if (a.as_string() && b.as_string()) return *a.as_string() == *b.as_string();
-  return a.to_number() == b.to_number();
+std::partial_ordering operator<=>(const Value& a, const Value& b) {
+  if (a.is_null() && b.is_null()) return std::partial_ordering::equivalent;
+  if (a.is_null() || b.is_null()) return std::partial_ordering::unordered;
+  if (a.as_string() && b.as_string()) return *a.as_string() <=> *b.as_string();
+
+  const std::partial_ordering order = a.to_number() <=> b.to_number();
+  const auto* first = std::get_if<Value::Spelt>(&a.value_);
+  const auto* second = std::get_if<Value::Spelt>(&b.value_);
+  if (std::is_neq(order) || first == nullptr || second == nullptr) return order;
+  // Two account numbers can differ in digits that no double has.
+  constexpr size_t kDigits = std::numeric_limits<double>::digits10;
+  const bool are_long = std::min(first->text.size(), second->text.size()) > kDigits;
+  return are_long ? first->text <=> second->text : order;
 }
 
 }  // namespace formcalc_interpreter

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <compare>
 #include <optional>
 #include <string>
 #include <variant>
@@ -35,8 +36,9 @@ class Value {
   // Neither null nor blank.
   bool has_value() const;
 
-  // Null equals only null, two texts compare as bytes, and any other pair as numbers.
-  friend bool operator==(const Value& a, const Value& b);
+  // Null has an order only with null, two texts compare as bytes, and any other pair as numbers.
+  friend std::partial_ordering operator<=>(const Value& a, const Value& b);
+  friend bool operator==(const Value& a, const Value& b) { return std::is_eq(a <=> b); }
 
  private:
   struct Spelt {

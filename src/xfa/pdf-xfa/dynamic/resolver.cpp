@@ -26,11 +26,12 @@ constexpr size_t kTextBytesPerStep = 64;
 
 // Not a postcode, a phone number or the code of an article, which two equal numbers can tell apart.
 bool is_plain_number(std::string_view text) {
-  constexpr auto kExactDigits = std::numeric_limits<double>::digits10;
+  // No number that a script writes has more.
+  constexpr auto kMaxDigits = std::numeric_limits<double>::max_exponent10 + 1;
   if (text.starts_with('-')) text.remove_prefix(1);
   const auto digits = std::ranges::count_if(text, support::is_ascii_digit);
   const auto points = std::ranges::count(text, '.');
-  return digits > 0 && digits <= kExactDigits && points <= 1 &&
+  return digits > 0 && digits <= kMaxDigits && points <= 1 &&
          static_cast<size_t>(digits + points) == text.size() &&
          !(text.size() > 1 && text[0] == '0' && text[1] != '.');
 }
