@@ -9,6 +9,7 @@
 #include "base/support/split.h"
 #include "base/support/unicode.h"
 #include "xfa/formcalc-interpreter/builtins/builtin.h"
+#include "xfa/formcalc-interpreter/decimals.h"
 #include "xfa/formcalc-interpreter/operators.h"
 
 namespace formcalc_interpreter::interpreter {
@@ -309,7 +310,7 @@ class Interpreter::Run {
     const Env::Scope scope(env_);
     return run_loop(loop.body, [&](size_t turn) -> Result<bool> {
       if (turn == kMaxTurns) return runtime_error("for loop iteration limit exceeded");
-      if (turn > 0) counter += loop.upto ? step : -step;
+      if (turn > 0) counter = decimals::add(counter, loop.upto ? step : -step);
       if (loop.upto ? counter > end : counter < end) return false;
       TRY(declare(loop.variable, counter));
       return true;

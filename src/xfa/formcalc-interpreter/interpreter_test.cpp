@@ -3,6 +3,7 @@
 
 #include <map>
 
+#include "base/fixtures/workspace.h"
 #include "xfa/formcalc-interpreter/testing/run.h"
 
 namespace formcalc_interpreter {
@@ -21,6 +22,8 @@ TEST(Language, ComputesValues) {
       {"1e20", "100000000000000000000"},
       {R"(" 2 " + "abc" + null())", "2"},
       {"null * null", "null"},
+      {"Concat(59.97 - 19.99 - 19.99 - 19.99, (100 / 60 - 1) * 60, 10 / 3 * 3 == 10)", "0401"},
+      {"s = 0 for i = 0 upto 0.3 step 0.1 do s = s + 1 endfor", "4"},
       {R"("10" < "9" AND 10 gt "9" & "1.0" <> "1" and "1.0" == 1)", "1"},
       {"null <= null and not (null >= 0) and not (null == 0)", "1"},
       {"1 or 0 and 0", "1"},
@@ -42,6 +45,31 @@ TEST(Language, ComputesValues) {
       {"a.b[2].method(1)", "null"},
   };
   for (const Case& c : cases) EXPECT_EQ(run(c.script), c.result) << c.script;
+}
+
+TEST(Language, ReckonsInDecimals) {
+  const std::string cases = fixtures::Workspace().run_python(R"py(
+import random
+from decimal import Decimal, ROUND_HALF_UP
+random.seed(1)
+amount = lambda: Decimal(random.randrange(-10**random.randrange(1, 9), 10**9)).scaleb(-2)
+for _ in range(3000):
+    a, b, c, n = amount(), amount(), amount(), random.randrange(1, 2000)
+    rate = Decimal(n).scaleb(-4)
+    for script, result in [
+        (f"{a} - {b} - {c}", a - b - c),
+        (f"Sum({a}, {b}, {c}) - {c} - {a}", b),
+        (f"{a * n} / {n} == {a}", Decimal(1)),
+        (f"Round({a} * {rate}, 2)", (a * rate).quantize(Decimal("0.01"), ROUND_HALF_UP)),
+    ]:
+        print(script, format(result.normalize() + 0, "f"), sep="\t"))py");
+  std::string_view rest = cases;
+  while (!rest.empty()) {
+    const size_t end = rest.find('\n');
+    const size_t tab = rest.find('\t');
+    EXPECT_EQ(run(rest.substr(0, tab)), rest.substr(tab + 1, end - tab - 1)) << rest.substr(0, tab);
+    rest.remove_prefix(end + 1);
+  }
 }
 
 TEST(Language, SaysWhatIsWrongAndWhere) {

@@ -1,5 +1,7 @@
 #include "xfa/formcalc-interpreter/operators.h"
 
+#include "xfa/formcalc-interpreter/decimals.h"
+
 namespace formcalc_interpreter::interpreter {
 
 Value eval_unary(ast::UnaryOp op, const Value& operand) {
@@ -14,12 +16,12 @@ Result<Value> eval_binop(ast::BinaryOp op, const Value& left, const Value& right
   // Beside anything else, null counts as 0.
   if (!is_comparison && left.is_null() && right.is_null()) return Value();
   switch (op) {
-    case Add: return left.to_number() + right.to_number();
-    case Sub: return left.to_number() - right.to_number();
-    case Mul: return left.to_number() * right.to_number();
+    case Add: return decimals::add(left.to_number(), right.to_number());
+    case Sub: return decimals::add(left.to_number(), -right.to_number());
+    case Mul: return decimals::multiply(left.to_number(), right.to_number());
     case Div:
       if (right.to_number() == 0) return fail(FormCalcError::division_by_zero());
-      return left.to_number() / right.to_number();
+      return decimals::divide(left.to_number(), right.to_number());
     case Eq: return Value::truth(left == right);
     case Ne: return Value::truth(left != right);
     case Lt: return Value::truth(left < right);

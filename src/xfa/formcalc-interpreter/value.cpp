@@ -1,23 +1,13 @@
 #include "xfa/formcalc-interpreter/value.h"
 
-#include <fmt/core.h>
-
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 #include "base/support/number_text.h"
 #include "base/support/unicode.h"
+#include "xfa/formcalc-interpreter/decimals.h"
 
 namespace formcalc_interpreter {
-namespace {
-
-double without_noise(double number) {
-  if (number == std::trunc(number)) return number;
-  return support::parse_double(fmt::format("{:.15g}", number)).value_or(number);
-}
-
-}  // namespace
 
 std::optional<double> Value::read_number() const {
   if (const double* number = as_number()) return *number;
@@ -28,7 +18,7 @@ std::optional<double> Value::read_number() const {
 std::string Value::to_string_val() const {
   if (const auto* spelt = std::get_if<Spelt>(&value_)) return spelt->text;
   if (const double* number = as_number()) {
-    return *number == 0 ? "0" : support::format_shortest(without_noise(*number));
+    return *number == 0 ? "0" : support::format_shortest(decimals::shown(*number));
   }
   return is_null() ? "" : *as_string();
 }

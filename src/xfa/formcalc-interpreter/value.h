@@ -29,8 +29,8 @@ class Value {
   // The number, or the one that the text spells between white space.
   std::optional<double> read_number() const;
   double to_number() const { return read_number().value_or(0); }
-  // Null is empty. A number has up to 15 digits, which leaves out the noise of rounding, or all
-  // those of a whole one. It never has an exponent.
+  // Null is empty. A number has up to 15 digits, or all those of a whole one, and never an
+  // exponent.
   std::string to_string_val() const;
   bool is_true() const { return to_number() != 0; }
   // Neither null nor blank.

@@ -15,7 +15,8 @@ TEST(Builtins, GiveTheirResults) {
       {"MAX()", "Wrong number of arguments for Max: expected at least 1, got 0"},
       {"Num2GMTime()", "Wrong number of arguments for Num2Time: expected 1 to 3, got 0"},
       {R"(Concat(Avg(1, null, 2), Min("a", 5), Count(null, "", 0), Mod(-7, 3)))", "1.502-1"},
-      {"Concat(Round(-0.5), Round(2.675, 2), Round(1, null), Ceil(1.2), Floor(1.8))", "-12.6821"},
+      {"Concat(Round(-0.5), Round(1.005, 2), Round(1, null), Ceil(1.2), Floor(1.8))", "-11.0121"},
+      {"Concat(Floor(4.35 * 100), Ceil(1.1 * 30), Mod(1, 0.1), Mod(-0.5, 0.3))", "435330-0.2"},
       {R"(Concat(Choose(2, "a", "b"), Choose(3, 1), Oneof(3, "3"), Within("b", 1, 10)))", "b10"},
 
       {"Round(FV(100, 0.01, 12), 2)", "1268.25"},
@@ -69,6 +70,7 @@ TEST(Builtins, GiveTheirResults) {
       {R"(Concat(UnitType(" 3.5 INCH "), UnitType(12), UnitValue("1in", "points")))", "in72"},
       {"WordNum(1000123.21, 2)",
        "One Million One Hundred Twenty-Three Dollars And Twenty-One Cents"},
+      {"WordNum(4.35 * 100, 2)", "Four Hundred Thirty-Five Dollars And Zero Cents"},
       {R"(Concat(WordNum(-0.5), WordNum(-1), WordNum(1e15), WordNum("x")))", "Zero***"},
   };
   for (const auto& c : cases) EXPECT_EQ(run(c.script), c.result) << c.script;

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "xfa/formcalc-interpreter/builtins/builtin.h"
+#include "xfa/formcalc-interpreter/builtins/rounding.h"
 
 namespace formcalc_interpreter::builtins {
 namespace {
@@ -35,12 +36,13 @@ std::string number_to_words(int64_t n) {
 }
 
 Result<Value> builtin_wordnum(const Arguments& args) {
-  const double amount = args.values[0].read_number().value_or(NAN);
+  const double amount = decimals::shown(args.values[0].read_number().value_or(NAN));
   const double whole = std::trunc(amount);
   if (!(whole >= 0 && whole < kBeyondScales)) return std::string("*");
 
   const std::string words = number_to_words(static_cast<int64_t>(whole));
-  const int64_t cents = std::min<int64_t>(std::llround(std::abs(amount - whole) * 100), 99);
+  const int64_t cents = std::min<int64_t>(
+      std::llround(100 * std::abs(round_to(decimals::add(amount, -whole), 2))), 99);
   switch (args.whole(1)) {
     case 1: return fmt::format("{} Dollars", words);
     case 2: return fmt::format("{} Dollars And {} Cents", words, number_to_words(cents));

@@ -11,8 +11,12 @@ namespace formcalc_interpreter::builtins {
 namespace {
 
 Result<Value> builtin_abs(const Arguments& args) { return std::abs(args.number(0)); }
-Result<Value> builtin_ceil(const Arguments& args) { return std::ceil(args.number(0)); }
-Result<Value> builtin_floor(const Arguments& args) { return std::floor(args.number(0)); }
+Result<Value> builtin_ceil(const Arguments& args) {
+  return std::ceil(decimals::shown(args.number(0)));
+}
+Result<Value> builtin_floor(const Arguments& args) {
+  return std::floor(decimals::shown(args.number(0)));
+}
 
 Result<Value> builtin_round(const Arguments& args) {
   return round_to(args.number(0), std::min(args.count(1), kMaxPlaces));
@@ -20,7 +24,7 @@ Result<Value> builtin_round(const Arguments& args) {
 
 Result<Value> builtin_mod(const Arguments& args) {
   if (args.number(1) == 0) return fail(FormCalcError::division_by_zero());
-  return std::fmod(args.number(0), args.number(1));
+  return decimals::remainder(args.number(0), args.number(1));
 }
 
 // Over the arguments that are not null; null if there are none.
@@ -39,13 +43,13 @@ double count_present(const Arguments& args) {
 }
 
 Result<Value> builtin_count(const Arguments& args) { return count_present(args); }
-Result<Value> builtin_sum(const Arguments& args) { return fold(args, std::plus()); }
+Result<Value> builtin_sum(const Arguments& args) { return fold(args, decimals::add); }
 Result<Value> builtin_max(const Arguments& args) { return fold(args, std::ranges::max); }
 Result<Value> builtin_min(const Arguments& args) { return fold(args, std::ranges::min); }
 
 Result<Value> builtin_avg(const Arguments& args) {
-  const Value sum = fold(args, std::plus());
-  return sum.is_null() ? sum : sum.to_number() / count_present(args);
+  const Value sum = fold(args, decimals::add);
+  return sum.is_null() ? sum : decimals::divide(sum.to_number(), count_present(args));
 }
 
 Result<Value> builtin_if(const Arguments& args) {
