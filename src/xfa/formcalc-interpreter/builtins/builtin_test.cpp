@@ -26,6 +26,7 @@ TEST(Builtins, GiveTheirResults) {
        "0.134"},
       {"Concat(IPmt(1000, 0.12, 110, 2, 1), PPmt(1000, 0.12, 110, 1, 2))", "9201"},
       {"Round(Apr(200000, 1199.10, 360), 5)", "0.06"},
+      {"Concat(Apr(9600, 100, 96), Round(Apr(1210, 1000, 1), 6))", "0-2.082645"},
       {"s = 0 foreach n in (12, 60, 360) do s = s + Apr(9, Pmt(9, .005, n), n) endfor Round(s, 8)",
        "0.18"},
       {"PV(100, 0, 12)", "Runtime error: PV requires positive payment, rate, and periods"},

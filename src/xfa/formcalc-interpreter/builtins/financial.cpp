@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "xfa/formcalc-interpreter/builtins/builtin.h"
+#include "xfa/formcalc-interpreter/decimals.h"
 
 namespace formcalc_interpreter::builtins {
 namespace {
@@ -24,7 +25,7 @@ Result<Three> three_positive(const Arguments& args, std::string_view name, std::
 }
 
 double present_value(double payment, double rate, double periods) {
-  return payment * (1 - std::pow(1 + rate, -periods)) / rate;
+  return payment * -std::expm1(-periods * std::log1p(rate)) / rate;
 }
 
 Result<Value> builtin_fv(const Arguments& args) {
@@ -76,43 +77,23 @@ Result<Value> builtin_cterm(const Arguments& args) {
   return std::log(future / present) / std::log(1 + rate);
 }
 
-constexpr int kMaxIterations = 100;
-
-double rate_by_newton(double principal, double payment, double periods) {
-  double rate = 0.1;
-  for (int i = 0; i < kMaxIterations; ++i) {
-    const double discount = std::pow(1 + rate, -periods);
-    const double slope =
-        payment * (periods * discount / ((1 + rate) * rate) - (1 - discount) / (rate * rate));
-    if (std::abs(slope) < 1e-15) break;
-    const double step = (payment * (1 - discount) / rate - principal) / slope;
-    rate -= step;
-    if (std::abs(step) < 1e-10) break;
-  }
-  return rate;
-}
-
-double rate_by_bisection(double principal, double payment, double periods) {
-  double low = 0;
-  double high = payment / principal;
-  for (int i = 0; i < kMaxIterations; ++i) {
-    const double middle = (low + high) / 2;
-    (present_value(payment, middle, periods) > principal ? low : high) = middle;
-  }
-  return high;
-}
+constexpr int kHalvings = 100;
 
 Result<Value> builtin_apr(const Arguments& args) {
   TRY_ASSIGN(const Three given,
              three_positive(args, "Apr", "principal, payment, and period count"));
-  TRY(args.budget.charge_work(kMaxIterations));
+  TRY(args.budget.charge_work(kHalvings));
   const auto [principal, payment, periods] = given;
-  const double rate = rate_by_newton(principal, payment, periods);
-  // Newton's method overshoots on long loans at low rates.
-  const bool is_root =
-      rate > 0 && std::abs(present_value(payment, rate, periods) / principal - 1) < 1e-6;
-  if (is_root || !(payment * periods > principal)) return 12 * rate;
-  return 12 * rate_by_bisection(principal, payment, periods);
+  const double interest = decimals::add(decimals::multiply(payment, periods), -principal);
+  if (interest == 0 || std::isnan(interest)) return interest;
+  // The higher the rate, the less the payments are worth today.
+  double low = interest > 0 ? 0 : -1;
+  double high = interest > 0 ? payment / principal : 0;
+  for (int i = 0; i < kHalvings; ++i) {
+    const double middle = (low + high) / 2;
+    (present_value(payment, middle, periods) > principal ? low : high) = middle;
+  }
+  return 12 * high;
 }
 
 // A loan, and the months of it that are asked about.
