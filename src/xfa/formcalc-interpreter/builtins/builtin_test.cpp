@@ -65,6 +65,9 @@ TEST(Builtins, GiveTheirResults) {
       {R"(Format("text{(999) 999-9999}", 12345))", "(123) 45-"},
       {R"(Concat(Format("$Z,ZZ9.99", 1234.5), Format("MMM D, YYYY", "2020-03-05")))",
        "$1,234.50Mar 5, 2020"},
+      {R"(Concat(Format("99999", "K1A 0B1"), Format("num{ZZ9.99}", "none"), Format("99", 7)))",
+       "K1A 0B1none7"},
+      {R"(Format("9999 9999 9999 9999 9999", "12345678901234567891"))", "1234 5678 9012 3456 7891"},
       {R"(Concat(Format("AAA-99", "abc12"), Format("time{HH}", 7), Format("plain", 8)))",
        "abc-1278"},
 

@@ -1,7 +1,10 @@
 // Format, with the picture clauses num{...}, date{...} and text{...}, or what stands in the braces.
 
+#include <fmt/core.h>
+
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "base/support/ascii.h"
 #include "base/support/number_text.h"
@@ -23,7 +26,8 @@ struct Picture {
   std::string_view body;
 };
 
-// The category is told by the symbols that no other has, if the picture does not name it.
+// The category is told by the symbols that no other has, if the picture does not name it. Nines
+// alone could be a number or a code.
 Picture read_picture(std::string_view text) {
   const size_t brace = text.find('{');
   if (brace != std::string_view::npos && text.ends_with('}')) {
@@ -35,7 +39,8 @@ Picture read_picture(std::string_view text) {
   };
   if (support::contains(text, "YY") || support::contains(text, "MM")) return {"date", text};
   if (!has_any("Zz") && has_any("AOX0")) return {"text", text};
-  return {has_any("Zz9") ? "num" : "", text};
+  const bool is_number = has_any("Zz9") && text.find_first_not_of('9') != std::string_view::npos;
+  return {is_number ? "num" : "", text};
 }
 
 bool is_digit_symbol(char c) { return c == '9' || c == 'Z' || c == 'z'; }
@@ -71,14 +76,20 @@ std::string fill_fraction(std::string_view picture, std::string_view digits) {
   return out;
 }
 
+// What is no number stays as it is; nothing at all is 0.
 std::string format_number(std::string_view body, const std::string& value) {
-  const double x = support::parse_double(value).value_or(0);
+  const std::string_view text = support::trim(value);
+  const double x = text.empty() ? 0 : support::parse_double(text).value_or(NAN);
   if (!std::isfinite(x)) return value;
   const auto pictures = support::split(body, ".", 2);
   const size_t places =
       pictures.size() == 2 ? std::ranges::count_if(pictures[1], is_digit_symbol) : 0;
 
-  const std::string rounded = fixed_text(x, std::min(places, kMaxDecimals));
+  // A double has not all digits of a long account number.
+  const bool is_long = text.size() > std::numeric_limits<double>::digits10 &&
+                       std::ranges::all_of(text, support::is_ascii_digit);
+  const std::string rounded =
+      is_long ? fmt::format("{}.", text) : fixed_text(x, std::min(places, kMaxDecimals));
   const bool is_negative = rounded.starts_with('-');
   const auto digits = support::split(std::string_view(rounded).substr(is_negative ? 1 : 0), ".");
   std::string out = fill_integer(pictures[0], std::string(digits.front()));
