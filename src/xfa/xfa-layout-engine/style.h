@@ -33,12 +33,14 @@ struct RichTextSpan {
 
 // Of a box, of a field's widget or of a shape.
 struct BorderStyle {
+  // Of the first edge that is drawn. The edges have their own only when they differ.
   std::optional<double> border_thickness;
-  std::optional<Edges<double>> edge_thicknesses;  // only when they differ
-  Edges<bool> edge_visible = {true, true, true, true};
   std::optional<Rgb> border_color;
-  std::optional<Edges<Rgb>> edge_colors;
   std::optional<std::string> border_stroke;
+  std::optional<Edges<double>> edge_thicknesses;
+  std::optional<Edges<Rgb>> edge_colors;
+  std::optional<Edges<std::string>> edge_strokes;
+  Edges<bool> edge_visible = {true, true, true, true};
   std::optional<double> corner_radius;
   std::optional<Rgb> fill_color;
 };

@@ -88,11 +88,12 @@ class Outline {
 // Nothing for an edge that is not drawn.
 std::optional<Pen> pen_of(const BorderStyle& style, int edge = 0) {
   if (!style.border_thickness || !style.edge_visible[edge]) return std::nullopt;
+  const auto stroke = style.edge_strokes ? (*style.edge_strokes)[edge] : style.border_stroke;
   const Pen pen{style.edge_thicknesses ? (*style.edge_thicknesses)[edge] : *style.border_thickness,
                 style.edge_colors ? (*style.edge_colors)[edge] : style.border_color.value_or(Rgb()),
-                style.border_stroke == "dashed"   ? Pen::Pattern::Dashed
-                : style.border_stroke == "dotted" ? Pen::Pattern::Dotted
-                                                  : Pen::Pattern::Solid};
+                stroke == "dashed"   ? Pen::Pattern::Dashed
+                : stroke == "dotted" ? Pen::Pattern::Dotted
+                                     : Pen::Pattern::Solid};
   return pen.width > 0 ? std::optional(pen) : std::nullopt;
 }
 
@@ -185,8 +186,9 @@ void draw_shape(Canvas& canvas, const Rect& area, const BorderStyle& style, cons
 
 void draw_check_button(Canvas& canvas, const Rect& area, const FormNodeStyle& style, bool is_round,
                        bool is_on) {
+  const double left = area.x0;
   const double top = area.center().y - style.check_size / 2;
-  const Rect button{area.x0, top, area.x0 + style.check_size, top + style.check_size};
+  const Rect button{left, top, left + style.check_size, top + style.check_size};
   const Path outline = is_round ? ellipse(button) : Path::from_rect(button);
   if (style.widget_border) {
     fill_and_stroke(canvas, outline, *style.widget_border);

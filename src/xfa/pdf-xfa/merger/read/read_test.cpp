@@ -72,6 +72,7 @@ TEST(Read, BordersAndShapes) {
         <border><edge/><fill/></border></field>
       <field name="hidden"><border presence="hidden"><edge/><fill><color value="1,2,3"/></fill></border></field>
       <field name="box"><ui><checkButton size="8pt"><border><fill/><corner radius="2pt"/></border></checkButton></ui></field>
+      <draw name="mixed"><border><edge thickness="2pt"><color value="9,0,0"/></edge><edge stroke="dashed"/></border></draw>
       <draw name="round"><border><edge/><corner join="round" radius="2pt"/></border></draw>
       <draw name="arc"><value><arc startAngle="45"><fill><color value="1,2,3"/></fill></arc></value></draw>
       <draw name="line"><value><line slope="/"><edge thickness="3pt"/></line></value></draw>)");
@@ -81,7 +82,10 @@ TEST(Read, BordersAndShapes) {
   EXPECT_THAT(three.edge_visible, ElementsAre(false, false, true, false));
   EXPECT_EQ(three.border_thickness, 2);
   EXPECT_EQ(three.border_color, (Rgb{9, 0, 0}));
-  EXPECT_FALSE(three.edge_colors || three.edge_thicknesses);
+  const BorderStyle& mixed = *form.meta("mixed").style;
+  EXPECT_THAT(mixed.edge_thicknesses.value(), ElementsAre(2, 0.5, 2, 0.5));
+  EXPECT_THAT(mixed.edge_strokes.value(), ElementsAre("", "dashed", "", "dashed"));
+  EXPECT_EQ(mixed.edge_colors.value()[1], Rgb());
   EXPECT_FALSE(form.meta("hidden").style->border_thickness ||
                form.meta("hidden").style->fill_color);
 

@@ -64,20 +64,21 @@ void read_edges(Element border, BorderStyle& style) {
   const double thickness = primary.length("thickness").value_or(kDefaultThickness);
   if (has_stroke(primary) && thickness > 0) style.border_thickness = thickness;
   style.border_color = parse_xfa_color(primary["color"]);
-  if (has_stroke(edges[0])) style.border_stroke = edges[0].attr("stroke");
+  style.border_stroke = primary.attr("stroke");
 
   const Edges<Element> sides = spread_over_sides(edges);
   Edges<form::Rgb> colors;
   Edges<double> thicknesses;
+  Edges<std::string> strokes;
   for (size_t i = 0; i < sides.size(); ++i) {
     style.edge_visible[i] = is_drawn(sides[i]);
-    colors[i] =
-        parse_xfa_color(sides[i]["color"]).value_or(style.border_color.value_or(form::Rgb{}));
-    thicknesses[i] =
-        sides[i].length("thickness").value_or(style.border_thickness.value_or(kDefaultThickness));
+    colors[i] = parse_xfa_color(sides[i]["color"]).value_or(form::Rgb{});
+    thicknesses[i] = sides[i].length("thickness").value_or(kDefaultThickness);
+    strokes[i] = sides[i].attr("stroke").value_or("");
   }
   style.edge_colors = unless_uniform(colors);
   style.edge_thicknesses = unless_uniform(thicknesses);
+  style.edge_strokes = unless_uniform(strokes);
 }
 
 // The first fill that is read wins.
@@ -105,10 +106,13 @@ void read_borders(Element element, FormNodeStyle& style) {
   if (const Element own = element["border"]; !own.is_hidden()) read_outline(own, style);
 
   const Element inner = widget_border(element);
-  if (!inner || inner.is_hidden()) return;
+  const bool is_check_button(element["ui"]["checkButton"]);
+  // A check button without this style would be drawn in a box.
+  if (!inner || (inner.is_hidden() && !is_check_button)) return;
   BorderStyle& widget = style.widget_border.emplace();
+  if (inner.is_hidden()) return;
   read_outline(inner, widget);
-  if (element["ui"]["checkButton"] && !inner["edge"]) widget.border_thickness = kDefaultThickness;
+  if (is_check_button && !inner["edge"]) widget.border_thickness = kDefaultThickness;
 }
 
 // The number of a text like "80%".
