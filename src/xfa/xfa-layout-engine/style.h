@@ -81,6 +81,7 @@ struct FormNodeStyle : BorderStyle {
 
   // A check or radio button.
   double check_size = 10;
+  bool check_at_right = false;
   std::optional<std::string> check_mark;  // check, circle, cross, diamond, square or star
   std::optional<std::string> check_on_value;
   std::optional<std::string> check_off_value;

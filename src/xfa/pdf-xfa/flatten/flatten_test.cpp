@@ -145,8 +145,26 @@ TEST_F(Flattened, OnlyAButtonThatIsOnCarriesItsMark) {
                        x, value);
   };
   open(form_file(invoice_xdp(1, button(0, "yes") + button(30, "no"))));
-  EXPECT_EQ(colors(0, "(5, 10), (35, 10)"), "(0, 0, 0) (255, 255, 255)");
+  EXPECT_EQ(colors(0, "(15, 10), (45, 10)"), "(0, 0, 0) (255, 255, 255)");
   EXPECT_THAT(words(), Not(HasSubstr("yes")));
+}
+
+TEST_F(Flattened, AButtonStandsAtTheRightOfItsFieldUnlessACaptionDoes) {
+  const auto button = [](int x, std::string_view border, std::string_view caption) {
+    return fmt::format(R"(<field x="{}pt" w="60pt" h="20pt"><margin rightInset="10pt"/>
+      <ui><checkButton size="20pt"><border{}><edge/><fill><color value="255,0,0"/></fill></border></checkButton></ui>
+      {}</field>)",
+                       x, border, caption);
+  };
+  const std::string_view caption =
+      R"(<caption placement="right" reserve="20pt"><value><text>.</text></value></caption>)";
+  open(form_file(invoice_xdp(
+      1, button(0, "", "") + button(100, "", caption) + button(200, " presence='hidden'", ""))));
+  const std::string white = " (255, 255, 255)";
+  EXPECT_EQ(
+      colors(0, "(28, 10), (32, 10), (48, 10), (52, 10), (102, 10), (118, 10), (122, 10)"),
+      white.substr(1) + " (255, 0, 0) (255, 0, 0)" + white + " (255, 0, 0) (255, 0, 0)" + white);
+  EXPECT_EQ(colors(0, "*((x, 10) for x in (230, 240, 250))"), white.substr(1) + white + white);
 }
 
 TEST_F(Flattened, AGrowableFieldShowsAllOfItsValue) {

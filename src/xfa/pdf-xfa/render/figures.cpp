@@ -186,7 +186,7 @@ void draw_shape(Canvas& canvas, const Rect& area, const BorderStyle& style, cons
 
 void draw_check_button(Canvas& canvas, const Rect& area, const FormNodeStyle& style, bool is_round,
                        bool is_on) {
-  const double left = area.x0;
+  const double left = style.check_at_right ? area.x1 - style.check_size : area.x0;
   const double top = area.center().y - style.check_size / 2;
   const Rect button{left, top, left + style.check_size, top + style.check_size};
   const Path outline = is_round ? ellipse(button) : Path::from_rect(button);

@@ -21,7 +21,7 @@ void draw_shape(Canvas& canvas, const geometry::Rect& area, const BorderStyle& s
 void draw_shape(Canvas& canvas, const geometry::Rect& area, const BorderStyle& style,
                 const xfa_layout_engine::form::Arc& arc);
 
-// A square or round button at the left of `area`.
+// A square or round button at one side of `area`.
 void draw_check_button(Canvas& canvas, const geometry::Rect& area, const FormNodeStyle& style,
                        bool is_round, bool is_on);
 

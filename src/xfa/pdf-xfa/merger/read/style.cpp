@@ -30,6 +30,7 @@ void read_check_button(Element element, FormNodeStyle& style) {
   }
 
   if (const auto size = button.length("size"); size > 0) style.check_size = *size;
+  style.check_at_right = !element["caption"] || element["caption"].is_hidden();
   const std::string mark = support::to_ascii_lower(button.attr("mark").value_or(""));
   for (const char* known : {"check", "circle", "cross", "diamond", "square", "star"}) {
     if (mark == known) style.check_mark = mark;
