@@ -41,11 +41,21 @@ bool is_tiny(const Outline& outline, const FilledPage& filled) {
          page.nodes.back().height <= kTinyShare * page.height;
 }
 
-// Moves the body of each tiny page to the next page that is not, or to the last.
+// Whether the last node of a page is continued on the next.
+bool goes_on(const FilledPage& filled, const FilledPage& next) {
+  const std::vector<LayoutNode>& boxes = next.page.nodes;
+  return !filled.page.nodes.empty() && boxes.size() > next.fixed_count &&
+         filled.page.nodes.back().form_node == boxes[next.fixed_count].form_node;
+}
+
+// Moves the body of each tiny page to the next page that is not, or to the last, unless it is only
+// a part of what shows there.
 void coalesce_tiny_pages(const Outline& outline, std::vector<FilledPage>& pages) {
   std::vector<FilledPage> kept;
   for (FilledPage& filled : std::views::reverse(pages)) {
-    if (!kept.empty() && is_tiny(outline, filled)) {
+    const bool is_part = (&filled != &pages.front() && goes_on(*(&filled - 1), filled)) ||
+                         (!kept.empty() && goes_on(filled, kept.back()));
+    if (!kept.empty() && is_tiny(outline, filled) && !is_part) {
       kept.back().page.nodes.push_back(std::move(filled.page.nodes.back()));
     } else {
       kept.push_back(std::move(filled));

@@ -147,6 +147,18 @@ TEST(Layout, KeepsPositionedContentWholeUnlessItMayBeCut) {
               ElementsAre("a(0,0 5x50) s(0,50 200x30){b(0,0 5x30)}", "s(0,0 200x30){c(0,0 5x30)}"));
 }
 
+TEST(Layout, CutsWhatIsHigherThanAPageInsidePositionedContent) {
+  const Sketch text = field("f", "1\n2\n3\n4\n5\n6\n7\n8\n9");
+  EXPECT_THAT(lay_out_body({subform("s", Positioned,
+                                    {block("a", 5, 50).at(9, 20), Sketch(text).at(0, 60),
+                                     subform("t", Positioned, {Sketch(text).at(0, 5)}).at(20, 30),
+                                     block("b", 5, 30).at(9, 90)})}),
+              ElementsAre("s(0,0 200x96){a(9,20 5x50) f(0,60 6x36)'1''2''3' "
+                          "t(20,30 6x65){f(0,5 6x60)'1''2''3''4''5'}}",
+                          "s(0,0 200x82){f(0,10 6x72)'4''5''6''7''8''9' "
+                          "t(20,10 6x48){f(0,0 6x48)'6''7''8''9'} b(9,0 5x30)}"));
+}
+
 TEST(Layout, CutsATableRowOnlyIfItIsHigherThanAPage) {
   const Sketch nested = table("u", {50}, {row("q", {block("c", 50, 60)}).times(2)});
   const std::string inner = "u(30,0 50x60){q(0,0 50x60){c(0,0 50x60)}}";

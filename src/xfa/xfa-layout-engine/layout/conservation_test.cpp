@@ -15,6 +15,8 @@ using enum types::LayoutStrategy;
 using Words = std::vector<std::string>;
 
 constexpr double kPageMargin = 72;
+// Positioned content may run a point over the end of a page, with its bottom margin.
+constexpr double kOverrun = 3;
 
 // Every word of its forms is different, and everything that cannot be cut fits a page.
 class FormGenerator {
@@ -48,11 +50,12 @@ class FormGenerator {
     const auto cell = [&] { return text(4); };
     const auto line = [&] { return row("", several(3, cell)).times(1 + below(3)); };
     const auto tile = [&] { return text(5).with(&types::BoxModel::width, 40 + below(60)); };
-    switch (below(depth == 0 ? 2 : 7)) {
+    switch (below(depth == 0 ? 2 : 8)) {
       case 0: return text(3);
       case 1: return text(150);
       case 2: return table("", {60, -1, 50}, several(8, line));
       case 3: return subform("", below(2) == 0 ? LeftToRightTB : RightToLeftTB, several(20, tile));
+      case 4: return subform("", Positioned, {content(depth - 1).at(below(9), below(50))});
       default: return flow("", several(4, [&] { return flowed(depth - 1); }));
     }
   }
@@ -93,7 +96,10 @@ void add_shown(std::span<const LayoutNode> boxes, double height, Words& words) {
     for (auto other = boxes.begin(); other != box; ++other) {
       ASSERT_TRUE(other->y + other->height <= box->y + kRounding ||
                   other->x + other->width <= box->x + kRounding ||
-                  box->x + box->width <= other->x + kRounding);
+                  box->x + box->width <= other->x + kRounding)
+          << other->form_node << " " << other->x << "," << other->y << " " << other->width << "x"
+          << other->height << " / " << box->form_node << " " << box->x << "," << box->y << " "
+          << box->width << "x" << box->height;
     }
     if (const auto* text = std::get_if<WrappedText>(&box->content)) {
       ASSERT_LE(text->lines.size() * text->line_height, box->height + kRounding);
@@ -109,12 +115,13 @@ TEST(Layout, ShowsEveryWordOnceAndInOrder) {
     const Sketch sketch = FormGenerator(seed).make();
     form::FormTree tree;
     const form::FormNodeId root = sketch.add_to(tree);
-    const LayoutDom dom = LayoutEngine(tree, {}).layout(root).value();
+    const LayoutSwitches switches{.tiny_positioned_page_coalesce = false};
+    const LayoutDom dom = LayoutEngine(tree, switches).layout(root).value();
 
     Words expected, shown;
     add_expected(sketch, expected);
     for (const LayoutPage& page : dom.pages) {
-      ASSERT_NO_FATAL_FAILURE(add_shown(page.nodes, page.height - kPageMargin + 1, shown));
+      ASSERT_NO_FATAL_FAILURE(add_shown(page.nodes, page.height - kPageMargin + kOverrun, shown));
     }
     ASSERT_EQ(shown, expected);
   }

@@ -131,7 +131,7 @@ bool ContentFitter::fit_next(Cursor& cursor) {
   const double excess = piece.height() - cursor.space() - kSlack;
   SharedCut cut;
   if (excess > 0 || piece.has_break()) {
-    cut = find_cut(piece, {cursor.space(), at_top});
+    cut = find_cut(piece, {cursor.space(), cursor.body_height(), at_top});
     // Content that needs no cut only thanks to the tolerance stays.
     const double tolerance = shape.units == Shape::Units::None ? 0 : kFlowTolerance;
     if (!cut && !at_top && excess > tolerance) return false;

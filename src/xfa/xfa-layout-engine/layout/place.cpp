@@ -19,14 +19,21 @@ double fill_with_lines(const Piece& piece, const Cut* until, LayoutNode& box) {
   return static_cast<double>(count) * text.line_height;
 }
 
-double fill_with_slots(const Piece& piece, std::span<const size_t> shown, LayoutNode& box) {
+double fill_with_slots(const Piece& piece, const Cut* until, LayoutNode& box) {
   const Shape& shape = *piece.shape;
-  const double lift = piece.lift();
+  auto later = until != nullptr ? std::span(until->children) : std::span<const PositionedChild>();
   double height = 0;
-  for (const size_t index : shown) {
-    const Slot& slot = shape.slots[index];
-    place_slots({&slot, 1}, 0, -lift, box.children);
-    height = std::fmax(height, slot.y + slot.height - lift - shape.top_inset);
+  for (const PositionedChild& child : piece.children()) {
+    const Cut* child_until = nullptr;
+    if (!later.empty() && later.front().slot == child.slot) {
+      const SharedCut& next = later.front().from;
+      later = later.subspan(1);
+      if (next == child.from) continue;  // all that is left of it comes later
+      child_until = next.get();
+    }
+    const Slot& slot = shape.slots[child.slot];
+    place({slot.shape, child.from}, child_until, slot.x, child.y, box.children);
+    height = std::fmax(height, child.y + box.children.back().height - shape.top_inset);
   }
   return height;
 }
@@ -68,7 +75,9 @@ double fill_with_cells(const Piece& piece, const Cut* until, LayoutNode& box) {
 void fill_whole(const Piece& piece, LayoutNode& box) {
   const Shape& shape = *piece.shape;
   if (shape.clipped) {
-    const Room room{.height = shape.size.height, .at_top = true, .honours_breaks = false};
+    const double height = shape.size.height;
+    const Room room{
+        .height = height, .whole_page = height, .at_top = true, .honours_breaks = false};
     fill_with_bands(piece, find_cut(piece, room).get(), box);
   } else {
     box.children.reserve(shape.slots.size());
@@ -95,8 +104,7 @@ void place(const Piece& piece, const Cut* until, double x, double y,
   } else if (shape.units == Shape::Units::Lines) {
     box.height = shape.frame_height + fill_with_lines(piece, until, box);
   } else if (shape.units == Shape::Units::Slots) {
-    const auto& shown = until != nullptr ? until->shown : piece.from->deferred;
-    box.height = shape.frame_height + fill_with_slots(piece, shown, box);
+    box.height = shape.frame_height + fill_with_slots(piece, until, box);
   } else if (shape.units == Shape::Units::Cells) {
     box.height = fill_with_cells(piece, until, box);
   } else {

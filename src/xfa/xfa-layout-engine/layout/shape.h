@@ -73,15 +73,20 @@ struct Shape {
 struct Cut;
 using SharedCut = std::shared_ptr<const Cut>;
 
+// A child of positioned content, in one part of its parent.
+struct PositionedChild {
+  size_t slot;
+  double y;        // from the top of that part
+  SharedCut from;  // where an earlier cut went through it, if it did
+};
+
 // Where a shape is cut. The part after the cut keeps the shape, and so its width, on any page.
 struct Cut {
   size_t next = 0;  // the first line or band that does not lie wholly before the cut
   SharedCut inner;  // where that band's child is cut, if it is
 
-  // Instead, for positioned content: the slots between the previous cut and this one, and those
-  // after it. Both from the top down.
-  std::vector<size_t> shown;
-  std::vector<size_t> deferred;
+  // Instead, for positioned content: the children after the cut.
+  std::vector<PositionedChild> children;
 
   // Instead, for a table row: where each cell is cut. Null for one that ends before the cut.
   std::vector<SharedCut> cells;
@@ -109,10 +114,8 @@ struct Piece {
     if (from && !from->cells[index]) return std::nullopt;
     return Piece{shape->slots[index].shape, from ? from->cells[index] : nullptr};
   }
-  // How far positioned content moves up, for the topmost child left to stand at the top margin.
-  double lift() const {
-    return from ? shape->slots[from->deferred.front()].y - shape->top_inset : 0;
-  }
+  // Of positioned content, in document order.
+  std::vector<PositionedChild> children() const;
 };
 
 }  // namespace xfa_layout_engine::layout

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <compare>
-#include <numeric>
 #include <optional>
 
 #include "base/support/work.h"
@@ -13,6 +11,9 @@ namespace {
 
 constexpr double kPositionedTolerance = 1.0;
 constexpr uint64_t kWorkPerBand = 20;
+
+// As find_cut, but also of a piece that is to stay intact.
+SharedCut cut_regardless(const Piece& piece, Room room);
 
 SharedCut cut_text(const Piece& piece, Room room) {
   const Shape& shape = *piece.shape;
@@ -32,35 +33,45 @@ SharedCut cut_text(const Piece& piece, Room room) {
   return cut;
 }
 
-std::vector<size_t> slots_from_the_top(const Shape& shape) {
-  std::vector<size_t> order(shape.slots.size());
-  std::iota(order.begin(), order.end(), 0);
-  std::ranges::stable_sort(order, [&](size_t a, size_t b) {
-    return std::is_lt(std::weak_order(shape.slots[a].y, shape.slots[b].y));  // NaN has a place
-  });
-  return order;
-}
-
-// Positioned children are never cut: those that end too low move on together.
+// Children that end too low move on together. Only one that is higher than a page is cut.
 SharedCut cut_positioned(const Piece& piece, Room room) {
   const Shape& shape = *piece.shape;
-  support::spend_memory(shape.slots.size() * sizeof(Slot));
-  const auto bottom = [&](size_t slot) { return shape.slots[slot].y + shape.slots[slot].height; };
+  const double whole_page = room.whole_page - shape.frame_height;
+  const double end = room.height - (shape.frame_height - shape.top_inset);
+  const auto piece_of = [&](const PositionedChild& child) {
+    return Piece{shape.slots[child.slot].shape, child.from};
+  };
+  // Whether a part of the child stays before the cut.
+  const auto cut_through = [&](PositionedChild& child, bool at_top) {
+    auto inner = cut_regardless(piece_of(child), {end - child.y, whole_page, at_top});
+    if (!inner) return false;
+    child = {child.slot, end, std::move(inner)};
+    return true;
+  };
 
   auto cut = std::make_shared<Cut>();
-  const double limit = room.height + piece.lift() + kPositionedTolerance;
-  for (const size_t slot : piece.from ? piece.from->deferred : slots_from_the_top(shape)) {
-    (bottom(slot) <= limit ? cut->shown : cut->deferred).push_back(slot);
+  std::vector<PositionedChild>& left = cut->children;
+  bool shows_any = false;
+  for (PositionedChild& child : piece.children()) {
+    const double height = piece_of(child).height() - kPositionedTolerance;
+    const bool fits = child.y + height <= room.height;
+    shows_any |= fits || (height > whole_page && cut_through(child, false));
+    if (!fits) left.push_back(std::move(child));
   }
-  if (cut->shown.empty() && room.at_top) {
-    cut->shown.push_back(cut->deferred.front());
-    cut->deferred.erase(cut->deferred.begin());
+  const auto by_height = [](const auto& a, const auto& b) { return a.y < b.y; };
+  if (!shows_any && room.at_top) {
+    const auto topmost = std::ranges::min_element(left, by_height);
+    if (!cut_through(*topmost, true)) left.erase(topmost);
+    shows_any = true;
   }
-  if (cut->shown.empty() || cut->deferred.empty()) return nullptr;
+  if (!shows_any || left.empty()) return nullptr;
 
-  const double top = shape.slots[cut->deferred.front()].y;
-  for (const size_t slot : cut->deferred) {
-    cut->height = std::fmax(cut->height, bottom(slot) - top + shape.frame_height);
+  // The topmost of them then stands at the top margin.
+  const double lift = std::ranges::min_element(left, by_height)->y - shape.top_inset;
+  for (PositionedChild& child : left) {
+    child.y -= lift;
+    cut->height = std::fmax(
+        cut->height, child.y - shape.top_inset + piece_of(child).height() + shape.frame_height);
   }
   return cut;
 }
@@ -111,7 +122,8 @@ SharedCut cut_flow(const Piece& piece, Room room) {
 
     const Piece child{shape.sole_child(band), piece.cut_in_band(i)};
     const double height = child.from ? child.height() : band.height;
-    const Room below{space, room.at_top && i == first, room.honours_breaks};
+    const Room below{space, room.whole_page - shape.frame_height, room.at_top && i == first,
+                     room.honours_breaks};
     if (child.shape != nullptr && (height > space || (child.has_break() && room.honours_breaks))) {
       if (auto inner = find_cut(child, below)) {
         return cut_at_band(shape, i, std::move(inner));
@@ -128,11 +140,8 @@ SharedCut cut_flow(const Piece& piece, Room room) {
   return nullptr;
 }
 
-}  // namespace
-
-SharedCut find_cut(const Piece& piece, Room room) {
+SharedCut cut_regardless(const Piece& piece, Room room) {
   if (room.height <= 0) return nullptr;
-  if (piece.shape->intact && !room.at_top && !piece.has_break()) return nullptr;
   switch (piece.shape->units) {
     case Shape::Units::Lines: return cut_text(piece, room);
     case Shape::Units::Bands: return cut_flow(piece, room);
@@ -141,6 +150,22 @@ SharedCut find_cut(const Piece& piece, Room room) {
     case Shape::Units::None: break;
   }
   return nullptr;
+}
+
+}  // namespace
+
+std::vector<PositionedChild> Piece::children() const {
+  support::spend_memory(shape->slots.size() * sizeof(PositionedChild));
+  if (from) return from->children;
+  std::vector<PositionedChild> all;
+  all.reserve(shape->slots.size());
+  for (const Slot& slot : shape->slots) all.push_back({all.size(), slot.y, nullptr});
+  return all;
+}
+
+SharedCut find_cut(const Piece& piece, Room room) {
+  const bool stays_intact = piece.shape->intact && !room.at_top && !piece.has_break();
+  return stays_intact ? nullptr : cut_regardless(piece, room);
 }
 
 }  // namespace xfa_layout_engine::layout

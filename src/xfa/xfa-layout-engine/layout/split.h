@@ -7,6 +7,7 @@ namespace xfa_layout_engine::layout {
 
 struct Room {
   double height = 0;
+  double whole_page = 0;  // what there would be at the top of a page
   // Nothing stands above, so moving on would gain nothing: keep rules yield, and a first child
   // that is too high overflows.
   bool at_top = false;
