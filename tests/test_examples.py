@@ -14,11 +14,11 @@ from pdfs import Builder, show
 ROOT = Path(__file__).resolve().parent.parent
 
 
-def claim_of_three_pages():
+def claim(pages):
     """A dynamic XFA form that stores only one page."""
     box = '<draw w="200pt" h="150pt"><value><text>Claim</text></value></draw>'
     xdp = f"""<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><template><subform layout="tb">
-      <pageSet><pageArea><medium short="200pt" long="200pt"/></pageArea></pageSet>{3 * box}
+      <pageSet><pageArea><medium short="200pt" long="200pt"/></pageArea></pageSet>{pages * box}
     </subform></template></xdp:xdp>"""
     pdf = Builder()
     pdf.add_page()
@@ -53,10 +53,12 @@ def test_the_code_of_a_page(page, folder):
     )
     assert checked.returncode == 0, checked.stdout
 
-    Path("claim.pdf").write_bytes(claim_of_three_pages())
-    exec("\n".join(recipes), {})
+    names = {}
+    exec("\n".join(recipes), names)
     if page == "docs/guide.md":
-        assert len(list(folder.glob("claim-*.png"))) == 3
+        for pages in (1, 3, 33):
+            Path("claim.pdf").write_bytes(claim(pages))
+            assert len(names["draw_form"]("claim.pdf")) == pages
 
 
 def test_the_tour_writes_what_it_says(folder):
