@@ -159,6 +159,19 @@ TEST(Layout, CutsWhatIsHigherThanAPageInsidePositionedContent) {
                           "t(20,10 6x48){f(0,0 6x48)'6''7''8''9'} b(9,0 5x30)}"));
 }
 
+TEST(Layout, CarriesOnWhatOutgrowsAFixedHeightAndThePage) {
+  const auto sheet = [](std::string_view text) {
+    return subform("s", Positioned,
+                   {block("a", 5, 10).at(9, 0), field("f", std::string(text)).at(0, 20)})
+        .with(&Box::height, 40);
+  };
+  EXPECT_THAT(lay_out_body({sheet("1\n2\n3"), block("b", 5, 5)}),
+              ElementsAre("s(0,0 200x40){a(9,0 5x10) f(0,20 6x36)'1''2''3'} b(0,40 5x5)"));
+  EXPECT_THAT(lay_out_body({sheet("1\n2\n3\n4\n5\n6\n7\n8\n9")}),
+              ElementsAre("s(0,0 200x40){a(9,0 5x10) f(0,20 6x72)'1''2''3''4''5''6'}",
+                          "s(0,0 200x36){f(0,0 6x36)'7''8''9'}"));
+}
+
 TEST(Layout, CutsATableRowOnlyIfItIsHigherThanAPage) {
   const Sketch nested = table("u", {50}, {row("q", {block("c", 50, 60)}).times(2)});
   const std::string inner = "u(30,0 50x60){q(0,0 50x60){c(0,0 50x60)}}";

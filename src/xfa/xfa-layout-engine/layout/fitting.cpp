@@ -128,7 +128,7 @@ bool ContentFitter::fit_next(Cursor& cursor) {
   const Shape& shape = *piece.shape;
   if (!at_top && chain_needs_fresh_page(cursor, shape)) return false;
 
-  const double excess = piece.height() - cursor.space() - kSlack;
+  const double excess = piece.reach() - cursor.space() - kSlack;
   SharedCut cut;
   if (excess > 0 || piece.has_break()) {
     cut = find_cut(piece, {cursor.space(), cursor.body_height(), at_top});

@@ -31,10 +31,12 @@ double content_room(const BoxModel& box, Offer offer) {
 // No text has more lines than one for each of these bytes, and one more.
 bool may_start_white_space(unsigned char byte) { return byte <= ' ' || byte >= 0xC0; }
 
-Shape::Units container_units(const FormNode& node, double height) {
+Shape::Units container_units(const FormNode& node, const Shape& shape) {
   const BoxModel& box = node.box_model;
+  if (shape.overhang > 0) return Shape::Units::Slots;
   if (box.height) {
-    const bool has_grown = node.layout == LayoutStrategy::TopToBottom && height > *box.height;
+    const bool has_grown =
+        node.layout == LayoutStrategy::TopToBottom && shape.size.height > *box.height;
     return has_grown ? Shape::Units::Bands : Shape::Units::None;
   }
   switch (node.layout) {
@@ -208,9 +210,25 @@ void Measurer::finish(Shape& shape, Size content, Offer offer) const {
     if (box.height) shape.size.height = std::fmax(*box.height, needed);
     shape.clipped = needed > shape.size.height + kFlowTolerance;
   }
-  shape.intact |= node.layout == LayoutStrategy::Positioned && !outline_.meta(shape.id).may_be_cut;
-  shape.units = container_units(node, shape.size.height);
+  if (node.layout == LayoutStrategy::Positioned) {
+    shape.intact |= !outline_.meta(shape.id).may_be_cut;
+    shape.overhang = overhang_of(shape);
+  }
+  shape.units = container_units(node, shape);
   mark_breaks_and_keeps(shape);
+}
+
+double Measurer::overhang_of(const Shape& shape) const {
+  // Many a box misses its content by a point or two, which the margin of the page can take.
+  constexpr double kLeast = 12;
+  double overhang = 0;
+  for (const Slot& slot : shape.slots) {
+    const Shape& child = *slot.shape;
+    if (outline_.node(child.id).box_model.height && child.overhang == 0) continue;
+    const double bottom = slot.y + child.size.height + child.overhang;
+    overhang = std::fmax(overhang, bottom - shape.size.height);
+  }
+  return overhang < kLeast ? 0 : overhang;
 }
 
 void Measurer::empty_if_invisible(Shape& shape) const {

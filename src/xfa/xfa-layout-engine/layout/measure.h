@@ -84,6 +84,7 @@ class Measurer {
   bool is_row(FormNodeId id) const;
   bool breaks_between(FormNodeId id, FormNodeId next) const;
   void finish(Shape& shape, types::Size content, Offer offer) const;
+  double overhang_of(const Shape& shape) const;
   void mark_breaks_and_keeps(Shape& shape) const;
   // Of an invisible node only the size is left.
   void empty_if_invisible(Shape& shape) const;

@@ -133,7 +133,7 @@ class Paginator {
     const double available = areas.front().content_area.height;
     const auto stands_within = [&](FormNodeId id, double height) {
       return is_positioned_subform(outline_.node(id)) && !outline_.meta(id).break_before_page &&
-             height_of(id) <= height;
+             Piece{&context_.measurer.measure(id)}.reach() <= height;
     };
     const bool several =
         queue.size() >= 2 &&

@@ -105,6 +105,7 @@ void place(const Piece& piece, const Cut* until, double x, double y,
     box.height = shape.frame_height + fill_with_lines(piece, until, box);
   } else if (shape.units == Shape::Units::Slots) {
     box.height = shape.frame_height + fill_with_slots(piece, until, box);
+    if (!piece.from && shape.overhang > 0) box.height = shape.size.height;
   } else if (shape.units == Shape::Units::Cells) {
     box.height = fill_with_cells(piece, until, box);
   } else {

@@ -54,6 +54,7 @@ struct Shape {
 
   double top_inset = 0;
   double frame_height = 0;  // what surrounds the content; every part of a cut node has it
+  double overhang = 0;      // how far growable positioned content runs below the shape
 
   Units units = Units::None;
   bool intact = false;         // cut only when even a whole page is too small
@@ -102,6 +103,8 @@ struct Piece {
   SharedCut from = nullptr;
 
   double height() const { return from ? from->height : shape->size.height; }
+  // Down to the end of its content.
+  double reach() const { return from ? from->height : shape->size.height + shape->overhang; }
   bool has_break() const { return from ? from->has_break : shape->has_break; }
   size_t first_unit() const { return from ? from->next : 0; }
 

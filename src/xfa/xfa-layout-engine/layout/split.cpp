@@ -53,7 +53,7 @@ SharedCut cut_positioned(const Piece& piece, Room room) {
   std::vector<PositionedChild>& left = cut->children;
   bool shows_any = false;
   for (PositionedChild& child : piece.children()) {
-    const double height = piece_of(child).height() - kPositionedTolerance;
+    const double height = piece_of(child).reach() - kPositionedTolerance;
     const bool fits = child.y + height <= room.height;
     shows_any |= fits || (height > whole_page && cut_through(child, false));
     if (!fits) left.push_back(std::move(child));
@@ -71,7 +71,7 @@ SharedCut cut_positioned(const Piece& piece, Room room) {
   for (PositionedChild& child : left) {
     child.y -= lift;
     cut->height = std::fmax(
-        cut->height, child.y - shape.top_inset + piece_of(child).height() + shape.frame_height);
+        cut->height, child.y - shape.top_inset + piece_of(child).reach() + shape.frame_height);
   }
   return cut;
 }
