@@ -5,6 +5,7 @@ import multiprocessing
 import os
 import re
 import resource
+import signal
 import struct
 import subprocess
 import sys
@@ -70,6 +71,16 @@ def test_a_script_can_end_while_threads_start():
     with ThreadPoolExecutor(16) as pool:
         ends = list(pool.map(lambda _: subprocess.run(command, env=environment).returncode, range(150)))
     assert set(ends) == {0}
+
+
+def test_a_program_can_wait_for_a_signal_after_drawing():
+    def wait():
+        Document(with_text("a"))[0].render(300)
+        signal.pthread_sigmask(signal.SIG_BLOCK, {signal.SIGTERM})
+        os.kill(os.getpid(), signal.SIGTERM)
+        assert signal.sigwait({signal.SIGTERM}) == signal.SIGTERM
+
+    in_child(wait)
 
 
 def test_threads_share_a_document():

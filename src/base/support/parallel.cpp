@@ -2,6 +2,7 @@
 
 #include <pthread.h>
 #include <sched.h>
+#include <signal.h>
 
 #include <algorithm>
 #include <atomic>
@@ -23,12 +24,28 @@ namespace {
 constexpr size_t kWorkerStack = size_t{8} << 20;
 constexpr size_t kMaxWorkers = 255;
 
+// All but those that a thread brings upon itself.
+sigset_t signals_from_outside() {
+  sigset_t signals;
+  sigfillset(&signals);
+  for (const int fault : {SIGBUS, SIGFPE, SIGILL, SIGSEGV, SIGSYS, SIGTRAP}) {
+    sigdelset(&signals, fault);
+  }
+  return signals;
+}
+
 // std::thread cannot choose its stack size. Returns an errno value.
 int start_thread(pthread_t& thread, size_t stack_bytes, void* (*run)(void*), void* argument) {
   pthread_attr_t attributes;
   pthread_attr_init(&attributes);
   pthread_attr_setstacksize(&attributes, stack_bytes);
+  // The new thread inherits this mask. A program that waits for a signal has blocked it in all
+  // threads that it knows of, and any other would take it.
+  const sigset_t blocked = signals_from_outside();
+  sigset_t callers;
+  pthread_sigmask(SIG_BLOCK, &blocked, &callers);
   const int error = pthread_create(&thread, &attributes, run, argument);
+  pthread_sigmask(SIG_SETMASK, &callers, nullptr);
   pthread_attr_destroy(&attributes);
   return error;
 }
