@@ -15,7 +15,9 @@ void* find_openssl_function(const char* name) {
   static void* const library = [] {
     constexpr size_t kMemoryToLoad = size_t{8} << 20;
     expect_memory(kMemoryToLoad);
-    void* const loaded = dlopen("libcrypto.so.3", RTLD_NOW | RTLD_LOCAL);
+    // The copy in a wheel has a name of its own, or the program's `import ssl` would get it too.
+    void* loaded = dlopen("libcrypto-tavorine.so.3", RTLD_NOW | RTLD_LOCAL);
+    if (loaded == nullptr) loaded = dlopen("libcrypto.so.3", RTLD_NOW | RTLD_LOCAL);
     if (loaded == nullptr) throw std::runtime_error(std::string("OpenSSL: ") + dlerror());
     return loaded;
   }();
