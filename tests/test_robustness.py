@@ -73,6 +73,49 @@ def test_a_script_can_end_while_threads_start():
     assert set(ends) == {0}
 
 
+# The main thread ends while a daemon thread is in the call below, which runs `stay` on its way.
+ENDING = """
+import threading, time
+import PIL.Image, tavorine
+
+inside = threading.Event()
+
+def stay(*_):
+    inside.set()
+    while True:
+        time.sleep(0)
+
+class Items(list):
+    __iter__ = stay
+
+class Iterator:
+    __next__ = lambda self: None
+    __del__ = stay
+
+class Finalized(list):
+    __iter__ = lambda self: Iterator()
+
+class LastToGo:  # gives the thread time to ask for the lock of an interpreter that is ending
+    def __del__(self, sleep=time.sleep):
+        sleep(0.2)
+
+last = LastToGo()
+image = tavorine.Document({file!r})[0].render()
+PIL.Image.Image.save = stay
+threading.Thread(target=lambda: {call}, daemon=True).start()
+inside.wait()
+"""
+
+
+@pytest.mark.parametrize(
+    "call",
+    ["image.save('')", "tavorine.Document(Items())", "tavorine.merge_pdfs(Finalized(), '')"],
+)
+def test_a_program_can_end_while_a_daemon_thread_is_in_a_call(call):
+    script = ENDING.format(file=with_text("a"), call=call)
+    assert subprocess.run([sys.executable, "-B", "-c", script], timeout=60).returncode == 0
+
+
 def test_a_program_can_wait_for_a_signal_after_drawing():
     def wait():
         Document(with_text("a"))[0].render(300)
