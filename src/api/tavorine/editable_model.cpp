@@ -42,7 +42,7 @@ Document& EditableModel::for_change(const pdf_engine::PdfDocument& opened) {
   return expect_plain(init_morsane(opened));
 }
 
-const Document* EditableModel::get() {
+const Document* EditableModel::finish_redactions() {
   if (!model_) return nullptr;
   pdf_redact::sweep(*model_, unswept_);
   return &*model_;

@@ -28,8 +28,9 @@ class EditableModel {
   const std::shared_ptr<const pdf_manip::PageTree>& pages();
   const tavorine_forms::FieldIndex& fields();
 
-  // Null while nothing has asked for it.
-  const tavorine_morsane::Document* get();
+  // Does what redactions have left to do in the whole document, as every save must. Returns the
+  // model, or null while nothing has asked for it.
+  const tavorine_morsane::Document* finish_redactions();
 
   pdf_redact::Result<pdf_redact::search_redact::SearchRedactReport> redact(
       const pdf_engine::PdfDocument& opened, std::string_view text,

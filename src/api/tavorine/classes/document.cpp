@@ -100,7 +100,7 @@ std::string extract_text(const PyDocument& self, size_t page) {
 }
 
 void save(const PyDocument& self, const py::Path& path) {
-  if (const auto* changed = self.editable->get()) return write_output(path, *changed);
+  if (const auto* changed = self.editable->finish_redactions()) return write_output(path, *changed);
   write_output(path, self.engine->data().bytes());
 }
 

@@ -51,7 +51,7 @@ std::vector<PyFormField> get_form_fields(const PyDocument& self) {
 
 // The editable model answers at once, where the read side passes over all of /Fields each time.
 bool has_form(const PyDocument& self) {
-  const auto* model = self.editable->get();
+  const auto* model = self.editable->finish_redactions();
   return (model && model->lookup_catalog()["AcroForm"]) ||
          self.engine->pdf().xref().catalog().get<pdf_syntax::Dict>("AcroForm");
 }
