@@ -41,8 +41,8 @@ extern constinit thread_local WorkAccount work_account;
 
 }  // namespace detail
 
-// Holds this thread to so many units for its lifetime, and within any limit around it. A unit is
-// about a nanosecond. Without a limit nothing is refused.
+// Holds this thread to so many units for its lifetime, and within any limit around it; for_call
+// tells of one exception. A unit is about a nanosecond. Without a limit nothing is refused.
 class [[nodiscard]] WorkLimit {
  public:
   // Under a timed limit, or within one, work costs at least two units for three nanoseconds.

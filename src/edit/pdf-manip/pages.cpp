@@ -33,10 +33,15 @@ Result<pdf_syntax::PdfData> read(const std::string& path) {
 }
 
 Result<Document> load(const pdf_syntax::PdfData& file) {
-  const auto limit = support::WorkLimit::for_file(file.bytes().size());
   TRY_ASSIGN(Document document, Document::load_mem(file));
   TRY(check_page_tree(document, file));
   return document;
+}
+
+// The limits of the other files also cover the copying of their pages.
+Result<Document> load_first(const pdf_syntax::PdfData& file) {
+  const auto limit = support::WorkLimit::for_file(file.bytes().size());
+  return load(file);
 }
 
 auto naming(const std::string& path) {
@@ -121,7 +126,8 @@ Result<ObjectId> page_id(const Document& document, uint32_t page_number) {
 
 Result<Document> merge(std::span<const std::string> paths) {
   if (paths.empty()) return fail(ManipError::EmptyPageRange);
-  TRY_ASSIGN(Document base, read(paths.front()).and_then(load).map_error(naming(paths.front())));
+  TRY_ASSIGN(Document base,
+             read(paths.front()).and_then(load_first).map_error(naming(paths.front())));
   if (paths.size() == 1) return base;
   TRY_ASSIGN(Dictionary* const catalog, base.catalog_mut());
 
