@@ -18,7 +18,7 @@ if(MOLD)
 endif()
 
 add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Wno-missing-field-initializers
-                    -Werror=unused-result -ffunction-sections -fdata-sections)
+                    -Werror=unused-result -Werror=switch -ffunction-sections -fdata-sections)
 # Results must not depend on whether the processor can fuse a multiplication and an addition.
 add_compile_options(-ffp-contract=off -fno-math-errno)
 
