@@ -64,6 +64,13 @@ Occur Occur::repeating(uint32_t min, std::optional<uint32_t> max, uint32_t initi
   return {min, max, std::min(initial, max.value_or(initial))};
 }
 
+text::TextRun plain_run(const FormNode& node, const FormNodeStyle& style) {
+  return {.font = node.font_metrics,
+          .color = style.font_color.value_or(Rgb()),
+          .underline = style.underline,
+          .line_through = style.line_through};
+}
+
 std::string_view presence_name(Presence presence) { return kPresenceNames[presence]; }
 
 std::optional<Presence> parse_presence(std::string_view name) { return kPresenceNames.find(name); }

@@ -119,6 +119,9 @@ struct FormNode {
   }
 };
 
+// The style of the node's text, but for what its spans set. It has no text yet.
+text::TextRun plain_run(const FormNode& node, const FormNodeStyle& style);
+
 // What is Invisible leaves its room blank; what is Hidden or Inactive takes none.
 enum class Presence : uint8_t { Visible, Hidden, Invisible, Inactive };
 

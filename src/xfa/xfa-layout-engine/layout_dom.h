@@ -36,14 +36,10 @@ struct FieldContent {
 // pages, each box has its own lines. Passwords and the values of check buttons arrive here too:
 // look at the node's `field_kind` before printing them.
 struct WrappedText {
-  std::span<const std::string_view> lines;  // parts of one text
-  std::span<const uint8_t> line_flags;      // for each line, whether it starts a paragraph
-  double line_height = 0;
+  std::span<const text::TextLine> lines;
+  text::TextRuns runs;  // of the whole text
   double space_above = 0;
   double space_below = 0;
-  double font_size = 0;
-  text::FontFamily font_family = text::FontFamily::SansSerif;
-  text::TextAlign h_align = text::TextAlign::Left;
   bool is_field = false;
 };
 

@@ -27,7 +27,7 @@ std::string describe(const form::FormTree& tree, std::span<const LayoutNode> box
     out += fmt::format("{}{}({:g},{:g} {:g}x{:g})", out.empty() ? "" : " ",
                        tree.nodes[box.form_node].name, box.x, box.y, box.width, box.height);
     if (const auto* text = std::get_if<WrappedText>(&box.content)) {
-      for (const auto line : text->lines) out.append("'").append(line).append("'");
+      for (const auto& line : text->lines) out.append("'").append(line.text).append("'");
     }
     if (!box.children.empty()) out += "{" + describe(tree, box.children) + "}";
   }

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "xfa/xfa-layout-engine/text.h"
 #include "xfa/xfa-layout-engine/types.h"
 
 namespace xfa_layout_engine::form {
@@ -19,6 +20,7 @@ using types::VerticalAlign;
 template <typename T>
 using Edges = std::array<T, 4>;
 
+// A stretch of rich text. What it does not set is as in the font of its node.
 struct RichTextSpan {
   std::string text;
   std::optional<double> font_size;
@@ -26,10 +28,21 @@ struct RichTextSpan {
   std::optional<std::string> font_weight;
   std::optional<std::string> font_style;
   std::optional<Rgb> color;
-  std::optional<types::TextAlign> text_align;  // of its paragraph
   bool underline = false;
   bool line_through = false;
+  // Of its paragraph.
+  std::optional<types::TextAlign> text_align;
+  double margin_left = 0;
+
+  friend bool operator==(const RichTextSpan&, const RichTextSpan&) = default;
 };
+
+using RichTextSpans = std::vector<RichTextSpan>;
+
+// `text` in the styles of its spans, or all like `plain` if they do not spell it out: then a script
+// or the data have put it in their place.
+std::vector<text::TextRun> styled_runs(std::string_view text, text::TextRun plain,
+                                       const RichTextSpans& spans);
 
 // Of a box, of a field's widget or of a shape.
 struct BorderStyle {
@@ -46,7 +59,7 @@ struct BorderStyle {
 };
 
 struct FormNodeStyle : BorderStyle {
-  // The font. Text is measured and drawn at the size in the node's FontMetrics, not at this one.
+  // The font as it is written. Text is measured and drawn in the node's FontMetrics.
   std::optional<double> font_size;
   std::optional<std::string> typeface;
   std::optional<std::string> generic_family;
@@ -57,7 +70,8 @@ struct FormNodeStyle : BorderStyle {
   std::optional<double> letter_spacing;
   bool underline = false;
   bool line_through = false;
-  std::optional<std::vector<RichTextSpan>> rich_text_spans;
+  RichTextSpans rich_text_spans;  // none if all the text is in that font
+  RichTextSpans caption_spans;    // the same of the caption
 
   // The paragraph.
   std::optional<double> space_above;

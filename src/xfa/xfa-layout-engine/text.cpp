@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <initializer_list>
-#include <span>
 
 #include "base/support/ascii.h"
 #include "base/support/unicode.h"
@@ -26,41 +25,90 @@ AsciiWidths ascii_widths(font_data::StandardFont font) {
   return widths;
 }
 
-// Advances in thousandths of an em.
+const AsciiWidths& built_in_widths(font_data::StandardFont face) {
+  static const auto kWidths = [] {
+    std::array<AsciiWidths, static_cast<size_t>(font_data::StandardFont::ZapfDingbats)> widths;
+    for (size_t i = 0; i < widths.size(); ++i) {
+      widths[i] = ascii_widths(static_cast<font_data::StandardFont>(i));
+    }
+    return widths;
+  }();
+  return kWidths[static_cast<size_t>(face)];
+}
+
+// The widths of one font.
 class WidthTable {
  public:
-  explicit WidthTable(const FontMetrics& font) {
-    using font_data::StandardFont;
-    static const AsciiWidths kBuiltIn[] = {ascii_widths(StandardFont::TimesRoman),
-                                           ascii_widths(StandardFont::Helvetica),
-                                           ascii_widths(StandardFont::Courier)};
+  explicit WidthTable(const FontMetrics& font) : em_(font.font_size * font.width_share) {
     if (font.widths && font.units_per_em) {
       widths_ = *font.widths;
       fallback_ = advance(' ');
     } else {
-      widths_ = kBuiltIn[static_cast<size_t>(font.family)];
+      widths_ = built_in_widths(font.face());
       fallback_ = advance('n');
     }
   }
 
+  double width(std::string_view text) const {
+    uint64_t sum = 0;
+    while (!text.empty()) sum += advance(support::pop_code_point(text));
+    return static_cast<double>(sum) / 1000 * em_;
+  }
+
+ private:
+  // In thousandths of an em.
   uint16_t advance(char32_t c) const {
     if (c >= 0x80 && support::is_whitespace(c)) c = ' ';
     return c < widths_.size() ? widths_[c] : fallback_;
   }
 
-  uint64_t advance(std::string_view text) const {
-    uint64_t sum = 0;
-    while (!text.empty()) sum += advance(support::pop_code_point(text));
-    return sum;
-  }
-
- private:
+  double em_;
   std::span<const uint16_t> widths_;
   uint16_t fallback_ = 0;
 };
 
-double to_points(uint64_t thousandths, const FontMetrics& font) {
-  return static_cast<double>(thousandths) / 1000 * font.font_size * font.width_share;
+// Measures a text from its start, stretch by stretch.
+class Ruler {
+ public:
+  Ruler(TextRuns runs, std::optional<double> line_height)
+      : runs_(runs), table_(runs.front().font), line_height_(line_height) {}
+
+  // The width from the last stop up to `end`, and the height of a line that holds it.
+  types::Size measure_to(const char* end) {
+    types::Size size;
+    while (true) {
+      const std::string_view text = runs_.front().text;
+      const char* stop = std::min(end, text.data() + text.size());
+      if (position_ == nullptr) position_ = text.data();
+      if (position_ < stop) {
+        size.width += table_.width({position_, stop});
+        size.height = std::fmax(size.height, line_height());
+        position_ = stop;
+      }
+      if (stop == end || runs_.size() == 1) return size;
+      runs_ = runs_.subspan(1);
+      table_ = WidthTable(runs_.front().font);
+    }
+  }
+
+  // At the last stop.
+  const TextRun& run() const { return runs_.front(); }
+  double line_height() const {
+    const FontMetrics& font = run().font;
+    return line_height_ ? std::fmax(*line_height_, font.font_size) : font.line_height();
+  }
+
+ private:
+  TextRuns runs_;  // from that of the last stop on
+  WidthTable table_;
+  std::optional<double> line_height_;
+  const char* position_ = nullptr;
+};
+
+std::string_view whole_text(TextRuns runs) {
+  if (runs.empty()) return {};
+  const char* start = runs.front().text.data();
+  return {start, runs.back().text.data() + runs.back().text.size()};
 }
 
 template <typename Visit>
@@ -72,20 +120,10 @@ void for_each_paragraph(std::string_view text, Visit visit) {
   }
 }
 
-// Removes the white space at the start.
-std::string_view take_blanks(std::string_view& text) {
-  const std::string_view start = text;
-  text = support::trim_start(text);
-  return start.substr(0, start.size() - text.size());
-}
-
-// Removes what comes before the next white space.
-std::string_view take_word(std::string_view& text) {
-  const std::string_view start = text;
+void skip_word(std::string_view& text) {
   for (std::string_view ahead = text; !ahead.empty(); text = ahead) {
     if (support::is_whitespace(support::pop_code_point(ahead))) break;
   }
-  return start.substr(0, start.size() - text.size());
 }
 
 }  // namespace
@@ -120,8 +158,15 @@ void FontMetrics::use_typeface(std::string_view typeface) {
   width_share = text::width_share(typeface);
 }
 
+font_data::StandardFont FontMetrics::face() const {
+  using font_data::StandardFont;
+  static constexpr StandardFont kFaces[] = {StandardFont::TimesRoman, StandardFont::Helvetica,
+                                            StandardFont::Courier};
+  return font_data::with_style(kFaces[static_cast<size_t>(family)], bold, italic);
+}
+
 double FontMetrics::measure_width(std::string_view text) const {
-  return to_points(WidthTable(*this).advance(text), *this);
+  return WidthTable(*this).width(text);
 }
 
 double FontMetrics::line_height() const {
@@ -140,39 +185,71 @@ types::Size measure_text(std::string_view text, const FontMetrics& font) {
   return size;
 }
 
-TextLayout wrap_text(std::string_view text, const FontMetrics& font, double max_width,
-                     double first_line_indent, std::optional<double> line_height) {
-  const WidthTable table(font);
-  TextLayout layout;
-  const auto start_line = [&](std::string_view rest, bool starts_paragraph) {
-    layout.lines.push_back(rest.substr(0, 0));
-    layout.line_flags.push_back(starts_paragraph);
-  };
+std::vector<TextRun> runs_of(std::string_view part, TextRuns runs) {
+  const char* end = part.data() + part.size();
+  auto run = std::ranges::partition_point(
+      runs, [&](const TextRun& r) { return r.text.data() + r.text.size() <= part.data(); });
+  std::vector<TextRun> found;
+  for (; run != runs.end() && run->text.data() < end; ++run) {
+    const char* from = std::max(part.data(), run->text.data());
+    const char* to = std::min(end, run->text.data() + run->text.size());
+    found.push_back(*run);
+    found.back().text = {from, to};
+  }
+  return found;
+}
 
+double height_of(std::span<const TextLine> lines) {
+  double height = 0;
+  for (const TextLine& line : lines) height += line.height;
+  return height;
+}
+
+TextLayout wrap_text(TextRuns runs, double max_width, double first_line_indent,
+                     std::optional<double> line_height) {
+  const std::string_view text = whole_text(runs);
+  if (text.empty()) return {};
+  Ruler ruler(runs, line_height);
+  TextLayout layout;
   for_each_paragraph(text, [&](std::string_view rest) {
-    start_line(rest, true);
-    double room = std::fmax(max_width - first_line_indent, 0);
-    uint64_t used = 0;
+    layout.lines.push_back({.text = rest.substr(0, 0)});
+    double right = 0;  // of what the line has so far
     while (true) {
-      const uint64_t gap = table.advance(take_blanks(rest));
+      rest = support::trim_start(rest);
+      const double gap = ruler.measure_to(rest.data()).width;
       if (rest.empty()) break;
       const std::string_view ahead = rest;
-      const uint64_t advance = table.advance(take_word(rest));
-      if (!layout.lines.back().empty() && to_points(used + gap + advance, font) > room) {
-        start_line(ahead, false);
-        room = max_width;
-        used = advance;
+      skip_word(rest);
+      const types::Size word = ruler.measure_to(rest.data());
+      const double margin = ruler.run().margin_left;
+      if (layout.lines.back().text.empty()) {
+        layout.lines.back().indent = margin + first_line_indent;
+        right = layout.lines.back().indent + gap;
+      } else if (right + gap + word.width > max_width) {
+        layout.lines.push_back({.text = ahead.substr(0, 0), .indent = margin});
+        right = margin;
       } else {
-        used += gap + advance;
+        right += gap;
       }
-      std::string_view& line = layout.lines.back();
-      line = {line.data(), static_cast<size_t>(rest.data() - line.data())};
-      layout.width = std::fmax(layout.width, to_points(used, font));
+      right += word.width;
+      TextLine& line = layout.lines.back();
+      line.text = {line.text.data(), rest.data()};
+      line.height = std::fmax(line.height, word.height);
+      layout.width = std::fmax(layout.width, right);
     }
+    // A blank line is as high as the font of its end.
+    if (rest.data() != text.data() + text.size()) ruler.measure_to(rest.data() + 1);
+    TextLine& last = layout.lines.back();
+    if (last.text.empty()) last.height = ruler.line_height();
   });
-  layout.height =
-      static_cast<double>(layout.lines.size()) * line_height.value_or(font.line_height());
+  layout.height = height_of(layout.lines);
   return layout;
+}
+
+TextLayout wrap_text(std::string_view text, const FontMetrics& font, double max_width,
+                     double first_line_indent, std::optional<double> line_height) {
+  const TextRun run{text, font};
+  return wrap_text({&run, 1}, max_width, first_line_indent, line_height);
 }
 
 }  // namespace xfa_layout_engine::text

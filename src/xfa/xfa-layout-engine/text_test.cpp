@@ -14,6 +14,12 @@ FontMetrics font(FontFamily family) {
   return metrics;
 }
 
+std::vector<std::string_view> texts_of(const TextLayout& layout) {
+  std::vector<std::string_view> texts;
+  for (const TextLine& line : layout.lines) texts.push_back(line.text);
+  return texts;
+}
+
 TEST(Text, ClassifiesTypefaces) {
   const std::pair<std::string_view, FontFamily> cases[] = {
       {"Courier New", Monospace}, {"DejaVu Sans Mono", Monospace}, {"Book Antiqua", Serif},
@@ -58,13 +64,43 @@ TEST(Text, WrapsAtWhiteSpace) {
       {"    aa bb", 36, 0, {"    aa", "bb"}},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(wrap_text(c.text, font(Monospace), c.width, c.indent).lines, c.lines) << c.text;
+    const TextLayout wrapped = wrap_text(c.text, font(Monospace), c.width, c.indent);
+    EXPECT_EQ(texts_of(wrapped), c.lines) << c.text;
   }
 
-  const TextLayout wrapped = wrap_text("aaa b\n\nc", font(Monospace), 20, 0, 7);
-  EXPECT_THAT(wrapped.line_flags, ElementsAre(true, false, true, true));
-  EXPECT_DOUBLE_EQ(wrapped.width, 18);
-  EXPECT_DOUBLE_EQ(wrapped.height, 28);
+  const TextLayout wrapped = wrap_text("aaa b\n\nc", font(Monospace), 20, 1, 17);
+  std::vector<double> indents;
+  for (const TextLine& line : wrapped.lines) indents.push_back(line.indent);
+  EXPECT_THAT(indents, ElementsAre(1, 0, 0, 1));
+  EXPECT_DOUBLE_EQ(wrapped.width, 19);
+  EXPECT_DOUBLE_EQ(wrapped.height, 68);
+}
+
+TEST(Text, MeasuresEachRunInItsOwnFont) {
+  // In 10-point Courier a letter is 6 points wide, and in 20-point Courier 12.
+  const std::string_view text = "aa bbb\n\ncc";
+  TextRun small{text.substr(0, 4), font(Monospace)};
+  TextRun large{text.substr(4, 3), small.font};
+  large.font.font_size = 20;
+  TextRun bold{text.substr(7), font(SansSerif)};
+  bold.font.bold = true;
+  bold.margin_left = 30;
+  const TextRun runs[] = {small, large, bold};
+
+  const TextLayout one = wrap_text(runs, 48);
+  EXPECT_THAT(texts_of(one), ElementsAre("aa bbb", "", "cc"));
+  EXPECT_EQ(one.width, 48);
+  EXPECT_EQ(one.height, 24 + 12 + 12);
+  EXPECT_EQ(one.lines.back().indent, 30);
+  const TextLayout two = wrap_text(runs, 47, 0, 15);
+  EXPECT_THAT(texts_of(two), ElementsAre("aa", "bbb", "", "cc"));
+  EXPECT_EQ(two.height, 15 + 20 + 15 + 15);
+
+  const auto parts = runs_of(text.substr(3, 3), runs);
+  ASSERT_EQ(parts.size(), 2);
+  EXPECT_EQ(parts[0].text, "b");
+  EXPECT_EQ(parts[1].text, "bb");
+  EXPECT_DOUBLE_EQ(bold.font.measure_width("c"), 5.56);
 }
 
 }  // namespace

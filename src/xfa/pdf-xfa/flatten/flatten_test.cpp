@@ -239,6 +239,33 @@ TEST_F(Flattened, ALabelIsCondensedBeforeItRunsOutOfItsBox) {
   EXPECT_THAT(folder.run("pdftotext -raw out.pdf -"), HasSubstr("eleven long\neleven\nlong\n"));
 }
 
+TEST_F(Flattened, EveryWordOfRichTextIsInItsOwnStyle) {
+  open(form_file(invoice_xdp(
+      1, R"(<draw x="10pt" y="10pt" w="66pt" h="70pt"><font typeface="Courier" size="10pt"/>
+      <value><exData contentType="text/html"><body>
+        <p>one<b> two</b><span style="color:#ff0000;font-size:20pt">x</span> <i>four</i></p>
+        <p style="text-align:right">5</p><p style="margin-left:12pt">6</p></body></exData></value></draw>
+      <field x="110pt" y="10pt" w="90pt" h="20pt"><font typeface="Courier"/><caption><value>
+        <exData contentType="text/html"><body><p>A <b>label</b></p></body></exData></value></caption></field>)")));
+  // Letters are 0.6 em wide, so that the first line takes 54 points, and the second the next 24.
+  EXPECT_EQ(folder.run_python(R"(
+import fitz
+document = fitz.open("out.pdf")
+blocks = document[0].get_text("dict")["blocks"]
+for span in [span for block in blocks for line in block["lines"] for span in line["spans"]]:
+    x, y = span["origin"]
+    if "Courier" in span["font"]:
+        print(span["text"].strip(), span["font"], span["size"], hex(span["color"]), round(x), round(y)))"),
+            "one Courier 10.0 0x0 10 27\n"
+            "two Courier-Bold 10.0 0x0 28 27\n"
+            "x Courier 20.0 0xff0000 52 27\n"
+            "four Courier-Oblique 10.0 0x0 10 42\n"
+            "5 Courier 10.0 0x0 70 54\n"
+            "6 Courier 10.0 0x0 22 66\n"
+            "A Courier 10.0 0x0 110 18\n"
+            "label Courier-Bold 10.0 0x0 122 18\n");
+}
+
 TEST_F(Flattened, ATablesFillEndsWithItsColumns) {
   open(form_file(invoice_xdp(1, "", R"(<subform layout="table" columnWidths="100pt">
       <border><fill><color value="255,0,0"/></fill></border>

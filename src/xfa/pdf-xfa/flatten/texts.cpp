@@ -1,6 +1,6 @@
 #include "xfa/pdf-xfa/flatten/texts.h"
 
-#include <algorithm>
+#include "xfa/xfa-dom-resolver/xhtml.h"
 
 namespace pdf_xfa {
 namespace {
@@ -9,18 +9,6 @@ namespace form = xfa_layout_engine::form;
 
 // Wrapping a text can take a hundred times its size.
 constexpr size_t kMaxShownBytes = 8 << 20;
-
-void normalise_line_ends(std::string& text) {
-  static constexpr std::string_view kLineEnds[] = {"\r\n", "\r", "\u2028", "\u2029"};
-  std::string out;
-  for (std::string_view rest = text; !rest.empty();) {
-    const auto* end = std::ranges::find_if(kLineEnds, [&](auto e) { return rest.starts_with(e); });
-    const bool ends_line = end != std::end(kLineEnds);
-    out += ends_line ? '\n' : rest.front();
-    rest.remove_prefix(ends_line ? end->size() : 1);
-  }
-  text = std::move(out);
-}
 
 std::vector<std::string*> shown_texts(form::FormTree& tree) {
   std::vector<std::string*> texts;
@@ -46,7 +34,7 @@ Result<> prepare_texts(form::FormTree& tree) {
   for (std::string* text : shown_texts(tree)) {
     total += text->size();
     if (total > kMaxShownBytes) return fail(XfaError::Kind::LayoutFailed, "too much text");
-    normalise_line_ends(*text);
+    *text = xfa_dom_resolver::xhtml::with_line_feeds(*text);
   }
   return {};
 }

@@ -1,14 +1,11 @@
 #include "xfa/pdf-xfa/merger/blueprint.h"
 
-#include <cmath>
-
 #include "base/support/unicode.h"
 #include "base/support/work.h"
 #include "xfa/pdf-xfa/merger/node_count.h"
 #include "xfa/pdf-xfa/merger/read/box.h"
 #include "xfa/pdf-xfa/merger/read/draw.h"
 #include "xfa/pdf-xfa/merger/read/meta.h"
-#include "xfa/pdf-xfa/merger/read/rich_text.h"
 #include "xfa/pdf-xfa/merger/read/style.h"
 #include "xfa/pdf-xfa/merger/read/text.h"
 
@@ -63,8 +60,10 @@ bool becomes_node(Element element) {
 void read_field(Element field, FormNode& node) {
   // The value of an image field is its picture in base64, in the template as in the data.
   const Element image = field["value"]["image"];
-  const std::string value = image ? std::string(image.text()) : extract_value_text(field);
-  node.node_type = form::Field{std::string(support::trim(value))};
+  std::string value = image ? std::string(image.text()) : extract_value_text(field);
+  // In rich text the blanks at its start move the words.
+  if (!field["value"]["exData"]) value = std::string(support::trim(value));
+  node.node_type = form::Field{std::move(value)};
   node.font_metrics = parse_font_metrics(field);
   if (!field.is_hidden()) node.box_model.caption = parse_caption(field);
 }
@@ -118,19 +117,13 @@ void read_node(Element element, ImageReader& images, FormNode& node) {
   }
 }
 
-// Rich text also changes how the node is measured.
-form::SharedStyle read_style(Element element, FormNode& node) {
+form::SharedStyle read_style(Element element, const FormNode& node) {
   auto style = std::make_shared<form::FormNodeStyle>(parse_node_style(element));
   if (node.is<form::Field>()) {
     style->field_inset_top = node.box_model.top_inset;
     style->field_inset_right = node.box_model.right_inset;
     style->field_inset_bottom = node.box_model.bottom_inset;
     style->field_inset_left = node.box_model.left_inset;
-  }
-  if (node.is<form::Field, form::Draw, form::Image>()) apply_rich_text(element, node, *style);
-  // Lines do not overlap, however low they are asked to be.
-  if (style->line_height) {
-    style->line_height = std::fmax(*style->line_height, node.font_metrics.font_size);
   }
   return style;
 }

@@ -14,21 +14,20 @@ using geometry::Point;
 using geometry::Rect;
 using xfa_layout_engine::form::FieldKind;
 using xfa_layout_engine::text::TextLayout;
+using xfa_layout_engine::text::TextLine;
 using xfa_layout_engine::types::LayoutStrategy;
+using xfa_layout_engine::types::VerticalAlign;
 namespace form = xfa_layout_engine::form;
 namespace layout = xfa_layout_engine::layout;
 
 // Between the sides of a widget's border and its value.
 constexpr double kWidgetPadding = 2;
 
-Lines lines_of(const TextLayout& layout) { return {layout.lines, layout.line_flags}; }
-Lines lines_of(const layout::WrappedText& text) { return {text.lines, text.line_flags}; }
-
 // From the first line to the last, with what lies between them.
-std::string_view unwrapped(std::span<const std::string_view> lines) {
+std::string_view unwrapped(Lines lines) {
   if (lines.empty()) return {};
-  const char* start = lines.front().data();
-  return {start, static_cast<size_t>(lines.back().data() + lines.back().size() - start)};
+  const std::string_view last = lines.back().text;
+  return {lines.front().text.data(), last.data() + last.size()};
 }
 
 // A table and its rows are given all the width there is, but are seen to end with their cells.
@@ -52,7 +51,7 @@ size_t reading_cost(const layout::LayoutNode& placed, const form::FormNode& node
   constexpr size_t kCostOfCharacter = 24;
   size_t characters = node.box_model.caption ? node.box_model.caption->text.size() : 0;
   if (const auto* text = std::get_if<layout::WrappedText>(&placed.content)) {
-    for (const std::string_view line : text->lines) characters += line.size() + 1;
+    for (const auto& line : text->lines) characters += line.text.size() + 1;
   }
   return characters * kCostOfCharacter;
 }
@@ -66,12 +65,9 @@ struct Painter::Box {
         node(tree.nodes[placed.form_node]),
         meta(tree.metas[placed.form_node]),
         style(*meta.style),
-        text_style(TextStyle::of_node(node, style)),
-        caption_style(node.box_model.caption
-                          ? TextStyle::of_caption(*node.box_model.caption, text_style)
-                          : text_style),
+        caption(StyledText::of_caption(node, style)),
         area(area),
-        regions(divide_box(area, node.box_model, caption_style, is_field(FieldKind::Button))) {}
+        regions(divide_box(area, node.box_model, caption, is_field(FieldKind::Button))) {}
 
   bool is_field(FieldKind kind) const { return node.is<form::Field>() && meta.field_kind == kind; }
   bool is_check_button() const {
@@ -89,6 +85,11 @@ struct Painter::Box {
     return style.widget_border && !is_check_button() ? &*style.widget_border : nullptr;
   }
 
+  StyledText styled(TextRuns runs) const {
+    return {std::vector(runs.begin(), runs.end()), style.v_align.value_or(VerticalAlign::Top),
+            style.line_height, style.text_indent.value_or(0)};
+  }
+
   Rect text_area() const {
     const bool is_framed = style.widget_border && style.widget_border->border_thickness;
     const double padding = is_framed ? kWidgetPadding : 0;
@@ -101,8 +102,7 @@ struct Painter::Box {
   const form::FormNode& node;
   const form::FormNodeMeta& meta;
   const FormNodeStyle& style;
-  TextStyle text_style;
-  TextStyle caption_style;
+  StyledText caption;
   Rect area;
   Regions regions;
 };
@@ -135,8 +135,8 @@ void Painter::paint_caption(const Box& box) {
   const auto& caption = box.node.box_model.caption;
   if (!caption) return;
   const Rect area = inset(box.regions.caption, {0, caption->margin_right, 0, caption->margin_left});
-  const TextLayout text = wrap_to_fit(caption->text, box.caption_style, area);
-  draw_lines(canvas_, fonts_, lines_of(text), box.caption_style, area, Overflow::Condense);
+  draw_lines(canvas_, fonts_, wrap_to_fit(box.caption, area).lines, box.caption, area,
+             Overflow::Condense);
 }
 
 void Painter::paint_content(const Box& box) {
@@ -169,9 +169,10 @@ void Painter::paint_field(const Box& box, std::string_view value) {
     case FieldKind::Barcode: break;
     case FieldKind::PasswordEdit: {
       const std::string mask(support::count_code_points(value), '*');
-      const std::string_view line = mask;
-      const uint8_t starts_paragraph = 1;
-      paint_value(box, {.lines = {&line, 1}, .line_flags = {&starts_paragraph, 1}});
+      TextRun run = plain_run(box.node, box.style);
+      run.text = mask;
+      const TextLine line{.text = mask, .height = run.font.line_height()};
+      paint_value(box, {.lines = {&line, 1}, .runs = {&run, 1}});
       break;
     }
     default:
@@ -186,19 +187,19 @@ void Painter::paint_value(const Box& box, const layout::WrappedText& text) {
   if (box.meta.multi_line) {
     paint_paragraphs(box, text);
   } else {
-    const TextLayout line{{unwrapped(text.lines)}, {1}};
-    draw_lines(canvas_, fonts_, lines_of(line), box.text_style, box.text_area(), Overflow::Clip);
+    const TextLine line{.text = unwrapped(text.lines), .height = text.lines.front().height};
+    draw_lines(canvas_, fonts_, {&line, 1}, box.styled(text.runs), box.text_area(), Overflow::Clip);
   }
   canvas_.end_clip();
 }
 
 void Painter::paint_paragraphs(const Box& box, const layout::WrappedText& text) {
   const Rect area = box.text_area();
+  // What this page has of the text.
+  const StyledText shown = box.styled(runs_of(unwrapped(text.lines), text.runs));
   std::optional<TextLayout> anew;
-  if (!fits(lines_of(text), box.text_style, area)) {
-    anew = wrap_to_fit(unwrapped(text.lines), box.text_style, area);
-  }
-  draw_lines(canvas_, fonts_, anew ? lines_of(*anew) : lines_of(text), box.text_style, area,
+  if (!fits(text.lines, shown, area)) anew = wrap_to_fit(shown, area);
+  draw_lines(canvas_, fonts_, anew ? Lines(anew->lines) : text.lines, shown, area,
              Overflow::Condense);
 }
 

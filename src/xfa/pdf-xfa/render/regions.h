@@ -17,7 +17,7 @@ struct Regions {
 // A caption without a reserve takes the room that its text needs. That of a button, which has no
 // value to show, takes it all.
 Regions divide_box(const geometry::Rect& box, const xfa_layout_engine::types::BoxModel& model,
-                   const TextStyle& caption_style, bool is_button);
+                   const StyledText& caption_text, bool is_button);
 
 // Gives the caption of each growable field a reserve, and the field a size that holds it, for the
 // layout counts no other room for it.

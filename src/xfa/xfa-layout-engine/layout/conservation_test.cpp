@@ -102,8 +102,8 @@ void add_shown(std::span<const LayoutNode> boxes, double height, Words& words) {
           << box->width << "x" << box->height;
     }
     if (const auto* text = std::get_if<WrappedText>(&box->content)) {
-      ASSERT_LE(text->lines.size() * text->line_height, box->height + kRounding);
-      for (const std::string_view line : text->lines) add_words(line, words);
+      ASSERT_LE(text::height_of(text->lines), box->height + kRounding);
+      for (const text::TextLine& line : text->lines) add_words(line.text, words);
     }
     add_shown(box->children, box->height, words);
   }

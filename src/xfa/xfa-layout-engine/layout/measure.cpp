@@ -111,11 +111,13 @@ Size Measurer::measure_leaf(Shape& shape, Offer offer) {
 
 Size Measurer::measure_text(Shape& shape, std::string_view text, Offer offer) {
   const size_t most_lines = 1 + std::ranges::count_if(text, may_start_white_space);
-  support::spend_memory(text.size() + most_lines * sizeof(std::string_view));
+  support::spend_memory(text.size() + most_lines * sizeof(text::TextLine));
   const FormNode& node = outline_.node(shape.id);
   const FormNodeStyle& style = *outline_.meta(shape.id).style;
   const BoxModel& box = node.box_model;
-  const text::FontMetrics& font = node.font_metrics;
+  support::spend_memory((1 + style.rich_text_spans.size()) * sizeof(text::TextRun));
+  const auto& runs =
+      texts_->runs.emplace_back(styled_runs(text, plain_run(node, style), style.rich_text_spans));
 
   // What narrows the text beyond the box's own surround.
   const BorderStyle& border = style.widget_border ? *style.widget_border : style;
@@ -124,18 +126,14 @@ Size Measurer::measure_text(Shape& shape, std::string_view text, Offer offer) {
       2 * (border.border_thickness.value_or(box.border_width) - box.border_width);
   const double room = std::fmax(content_room(box, offer) - indents, 0) + text::kLineSlack;
   const text::TextLayout& wrapped = texts_->wrapped.emplace_back(
-      text::wrap_text(text, font, room, style.text_indent.value_or(0), style.line_height));
+      text::wrap_text(runs, room, style.text_indent.value_or(0), style.line_height));
 
   const double above = style.space_above.value_or(0);
   const double below = style.space_below.value_or(0);
   shape.content = WrappedText{.lines = wrapped.lines,
-                              .line_flags = wrapped.line_flags,
-                              .line_height = style.line_height.value_or(font.line_height()),
+                              .runs = runs,
                               .space_above = above,
                               .space_below = below,
-                              .font_size = font.font_size,
-                              .font_family = font.family,
-                              .h_align = font.h_align,
                               .is_field = node.is<Field>()};
   shape.units = Shape::Units::Lines;
   shape.frame_height = above + below;

@@ -61,6 +61,7 @@ class Measurer {
     size_t operator()(const Key& key) const;
   };
   struct Texts {
+    std::deque<std::vector<text::TextRun>> runs;
     std::deque<text::TextLayout> wrapped;
     std::deque<std::string> values;
   };

@@ -15,8 +15,7 @@ double fill_with_lines(const Piece& piece, const Cut* until, LayoutNode& box) {
   const size_t first = piece.first_unit();
   const size_t count = (until != nullptr ? until->next : text.lines.size()) - first;
   text.lines = text.lines.subspan(first, count);
-  text.line_flags = text.line_flags.subspan(first, count);
-  return static_cast<double>(count) * text.line_height;
+  return text::height_of(text.lines);
 }
 
 double fill_with_slots(const Piece& piece, const Cut* until, LayoutNode& box) {

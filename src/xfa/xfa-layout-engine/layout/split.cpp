@@ -17,19 +17,19 @@ SharedCut cut_regardless(const Piece& piece, Room room);
 
 SharedCut cut_text(const Piece& piece, Room room) {
   const Shape& shape = *piece.shape;
-  const auto& text = std::get<WrappedText>(shape.content);
-  const size_t left = text.lines.size() - piece.first_unit();
-  const auto height_of = [&](size_t lines) {
-    return shape.frame_height + static_cast<double>(lines) * text.line_height;
-  };
-
+  const auto lines = std::get<WrappedText>(shape.content).lines.subspan(piece.first_unit());
+  support::spend_work(lines.size());
   size_t fitting = 0;
-  while (fitting < left && height_of(fitting + 1) <= room.height + kFlowTolerance) ++fitting;
-  if (fitting == 0 || fitting == left) return nullptr;
+  double height = shape.frame_height;
+  for (; fitting < lines.size(); ++fitting) {
+    if (height + lines[fitting].height > room.height + kFlowTolerance) break;
+    height += lines[fitting].height;
+  }
+  if (fitting == 0 || fitting == lines.size()) return nullptr;
 
   auto cut = std::make_shared<Cut>();
   cut->next = piece.first_unit() + fitting;
-  cut->height = height_of(left - fitting);
+  cut->height = shape.frame_height + text::height_of(lines.subspan(fitting));
   return cut;
 }
 

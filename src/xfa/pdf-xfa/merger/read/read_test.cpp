@@ -116,36 +116,35 @@ TEST(Read, BlanksThatMoveTheWords) {
   EXPECT_EQ(text_of("<time>10:30</time>"), "10:30");
 }
 
-TEST(Read, RichText) {
-  const TestForm form(R"(<draw name="d"><value><exData contentType="text/html"><body>
-      <p style="font-size : 14pt">Total <b>due <i>now</i></b>!<span style="xfa-spacerun:yes"> x </span> y</p>
-      <p>next</p></body></exData></value></draw>)");
-  EXPECT_EQ(std::get<Text>(form.node("d").as<Draw>()->content).text, "Total due now! x y\nnext");
-  EXPECT_EQ(form.node("d").font_metrics.font_size, 14);
-
-  const auto& spans = form.meta("d").style->rich_text_spans.value();
+std::string joined(const RichTextSpans& spans) {
   std::string joined;
   for (const RichTextSpan& span : spans) joined += span.text + "|";
-  ASSERT_EQ(joined, "Total| due| now|!| x |y|\n|next|");
-  EXPECT_EQ(spans[2].font_size, 14);
-  EXPECT_EQ(spans[2].font_weight, "bold");
-  EXPECT_EQ(spans[2].font_style, "italic");
-  EXPECT_FALSE(spans[3].font_weight || spans[7].font_size);
+  return joined;
 }
 
-TEST(Read, MostOfARichTextStylesItsNode) {
+TEST(Read, RichText) {
   const TestForm form(
-      R"(<draw name="d"><font size="14pt" weight="bold"/><para lineHeight="4pt"/><value>
-      <exData contentType="text/html"><body><p style="font-size:7pt;font-weight:normal">Mostly not slan<i>te</i>d</p>
-      <p><br/></p><p style="font-size:7pt;font-weight:normal">a<br/>b<br/></p></body></exData></value></draw>
-      <field name="f"><caption><value><exData contentType="text/html"><body><p style="font-size:7pt">x</p></body>
-      </exData></value></caption></field>)");
-  EXPECT_EQ(std::get<Text>(form.node("d").as<Draw>()->content).text, "Mostly not slanted\n\na\nb");
-  EXPECT_EQ(form.node("d").font_metrics.font_size, 7);
-  EXPECT_EQ(form.meta("d").style->line_height, 7);
-  EXPECT_EQ(form.meta("d").style->font_weight, "normal");
-  EXPECT_EQ(form.meta("d").style->font_posture, std::nullopt);
-  EXPECT_EQ(form.node("f").box_model.caption.value().font_size, 7);
+      R"(<draw name="d"><font underline="1"/><value><exData contentType="text/html"><body>
+      <p style="font-size : 14pt">Total <b>due <i>now</i></b>!<span style="xfa-spacerun:yes"> x </span> y</p>
+      <p style="text-decoration:none">next</p></body></exData></value></draw>)");
+  EXPECT_EQ(std::get<Text>(form.node("d").as<Draw>()->content).text, "Total due now! x y\nnext");
+
+  const RichTextSpans& spans = form.meta("d").style->rich_text_spans;
+  ASSERT_EQ(joined(spans), "Total |due |now|! x y\n|next|");
+  EXPECT_EQ(spans.at(2).font_size, 14);
+  EXPECT_EQ(spans.at(2).font_weight, "bold");
+  EXPECT_EQ(spans.at(2).font_style, "italic");
+  EXPECT_FALSE(spans.at(3).font_weight || spans.at(4).font_size);
+  EXPECT_TRUE(spans.at(3).underline && !spans.at(4).underline);
+}
+
+TEST(Read, ABlankLineHasTheStyleOfItsParagraph) {
+  const TestForm form(R"(<field name="f"><caption><value><exData contentType="text/html"><body>
+      <p>a<br/>b<br/></p><p style="font-size:4pt"> </p><p>c&#x2029;d</p></body></exData></value></caption></field>
+      <draw name="plain"><value><exData contentType="text/html"><body><p>a<br/>b</p></body></exData></value></draw>)");
+  EXPECT_EQ(form.node("f").box_model.caption->text, "a\nb\n\nc\nd");
+  EXPECT_EQ(joined(form.meta("f").style->caption_spans), "a\nb\n|\n|c\nd|");
+  EXPECT_TRUE(form.meta("plain").style->rich_text_spans.empty());
 }
 
 // 24 bits deep, with data for one pixel.

@@ -7,6 +7,7 @@
 #include "base/support/unicode.h"
 #include "xfa/pdf-xfa/merger/read/color.h"
 #include "xfa/pdf-xfa/merger/read/draw.h"
+#include "xfa/pdf-xfa/merger/read/rich_text.h"
 #include "xfa/pdf-xfa/merger/read/text.h"
 
 namespace pdf_xfa::merger {
@@ -147,8 +148,8 @@ void read_font(Element font, FormNodeStyle& style) {
   }
   style.letter_spacing =
       parse_letter_spacing(trimmed("letterSpacing"), style.font_size.value_or(10));
-  style.underline = font.attr("underline") == "1" || font.attr("underline") == "2";
-  style.line_through = font.attr("lineThrough") == "1";
+  style.underline = is_underlined(font);
+  style.line_through = is_struck(font);
 }
 
 void read_paragraph(Element para, FormNodeStyle& style) {
@@ -171,8 +172,13 @@ FormNodeStyle parse_node_style(Element element) {
   } else {
     read_borders(element, style);
   }
-  read_font(element["font"], style);
+  const Element font = element["font"];
+  read_font(font, style);
   read_paragraph(element["para"], style);
+  read_rich_text_margins(element, style);
+  style.rich_text_spans = read_rich_text(element, font);
+  const Element caption = element["caption"];
+  style.caption_spans = read_rich_text(caption, caption["font"] ? caption["font"] : font);
   return style;
 }
 

@@ -2,7 +2,6 @@
 
 #include "base/support/unicode.h"
 #include "xfa/pdf-xfa/merger/read/color.h"
-#include "xfa/pdf-xfa/merger/read/rich_text.h"
 #include "xfa/xfa-dom-resolver/xhtml.h"
 
 namespace pdf_xfa::merger {
@@ -48,12 +47,6 @@ std::optional<types::Caption> parse_caption(Element element) {
   caption.h_align = parse_text_align(source["para"].attr("hAlign"));
   caption.margin_left = source["para"].length("marginLeft").value_or(0);
   caption.margin_right = source["para"].length("marginRight").value_or(0);
-  const form::RichTextSpan common = read_rich_text(source).common;
-  if (common.font_size) caption.font_size = common.font_size;
-  if (common.font_weight) caption.font_weight = common.font_weight;
-  if (common.font_style) caption.font_posture = common.font_style;
-  if (common.color) caption.font_color = common.color;
-  if (common.text_align) caption.h_align = common.text_align;
   caption.v_align = parse_vertical_align(source["para"]);
   return caption;
 }
@@ -64,8 +57,17 @@ xfa_layout_engine::text::FontMetrics parse_font_metrics(Element element) {
   if (const auto size = parse_font_size(font)) metrics.font_size = *size;
   if (const auto align = parse_text_align(element["para"].attr("hAlign"))) metrics.h_align = *align;
   metrics.use_typeface(font.attr("typeface").value_or(""));
+  metrics.bold = font.attr("weight") == "bold";
+  metrics.italic = font.attr("posture") == "italic";
   return metrics;
 }
+
+bool is_underlined(Element font) {
+  const OptionalText lines = font.attr("underline");
+  return lines == "1" || lines == "2";
+}
+
+bool is_struck(Element font) { return font.attr("lineThrough") == "1"; }
 
 std::optional<types::TextAlign> parse_text_align(OptionalText word) {
   using enum types::TextAlign;

@@ -13,6 +13,8 @@ std::optional<types::Caption> parse_caption(Element element);
 
 // What the element's font and paragraph say. Its rich text may overrule them.
 xfa_layout_engine::text::FontMetrics parse_font_metrics(Element element);
+bool is_underlined(Element font);
+bool is_struck(Element font);
 
 // Left for an unknown word.
 std::optional<types::TextAlign> parse_text_align(OptionalText word);
