@@ -266,6 +266,20 @@ for span in [span for block in blocks for line in block["lines"] for span in lin
             "label Courier-Bold 10.0 0x0 122 18\n");
 }
 
+TEST_F(Flattened, ACaptionStandsAtItsTopLeftWhereverTheValueIs) {
+  open(form_file(invoice_xdp(
+      1, R"(<field x="10pt" y="10pt" w="200pt" h="50pt"><para hAlign="right" vAlign="bottom"/>
+      <caption reserve="100pt"><value><text>label</text></value></caption>
+      <value><text>value</text></value></field>)")));
+  EXPECT_EQ(folder.run_python(R"(
+import fitz
+document = fitz.open("out.pdf")
+words = {word[4]: word for word in document[0].get_text("words")}
+label, value = words["label"], words["value"]
+print(round(label[0]), label[3] < 25, round(value[2]), value[1] > 45))"),
+            "10 True 210 True\n");
+}
+
 TEST_F(Flattened, ATablesFillEndsWithItsColumns) {
   open(form_file(invoice_xdp(1, "", R"(<subform layout="table" columnWidths="100pt">
       <border><fill><color value="255,0,0"/></fill></border>

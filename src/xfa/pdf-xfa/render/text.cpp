@@ -101,12 +101,10 @@ StyledText StyledText::of_caption(const xfa_layout_engine::form::FormNode& node,
   if (caption.font_weight) plain.font.bold = caption.font_weight == "bold";
   if (caption.font_posture) plain.font.italic = caption.font_posture == "italic";
   plain.font.font_size = caption.font_size.value_or(plain.font.font_size);
-  // A caption with a paragraph of its own starts at the left unless that says otherwise.
-  plain.font.h_align =
-      caption.h_align.value_or(caption.v_align ? TextAlign::Left : node.font_metrics.h_align);
+  plain.font.h_align = caption.h_align.value_or(TextAlign::Left);
   plain.color = caption.font_color.value_or(plain.color);
   return {styled_runs(caption.text, plain, style.caption_spans),
-          caption.v_align.value_or(style.v_align.value_or(VerticalAlign::Top))};
+          caption.v_align.value_or(VerticalAlign::Top)};
 }
 
 TextLayout StyledText::wrap(double width) const {
