@@ -74,6 +74,8 @@ struct BoxModel {
   // Of the anchor point, inside the margins of a positioned parent.
   double x = 0;
   double y = 0;
+  // Counter-clockwise around the anchor point, from 0 to 3. All lengths are as before turning.
+  int quarter_turns = 0;
   // The margins.
   double top_inset = 0;
   double right_inset = 0;

@@ -280,6 +280,21 @@ print(round(label[0]), label[3] < 25, round(value[2]), value[1] > 45))"),
             "10 True 210 True\n");
 }
 
+TEST_F(Flattened, TurnedTextStandsUpright) {
+  // Each turns around its top left corner, so that one ends where the other starts.
+  open(form_file(invoice_xdp(1, R"(<draw x="100pt" y="40pt" w="40pt" h="12pt" rotate="90">
+      <value><text>up</text></value></draw><draw x="100pt" y="40pt" w="40pt" h="12pt" rotate="270">
+      <value><text>down</text></value></draw>)")));
+  EXPECT_EQ(folder.run_python(R"(
+import fitz
+document = fitz.open("out.pdf")
+lines = [line for block in document[0].get_text("dict")["blocks"] for line in block["lines"]]
+for line in lines[:2]:
+    x0, y0, x1, y1 = line["bbox"]
+    print(line["spans"][0]["text"], *line["dir"], (x0 + x1) / 2 > 100, round(y0), round(y1)))"),
+            "up 0.0 -1.0 True 29 40\ndown 0.0 1.0 False 40 64\n");
+}
+
 TEST_F(Flattened, ATablesFillEndsWithItsColumns) {
   open(form_file(invoice_xdp(1, "", R"(<subform layout="table" columnWidths="100pt">
       <border><fill><color value="255,0,0"/></fill></border>

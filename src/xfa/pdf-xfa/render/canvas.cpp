@@ -51,6 +51,16 @@ void Canvas::begin_clip(const geometry::Rect& area) {
   write({area.x0, page_height_ - area.y1, area.width(), area.height()}, "re W n");
 }
 
+void Canvas::begin_turn(Point center, int quarters) {
+  constexpr int kCosines[] = {1, 0, -1, 0};
+  const double cosine = kCosines[quarters % 4];
+  const double sine = kCosines[(quarters + 3) % 4];
+  const double x = center.x;
+  const double y = page_height_ - center.y;
+  content_ += "q\n";
+  write({cosine, sine, -sine, cosine, x - cosine * x + sine * y, y - sine * x - cosine * y}, "cm");
+}
+
 void Canvas::write(std::initializer_list<double> operands, std::string_view op) {
   // Far beyond any page, and still an integer to every reader.
   constexpr double kFarthest = 1e9;

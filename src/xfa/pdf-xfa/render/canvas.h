@@ -39,6 +39,10 @@ class Canvas {
   void begin_clip(const geometry::Rect& area);
   void end_clip() { content_ += "Q\n"; }
 
+  // Turns what follows counter-clockwise.
+  void begin_turn(geometry::Point center, int quarters);
+  void end_turn() { content_ += "Q\n"; }
+
   const std::string& content() const { return content_; }
 
  private:

@@ -111,9 +111,15 @@ bool Painter::paint(std::span<const layout::LayoutNode> boxes, Point origin) {
   for (const layout::LayoutNode& placed : boxes) {
     if (tree_.metas[placed.form_node].presence == form::Presence::Invisible) continue;
     const Point corner = origin + Point{placed.x, placed.y};
-    const Rect area{corner.x, corner.y, corner.x + visible_width(placed, tree_),
-                    corner.y + placed.height};
+    Rect area{corner.x, corner.y, corner.x + visible_width(placed, tree_),
+              corner.y + placed.height};
     if (!area.is_finite()) continue;
+    const int quarter_turns = tree_.nodes[placed.form_node].box_model.quarter_turns;
+    if (quarter_turns != 0) canvas_.begin_turn(area.center(), quarter_turns);
+    if (quarter_turns % 2 != 0) {
+      const double longer = (area.height() - area.width()) / 2;
+      area = area.inflated(longer, -longer);
+    }
 
     const Box box(placed, tree_, area);
     const BorderStyle* own = box.own_border();
@@ -125,6 +131,7 @@ bool Painter::paint(std::span<const layout::LayoutNode> boxes, Point origin) {
     if (!paint(placed.children, corner)) return false;
     if (widget != nullptr) draw_border(canvas_, box.regions.value, *widget);
     if (own != nullptr) draw_border(canvas_, area, *own);
+    if (quarter_turns != 0) canvas_.end_turn();
     room_ -= std::min(room_, reading_cost(placed, box.node));
     if (canvas_.content().size() + images_.bytes_spent() > room_) return false;
   }

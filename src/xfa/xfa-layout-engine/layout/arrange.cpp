@@ -1,7 +1,7 @@
 // Where the children of a container go, for each layout strategy.
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
+#include <utility>
 
 #include "base/support/work.h"
 #include "xfa/xfa-layout-engine/layout.h"
@@ -74,10 +74,13 @@ Size Measurer::arrange_positioned(Shape& shape, NodeIds children) {
   for (const FormNodeId id : children) {
     const Shape& child = measure(id);
     const types::BoxModel& box = outline_.node(id).box_model;
-    // The anchors form a grid of three by three, half the box apart.
-    const std::div_t anchor = std::div(static_cast<int>(outline_.meta(id).anchor_type), 3);
-    const double x = box.x - child.size.width * anchor.rem / 2;
-    const double y = box.y - child.size.height * anchor.quot / 2;
+    // The anchors form a grid of three by three, half the box apart, which turns with the box.
+    const int anchor = static_cast<int>(outline_.meta(id).anchor_type);
+    int row = anchor / 3;
+    int column = anchor % 3;
+    for (int turn = 0; turn < box.quarter_turns; ++turn) row = 2 - std::exchange(column, row);
+    const double x = box.x - child.size.width * column / 2;
+    const double y = box.y - child.size.height * row / 2;
     add_slot(shape, child, x, y);
     content.width = std::fmax(content.width, x + child.size.width);
     content.height = std::fmax(content.height, y + child.size.height);

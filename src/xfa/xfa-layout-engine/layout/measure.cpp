@@ -75,9 +75,12 @@ const Shape& Measurer::measure(FormNodeId id, Offer offer) {
 
   Shape& shape = new_shape(id);
   const std::vector<FormNodeId> children = flowing_children(id);
-  Size content = measure_leaf(shape, offer);
-  if (!children.empty()) content = measure_container(shape, children, offer);
-  finish(shape, content, offer);
+  const bool is_turned = outline_.node(id).box_model.quarter_turns != 0;
+  const Offer inner = is_turned ? Offer() : offer;
+  Size content = measure_leaf(shape, inner);
+  if (!children.empty()) content = measure_container(shape, children, inner);
+  finish(shape, content, inner);
+  if (is_turned) turn(shape, offer);
   empty_if_invisible(shape);
   known_.emplace(key, &shape);
   return shape;
@@ -227,6 +230,14 @@ double Measurer::overhang_of(const Shape& shape) const {
     overhang = std::fmax(overhang, bottom - shape.size.height);
   }
   return overhang < kLeast ? 0 : overhang;
+}
+
+void Measurer::turn(Shape& shape, Offer offer) const {
+  if (outline_.node(shape.id).box_model.quarter_turns % 2 != 0) {
+    std::swap(shape.size.width, shape.size.height);
+  }
+  if (offer.kind == Offer::Kind::Exact) shape.size.width = offer.width;
+  shape.units = Shape::Units::None;  // its lines end at the side
 }
 
 void Measurer::empty_if_invisible(Shape& shape) const {

@@ -87,6 +87,7 @@ class Measurer {
   void finish(Shape& shape, types::Size content, Offer offer) const;
   double overhang_of(const Shape& shape) const;
   void mark_breaks_and_keeps(Shape& shape) const;
+  void turn(Shape& shape, Offer offer) const;
   // Of an invisible node only the size is left.
   void empty_if_invisible(Shape& shape) const;
 

@@ -1,6 +1,7 @@
 #include "xfa/pdf-xfa/merger/read/box.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/support/number_text.h"
 #include "base/support/split.h"
@@ -28,6 +29,10 @@ types::BoxModel parse_box_model(Element element) {
   box.max_w = element.length("maxW").value_or(types::kUnbounded);
   box.min_h = element.length("minH").value_or(0);
   box.max_h = element.length("maxH").value_or(types::kUnbounded);
+
+  // Any multiple of 90 degrees.
+  const double turns = std::fmod(element.number("rotate").value_or(0) / 90, 4);
+  box.quarter_turns = static_cast<int>(std::lround(turns)) & 3;
 
   const Element margin = element["margin"];
   box.top_inset = margin.length("topInset").value_or(0);
