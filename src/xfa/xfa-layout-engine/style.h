@@ -86,6 +86,8 @@ struct FormNodeStyle : BorderStyle {
 
   // Around a field's value, inside the border of the whole box.
   std::optional<BorderStyle> widget_border;
+  // What the value leaves free at either side.
+  double widget_padding() const { return widget_border && widget_border->border_thickness ? 2 : 0; }
 
   // Between a field's box and its value.
   std::optional<double> field_inset_top;

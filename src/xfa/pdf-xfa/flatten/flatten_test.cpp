@@ -181,6 +181,19 @@ for word in document[0].get_text("words")[1:5]:
   EXPECT_EQ(places, "20 0 50 0 20 1 50 1 ");
 }
 
+TEST_F(Flattened, AGrowableFieldHasRoomForAFramedValue) {
+  open(form_file(invoice_xdp(1, "", R"(<field w="62pt"><font typeface="Courier"/>
+      <ui><textEdit multiLine="1"><border><edge/></border></textEdit></ui>
+      <value><text>aaaa bbbbb cccc ddddd</text></value></field><draw><value><text>below</text></value></draw>)")));
+  // The frame takes two points at either side, which leaves less than ten letters need.
+  EXPECT_EQ(folder.run_python(R"(
+import fitz
+document = fitz.open("out.pdf")
+tops = [word[1] for word in document[0].get_text("words")][-5:]
+print(*(round((top - tops[0]) / 12) for top in tops)))"),
+            "0 1 2 3 4\n");
+}
+
 TEST_F(Flattened, AGrowableFieldIsAsHighAsItsCaption) {
   open(form_file(invoice_xdp(1, "", R"(<field w="200pt" minH="12pt">
       <caption reserve="60pt"><font typeface="Courier"/><value><text>one two three four five six</text></value>

@@ -20,9 +20,6 @@ using xfa_layout_engine::types::VerticalAlign;
 namespace form = xfa_layout_engine::form;
 namespace layout = xfa_layout_engine::layout;
 
-// Between the sides of a widget's border and its value.
-constexpr double kWidgetPadding = 2;
-
 // From the first line to the last, with what lies between them.
 std::string_view unwrapped(Lines lines) {
   if (lines.empty()) return {};
@@ -91,11 +88,10 @@ struct Painter::Box {
   }
 
   Rect text_area() const {
-    const bool is_framed = style.widget_border && style.widget_border->border_thickness;
-    const double padding = is_framed ? kWidgetPadding : 0;
-    const Rect widget = inset(regions.value, {0, padding, 0, padding});
-    return inset(widget, {style.space_above.value_or(0), style.margin_right.value_or(0),
-                          style.space_below.value_or(0), style.margin_left.value_or(0)});
+    const double padding = style.widget_padding();
+    return inset(regions.value,
+                 {style.space_above.value_or(0), style.margin_right.value_or(0) + padding,
+                  style.space_below.value_or(0), style.margin_left.value_or(0) + padding});
   }
 
   const layout::LayoutNode& placed;

@@ -123,10 +123,8 @@ Size Measurer::measure_text(Shape& shape, std::string_view text, Offer offer) {
       texts_->runs.emplace_back(styled_runs(text, plain_run(node, style), style.rich_text_spans));
 
   // What narrows the text beyond the box's own surround.
-  const BorderStyle& border = style.widget_border ? *style.widget_border : style;
   const double indents =
-      style.margin_left.value_or(0) + style.margin_right.value_or(0) +
-      2 * (border.border_thickness.value_or(box.border_width) - box.border_width);
+      style.margin_left.value_or(0) + style.margin_right.value_or(0) + 2 * style.widget_padding();
   const double room = std::fmax(content_room(box, offer) - indents, 0) + text::kLineSlack;
   const text::TextLayout& wrapped = texts_->wrapped.emplace_back(
       text::wrap_text(runs, room, style.text_indent.value_or(0), style.line_height));
