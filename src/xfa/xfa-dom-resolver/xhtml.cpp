@@ -69,14 +69,19 @@ std::string with_line_feeds(std::string_view text) {
 
 std::string unindented(std::string_view text) {
   std::string out(indent_of(text));
-  text = support::trim(text);
-  while (true) {
-    const size_t line_end = text.find('\n');
-    out += text.substr(0, line_end);
-    if (line_end == std::string_view::npos) return out;
+  const std::string_view words = support::trim(text);
+  for (std::string_view rest = words;;) {
+    const size_t line_end = rest.find('\n');
+    out += rest.substr(0, line_end);
+    if (line_end == std::string_view::npos) break;
     out += '\n';
-    text.remove_prefix(text.find_first_not_of(" \t", line_end + 1));
+    rest.remove_prefix(rest.find_first_not_of(" \t", line_end + 1));
   }
+  std::string_view end = text.substr(words.data() + words.size() - text.data());
+  for (; !end.empty(); end.remove_prefix(1)) {
+    if (end.starts_with("\u2028") || end.starts_with("\u2029")) out += '\n';
+  }
+  return out;
 }
 
 std::vector<Stretch> stretches_of(const xml::Node& element) {

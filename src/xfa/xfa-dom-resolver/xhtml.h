@@ -15,8 +15,9 @@ bool holds_body(const xml::Node& element);
 // `text` with a line feed for each line end of any kind.
 std::string with_line_feeds(std::string_view text);
 
-// `text` without the white space at its ends, but with the blanks that indent its first line. Those
-// after a line end only indent the file, and are left out.
+// `text` without the white space at its ends, but with the blanks that indent its first line and
+// the line and paragraph separators that follow its last. Blanks after a line end only indent the
+// file, and are left out.
 std::string unindented(std::string_view text);
 
 // Some text and the element that holds it, whose style it has. A line feed is held by the element

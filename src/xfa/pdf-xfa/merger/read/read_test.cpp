@@ -108,6 +108,7 @@ TEST(Read, BlanksThatMoveTheWords) {
   };
   EXPECT_EQ(text_of("<text>   past 1. </text>"), "   past 1.");
   EXPECT_EQ(text_of("<text>\n   one\n   two\n</text>"), "one\ntwo");
+  EXPECT_EQ(text_of("<text>a.\n&#x2029;&#x2029;</text>"), "a.\n\n");
   EXPECT_EQ(text_of("<exData>\n  <p>\n <span>  </span> past <b> 1.</b></p><p>  a)</p></exData>"),
             "   past 1.\n  a)");
   EXPECT_EQ(text_of("<exData><p>YES<span style='xfa-spacerun:yes'>\u00A0 \u00A0 </span>NO"
