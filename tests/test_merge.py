@@ -110,6 +110,23 @@ def test_attached_files_stay_attached(write, out, tmp_path):
         assert merged.xref_get_key(merged.pdf_catalog(), "AF")[1] == f"[{' '.join(of_pages)}]"
 
 
+def test_each_form_keeps_its_values_to_itself(write, out):
+    def form(value):
+        pdf = Builder()
+        field = pdf.add(f"<< /Subtype /Widget /F 4 /FT /Tx /T (name) /V ({value}) /Rect [10 100 190 120] >>")
+        pdf.add_page(entries=f"/Annots [{field}]")
+        pdf.catalog = f"/AcroForm << /DA (/Helv 12 Tf 0 g) /Fields [{field}] >>"
+        return write(pdf.build())
+
+    for value in "", "same":
+        tavorine.merge_pdfs([form(value), form(value), form("other")], out)
+        document = tavorine.Document(out)
+        assert document.set_form_field("name", "new")
+        document.save(out)
+        shown = [run("pdftotext", "-f", page, "-l", page, out, "-").strip() for page in "123"]
+        assert shown == ["new", value, "other"]
+
+
 def test_failures_write_nothing(write, out, tmp_path):
     good, locked = write(with_text("good")), str(tmp_path / "locked.pdf")
     run("qpdf", "--encrypt", "user", "owner", "256", "--", good, locked)

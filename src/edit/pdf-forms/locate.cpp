@@ -67,6 +67,7 @@ class FieldIndex::Walk {
 
   void visit_pages() {
     if (fields_.empty()) return;
+    has_shown_widget_.clear();
     for (const ObjectId page : document_.page_ids()) {
       for (const Object& element : elements_to_visit(document_.lookup(page)["Annots"])) {
         const auto* id = element.get_if<ObjectId>();
@@ -105,12 +106,13 @@ class FieldIndex::Walk {
       std::vector<ObjectId>& widgets = field.parts.widget_ids;
       if (widgets.empty() && node["Rect"]) widgets = field.parts.object_ids;
       const bool only_groups = widgets.empty() && field.has_named_kids;
-      if (!only_groups) add_field(name, std::move(field.parts));
+      if (!only_groups) add_listed(name, std::move(field.parts));
     }
   }
 
   // A tool that copies pages may leave the form with the widgets of the old ones. The copies belong
-  // to the field of their name.
+  // to the field of their name. If a page shows what the form lists, though, they are of a file
+  // that was joined to this one, even if they hold the same.
   void visit_unlisted(const Lookup& widget) {
     FieldParts parts{.widget_ids = {*widget.id()}};
     Lookup field = widget;
@@ -127,19 +129,24 @@ class FieldIndex::Walk {
       name = join(node["T"].text().value_or(""), name);
     }
     parts.object_ids = {*field.id()};
-    if (fields_.contains(name)) add_field(name, std::move(parts));
+    const auto namesake = fields_.find(name);
+    if (namesake == fields_.end()) return;
+    FieldParts& listed = namesake->second;
+    if (have_equal(listed, parts, "FT") && !has_shown_widget(listed)) add(std::move(parts), listed);
   }
 
-  void add_field(const std::string& name, FieldParts parts) {
+  void add_listed(const std::string& name, FieldParts parts) {
     FieldParts& field = fields_[name];
-    if (field.object_ids.empty() || are_twins(field, parts)) add(std::move(parts), field);
+    const auto is_twin = [&] {
+      return have_equal(field, parts, "FT") &&
+             (have_equal(field, parts, "V") || !has_shown_widget(field));
+    };
+    if (field.object_ids.empty() || is_twin()) add(std::move(parts), field);
   }
 
-  bool are_twins(const FieldParts& field, const FieldParts& other) {
-    const Lookup a = document_.lookup(field.object_ids.front());
-    const Lookup b = document_.lookup(other.object_ids.front());
-    return a.inherited("FT").name() == b.inherited("FT").name() &&
-           (are_equal(a.inherited("V"), b.inherited("V")) || !is_shown(field));
+  bool have_equal(const FieldParts& a, const FieldParts& b, std::string_view key) const {
+    return are_equal(document_.lookup(a.object_ids.front()).inherited(key),
+                     document_.lookup(b.object_ids.front()).inherited(key));
   }
 
   static bool are_equal(const Lookup& a, const Lookup& b) {
@@ -152,7 +159,10 @@ class FieldIndex::Walk {
     return *a.object() == *b.object();
   }
 
-  bool is_shown(const FieldParts& field) {
+  // Whether a page shows any of the widgets that the field had when this was first asked.
+  bool has_shown_widget(const FieldParts& field) {
+    const auto [known, is_new] = has_shown_widget_.try_emplace(&field);
+    if (!is_new) return known->second;
     if (!shown_) {
       shown_.emplace();
       for (const ObjectId page : document_.page_ids()) {
@@ -163,9 +173,8 @@ class FieldIndex::Walk {
         }
       }
     }
-    constexpr uint64_t kWorkPerWidget = 50;
-    support::spend_work(kWorkPerWidget * field.widget_ids.size());
-    return std::ranges::any_of(field.widget_ids, [&](ObjectId id) { return shown_->contains(id); });
+    return known->second = std::ranges::any_of(field.widget_ids,
+                                               [&](ObjectId id) { return shown_->contains(id); });
   }
 
   void add(FieldParts parts, FieldParts& field) {
@@ -192,6 +201,7 @@ class FieldIndex::Walk {
   std::unordered_map<std::string, FieldParts>& fields_;
   std::unordered_map<ObjectId, FieldParts*>& owners_;
   std::optional<std::unordered_set<ObjectId>> shown_;  // on pages, once it matters
+  std::unordered_map<const FieldParts*, bool> has_shown_widget_;
 };
 
 FieldIndex::FieldIndex(const Document& document) {

@@ -36,10 +36,9 @@ constexpr bool has_flag(int64_t flags, FieldFlag flag) {
 // The objects that make up a field. Each is a dictionary.
 struct FieldParts {
   // Those with the name. The first is the field proper, whose entries hold for all. Any others are
-  // its twins: of the same full name, type and value, and so one field with it (ISO 32000-2,
-  // 12.7.4.2), whether the form lists them or only a page shows them. Where files were joined, a
-  // page can show another value under the same name. That is a twin only if no page shows the
-  // field itself.
+  // its twins, and one field with it (ISO 32000-2, 12.7.4.2): what the form lists with the same
+  // full name, type and value, and if no page shows any of that, also what pages show under the
+  // name. Where files were joined, pages show the fields of others, which are none of these.
   std::vector<ObjectId> object_ids;
   // What hangs below these without a name of its own.
   std::vector<ObjectId> kid_ids;

@@ -31,20 +31,20 @@ TEST(FieldIndex, FindsFieldsByTheirFullNames) {
 TEST(FieldIndex, KnowsTheFieldOfWhateverAPageShows) {
   fixtures::PdfBuilder pdf;
   pdf.catalog_entries = "/AcroForm << /Fields [3 0 R 5 0 R] >>";
-  pdf.add("<< /T (a) /FT /Tx /Kids [4 0 R] >>");
+  pdf.add("<< /T (a) /FT /Tx /V (1) /Kids [4 0 R] >>");
   pdf.add("<< /Subtype /Widget >>");
   pdf.add("<< /T (b) /Kids [6 0 R] >>");
   pdf.add("<< /T (c) /FT /Tx /V (new) /Parent 5 0 R /Subtype /Widget /Rect [0 0 9 9] >>");
   // The form lists none of these.
   pdf.add("<< /Parent 3 0 R /Subtype /Widget >>");
   pdf.add("<< /Parent 9 0 R /Subtype /Widget >>");
-  pdf.add("<< /T (a) /FT /Tx >>");
+  pdf.add("<< /T (a) /FT /Tx /V (1) >>");  // of a joined file
   pdf.add("<< /T (c) /FT /Tx /V (old) /Parent 11 0 R /Subtype /Widget >>");
   pdf.add("<< /T (b) >>");
   pdf.add("<< /T (a) /FT /Btn /Subtype /Widget >>");
   pdf.add("<< /T (d) /FT /Tx /Subtype /Widget >>");
   pdf.add("<< /Subtype /Widget >>");
-  pdf.add("<< /T (a) /FT /Tx /V (of a joined file) /Subtype /Widget >>");
+  pdf.add("<< /T (c) /FT /Tx /Parent 11 0 R /Subtype /Widget >>");
   pdf.add_page("", "", "/Annots [4 0 R 7 0 R 8 0 R 10 0 R 12 0 R 13 0 R 14 0 R 15 0 R]");
   const FieldIndex index(tavorine_morsane::load(pdf.build()));
 
@@ -53,13 +53,13 @@ TEST(FieldIndex, KnowsTheFieldOfWhateverAPageShows) {
         std::vector<ObjectId>(numbers.begin(), numbers.end()));
   };
   const FieldParts& a = *index.find("a");
-  EXPECT_THAT(a.object_ids, ids({3, 9}));
-  EXPECT_THAT(a.widget_ids, ids({4, 7, 8}));
+  EXPECT_THAT(a.object_ids, ids({3}));
+  EXPECT_THAT(a.widget_ids, ids({4, 7}));
   const FieldParts& c = *index.find("b.c");
-  EXPECT_THAT(c.object_ids, ids({6, 10}));
-  for (const ObjectId id : {ObjectId{4}, {7}, {8}, {9}}) EXPECT_EQ(index.find(id), &a);
-  for (const ObjectId id : {ObjectId{6}, {10}}) EXPECT_EQ(index.find(id), &c);
-  for (const ObjectId id : {ObjectId{5}, {12}, {13}, {14}, {15}}) EXPECT_FALSE(index.find(id));
+  EXPECT_THAT(c.object_ids, ids({6, 10, 15}));
+  for (const ObjectId id : {ObjectId{4}, {7}}) EXPECT_EQ(index.find(id), &a);
+  for (const ObjectId id : {ObjectId{6}, {10}, {15}}) EXPECT_EQ(index.find(id), &c);
+  for (const ObjectId id : {ObjectId{5}, {8}, {9}, {12}, {13}, {14}}) EXPECT_FALSE(index.find(id));
   EXPECT_FALSE(index.find("d"));
 }
 
