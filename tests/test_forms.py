@@ -139,6 +139,31 @@ def test_what_cannot_be_drawn_is_left_to_the_viewer(out):
     assert stored_values(out)["who.name"] == "u:山田"
 
 
+def test_a_filled_form_leaves_no_viewer_more_to_draw_than_it_must(out):
+    """Where the viewer is asked to draw the fields, poppler loses letters, and ticks without this font."""
+    pdf = Builder()
+    entries = [
+        "/T (first) /FT /Tx",
+        "/T (last) /FT /Tx /V <FEFF01410075>",
+        "/T (town) /FT /Ch /Ff 131072 /Opt [[(w) (Wien)]] /V (w)",
+        "/T (send) /FT /Btn /Ff 65536 /MK << /CA (Send) >>",
+        "/T (agree) /FT /Btn /MK << /CA (4) >> /AP << /N << /Yes << >> >> >>",
+    ]
+    fields = " ".join(
+        pdf.add(f"<< /Subtype /Widget /F 4 /Rect [10 {y} 90 {y + 20}] {entry} >>")
+        for y, entry in zip(range(170, 0, -30), entries)
+    )
+    pdf.add_page(entries=f"/Annots [{fields}]")
+    pdf.catalog = f"/AcroForm << /DA (/Helv 12 Tf 0 g) /NeedAppearances true /Fields [{fields}] >>"
+
+    document = tavorine.Document(pdf.build())
+    for value, shown in ("Żak", {"Żak", "Łu", "Wien", "Send", "✔"}), ("山", {"✔"}), ("Żak", {"Żak", "✔"}):
+        assert document.set_form_field("first", value) and document.set_form_field("agree", "Yes")
+        document.save(out)
+        assert shown <= set(run("pdftotext", out, "-").encode("latin-1").decode().split())
+        assert (b"/NeedAppearances true" in pathlib.Path(out).read_bytes()) == (value == "山")
+
+
 def test_a_list_box_shows_its_options_and_marks_the_chosen_ones(out):
     document = tavorine.Document(form())
     assert document.set_form_field_multi("list", ["b", "Apple"])

@@ -29,7 +29,7 @@ void list_and_fill(benchmark::State& state) {
   for (auto _ : state) {
     const FieldTree tree = parse_acroform(pdf_syntax::open_pdf(file)).value();
     tavorine_morsane::Document document = tavorine_morsane::load(file);
-    const FieldIndex index(document);
+    FieldIndex index(document);
     for (const size_t field : tree.terminal_fields()) {
       if (!apply_field_value(document, tree.fully_qualified_name(field), input::Text{"Ada Quill"},
                              index)) {

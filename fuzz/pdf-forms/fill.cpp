@@ -10,7 +10,7 @@ void fuzz_one(const uint8_t* data, size_t size) {
   auto document = tavorine_morsane::Document::load_mem(file);
   if (!tree || !document) return;
 
-  const FieldIndex index(*document);
+  FieldIndex index(*document);
   const FieldInput values[] = {input::Text{"One two\nthree"}, input::Checkbox{true},
                                input::Radio{"1"}, input::Choice{"A"}};
   for (const size_t field : tree->terminal_fields()) {

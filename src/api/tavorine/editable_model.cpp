@@ -60,7 +60,7 @@ const std::shared_ptr<const pdf_manip::PageTree>& EditableModel::pages() {
   return pages_;
 }
 
-const tavorine_forms::FieldIndex& EditableModel::fields() {
+tavorine_forms::FieldIndex& EditableModel::fields() {
   if (!fields_) fields_.emplace(*model_);
   return *fields_;
 }

@@ -26,7 +26,7 @@ class EditableModel {
 
   // The pages and fields of the model, which must be loaded. No call adds, removes or moves any.
   const std::shared_ptr<const pdf_manip::PageTree>& pages();
-  const tavorine_forms::FieldIndex& fields();
+  tavorine_forms::FieldIndex& fields();
 
   // Does what redactions have left to do in the whole document, as every save must. Returns the
   // model, or null while nothing has asked for it.

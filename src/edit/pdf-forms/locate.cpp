@@ -220,16 +220,19 @@ const FieldParts* FieldIndex::find(ObjectId part) const {
   return found != owners_.end() ? found->second : nullptr;
 }
 
+Located make_located(const Document& document, std::string_view name, const FieldParts& parts) {
+  Located field{parts, name};
+  field.flags = document.lookup(field.object_id()).inherited("Ff").integer().value_or(0);
+  if (field.widget_ids.empty()) field.widget_ids = {field.object_id()};
+  return field;
+}
+
 Result<Located> locate_field(const Document& document, std::string_view name,
                              const FieldIndex& index) {
   TRY(check_form(document));
   const FieldParts* const parts = index.find(name);
   if (!parts) return fail(WritebackError::not_found(name));
-
-  Located field{*parts, name};
-  field.flags = document.lookup(field.object_id()).inherited("Ff").integer().value_or(0);
-  if (field.widget_ids.empty()) field.widget_ids = {field.object_id()};
-  return field;
+  return make_located(document, name, *parts);
 }
 
 Lookup widget_entry(const Document& document, const Located& field, ObjectId widget,
@@ -253,6 +256,12 @@ std::vector<StoredOption> choice_options(const Lookup& field) {
         {{*std::move(value), *std::move(display)}, i, *stored.object()->get_if<String>()});
   }
   return options;
+}
+
+const StoredOption* find_option(const std::vector<StoredOption>& options, std::string_view value) {
+  auto found = std::ranges::find(options, value, &ChoiceOption::export_value);
+  if (found == options.end()) found = std::ranges::find(options, value, &ChoiceOption::display);
+  return found != options.end() ? &*found : nullptr;
 }
 
 }  // namespace tavorine_forms

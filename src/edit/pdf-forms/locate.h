@@ -67,6 +67,9 @@ class FieldIndex {
   explicit FieldIndex(const Document& document);
   FieldIndex(FieldIndex&&) = default;
 
+  using Entry = std::pair<const std::string, FieldParts>;
+
+  const std::unordered_map<std::string, FieldParts>& by_name() const { return fields_; }
   // By the full name. The first field that has it is the field proper, where descendants come
   // before their parent. What only groups fields is none, and one that a damaged tree lists twice
   // has the name of its first place.
@@ -75,6 +78,9 @@ class FieldIndex {
   // if it has no /Parent, or if the form lists another object in its place.
   const FieldParts* find(ObjectId part) const;
 
+  // For deferred.h: a field that was left to the viewer when it was last drawn, or null.
+  const Entry* left_to_viewer = nullptr;
+
  private:
   class Walk;
 
@@ -82,6 +88,7 @@ class FieldIndex {
   std::unordered_map<ObjectId, FieldParts*> owners_;  // null for what is part of none
 };
 
+Located make_located(const Document& document, std::string_view name, const FieldParts& parts);
 // Fails if `index`, which is of this document, has no such field.
 Result<Located> locate_field(const Document& document, std::string_view name,
                              const FieldIndex& index);
@@ -97,6 +104,8 @@ struct StoredOption : ChoiceOption {
 
 // What a choice field, or one of its widgets, offers.
 std::vector<StoredOption> choice_options(const Lookup& field);
+// The one with this export value, or else with this display text, or null.
+const StoredOption* find_option(const std::vector<StoredOption>& options, std::string_view value);
 
 // Whether it is a dictionary proper, and no stream.
 inline bool is_dictionary(const Lookup& value) { return value.dict() && !value.stream(); }

@@ -6,6 +6,7 @@
 #include "base/support/utf.h"
 #include "edit/pdf-forms/appearance/check_mark.h"
 #include "edit/pdf-forms/appearance/widget.h"
+#include "edit/pdf-forms/deferred.h"
 #include "edit/pdf-forms/encoding.h"
 #include "edit/pdf-forms/locate.h"
 #include "edit/pdf-forms/tree.h"
@@ -27,13 +28,6 @@ std::string_view kind_of(const input::Text&) { return "text"; }
 std::string_view kind_of(const input::Checkbox&) { return "checkbox"; }
 std::string_view kind_of(const input::Radio&) { return "radio"; }
 std::string_view kind_of(const input::Choice&) { return "choice"; }
-
-// The option with this export value, or else with this display text.
-const StoredOption* find_option(const std::vector<StoredOption>& options, std::string_view value) {
-  auto found = std::ranges::find(options, value, &ChoiceOption::export_value);
-  if (found == options.end()) found = std::ranges::find(options, value, &ChoiceOption::display);
-  return found != options.end() ? &*found : nullptr;
-}
 
 // One field that may be written. Each `apply` checks its value before it changes anything.
 class FieldWriter {
@@ -84,7 +78,7 @@ class FieldWriter {
       input.text = support::first_code_points(input.text, *max_len);
     }
     set_field_v(text_string(input.text));
-    return show(input.text);
+    return show_value();
   }
 
   Result<WritebackOutcome> write(input::Choice input) { return choose({input.value}, false); }
@@ -100,13 +94,7 @@ class FieldWriter {
       const Name ticked = on.empty() ? Name("Yes") : on.front();
       state = input.ticked ? ticked : Name(kOff);
     }
-    const auto shows_state = [&](ObjectId id) { return !on_state(id) || has_state(id, *state); };
-    WritebackOutcome outcome = select(*state, shows_state);
-    if (*state == kOff) return outcome;
-    for (const ObjectId widget : field_.widget_ids) {
-      if (!on_state(widget)) generate_check_mark(document_, field_, widget, *state);
-    }
-    return outcome;
+    return select(*state, [&](ObjectId id) { return !on_state(id) || has_state(id, *state); });
   }
 
   Result<WritebackOutcome> write(input::Radio input) {
@@ -119,13 +107,11 @@ class FieldWriter {
     const std::vector<StoredOption> options = choice_options(document_.lookup(field_.object_id()));
     const bool takes_any = field_.has(FieldFlag::Edit) || (options.empty() && !has_several);
     Array selection;
-    std::set<size_t> chosen;
     std::set<size_t> indexes;
     for (const std::string_view value : values) {
       if (const StoredOption* option = find_option(options, value)) {
         // Viewers compare the bytes.
         selection.emplace_back(option->stored);
-        chosen.insert(option - options.data());
         indexes.insert(option->index);
       } else if (takes_any) {
         selection.push_back(text_string(value));
@@ -139,13 +125,7 @@ class FieldWriter {
         dict(id).set("I", Array(indexes.begin(), indexes.end()));
       }
     }
-    if (!has_several && (field_.has(FieldFlag::Combo) || options.empty())) {
-      return show(chosen.empty() ? values.front() : options[*chosen.begin()].display);
-    }
-    std::vector<std::string> texts;
-    texts.reserve(options.size());
-    for (const StoredOption& option : options) texts.push_back(option.display);
-    return report(generate_list_appearances(document_, field_, texts, std::move(chosen)));
+    return show_value();
   }
 
   Lookup inherited(std::string_view key) const {
@@ -228,24 +208,20 @@ class FieldWriter {
   WritebackOutcome select(const Name& state, Predicate shows_state) {
     set_field_v(state);
     for (const ObjectId widget : field_.widget_ids) {
-      dict(widget).set("AS", shows_state(widget) ? state : Name(kOff));
+      const bool is_on = state != kOff && shows_state(widget);
+      if (is_on) ensure_check_mark(document_, field_, widget, state);
+      dict(widget).set("AS", is_on ? state : Name(kOff));
     }
     return {.states_set = field_.widget_ids.size()};
   }
 
-  WritebackOutcome show(std::string_view text) {
-    return report(generate_text_widget_appearances(document_, field_, text));
-  }
-
-  // What could not be drawn is left to the viewer.
-  WritebackOutcome report(const std::vector<ObjectId>& stale) {
-    for (const ObjectId widget : stale) dict(widget).remove("AP");
-    const Lookup form = document_.lookup_catalog()["AcroForm"];
-    if (!stale.empty() && form["NeedAppearances"].boolean() != true) {
-      dict(form.id().value()).set("NeedAppearances", true);
-    }
-    return {.appearances_generated = field_.widget_ids.size() - stale.size(),
-            .appearances_deferred = !stale.empty()};
+  // What cannot be drawn is left to the viewer.
+  WritebackOutcome show_value() {
+    const auto drawn = generate_value_appearances(document_, field_);
+    if (drawn) return {.appearances_generated = *drawn};
+    for (const ObjectId widget : field_.widget_ids) dict(widget).remove("AP");
+    leave_to_viewer(document_);
+    return {.appearances_deferred = true};
   }
 
   Document& document_;
@@ -254,10 +230,11 @@ class FieldWriter {
 
 template <typename Value>
 Result<WritebackOutcome> write_field(Document& document, std::string_view name, const Value& value,
-                                     const FieldIndex& index) {
+                                     FieldIndex& index) {
   tavorine_morsane::Transaction change(document);
   TRY_ASSIGN(FieldWriter writer, FieldWriter::create(document, name, index));
   TRY_ASSIGN(const WritebackOutcome outcome, writer.apply(value));
+  if (!outcome.appearances_deferred) relieve_viewer(document, index);
   change.commit();
   return outcome;
 }
@@ -265,18 +242,18 @@ Result<WritebackOutcome> write_field(Document& document, std::string_view name, 
 }  // namespace
 
 Result<WritebackOutcome> apply_field_value(Document& document, std::string_view name,
-                                           const FieldInput& value, const FieldIndex& index) {
+                                           const FieldInput& value, FieldIndex& index) {
   return write_field(document, name, value, index);
 }
 
 Result<WritebackOutcome> apply_field_text(Document& document, std::string_view name,
-                                          std::string_view text, const FieldIndex& index) {
+                                          std::string_view text, FieldIndex& index) {
   return write_field(document, name, text, index);
 }
 
 Result<WritebackOutcome> apply_choice_multi(Document& document, std::string_view name,
                                             std::span<const std::string> values,
-                                            const FieldIndex& index) {
+                                            FieldIndex& index) {
   return write_field(document, name, values, index);
 }
 

@@ -51,18 +51,17 @@ struct WritebackOutcome {
 // `name` is fully qualified, and `index` is of this document.
 Result<WritebackOutcome> apply_field_value(tavorine_morsane::Document& document,
                                            std::string_view name, const FieldInput& value,
-                                           const FieldIndex& index);
+                                           FieldIndex& index);
 
 // The same from a text, whatever the kind of field. A checkbox gets the state of that name, if it
 // has one. Otherwise "", "0", "Off" and "false" clear it, and anything else ticks it.
 Result<WritebackOutcome> apply_field_text(tavorine_morsane::Document& document,
                                           std::string_view name, std::string_view text,
-                                          const FieldIndex& index);
+                                          FieldIndex& index);
 
 // The selection of a multi-select list box, by export values or display texts.
 Result<WritebackOutcome> apply_choice_multi(tavorine_morsane::Document& document,
                                             std::string_view name,
-                                            std::span<const std::string> values,
-                                            const FieldIndex& index);
+                                            std::span<const std::string> values, FieldIndex& index);
 
 }  // namespace tavorine_forms

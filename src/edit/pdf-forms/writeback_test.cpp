@@ -32,10 +32,12 @@ struct Form {
   }
 
   Result<WritebackOutcome> set(const FieldInput& value, std::string_view name = "f") {
-    return apply_field_value(document, name, value, FieldIndex(document));
+    FieldIndex index(document);
+    return apply_field_value(document, name, value, index);
   }
   Result<WritebackOutcome> select(std::span<const std::string> values) {
-    return apply_choice_multi(document, "f", values, FieldIndex(document));
+    FieldIndex index(document);
+    return apply_choice_multi(document, "f", values, index);
   }
   Lookup operator[](uint32_t number) const { return document.lookup(ObjectId{number}); }
   bool needs_appearances() const {
@@ -126,14 +128,13 @@ TEST(Writeback, LeavesNoTraceOfTheOldValue) {
   Form form("/RV (old) /MaxLen 3 /Kids [4 0 R 3 0 R 6 0 R]",
             {"<< /V (old) /Kids [5 0 R 4 0 R] >>", "<< /V (old) /Rect [0 0 9 9] >>",
              "<< /Rect [0 0 9] /AP << >> >>"});
-  EXPECT_EQ(form.set(input::Text{"ééééé"}),
-            (WritebackOutcome{.appearances_generated = 1, .appearances_deferred = true}));
+  EXPECT_EQ(form.set(input::Text{"ééééé"}), WritebackOutcome{.appearances_generated = 1});
   EXPECT_EQ(form[3]["V"].text(), "ééé");
   EXPECT_FALSE(form[3]["RV"] || form[4]["V"] || form[5]["V"] || form[6]["AP"]);
-  EXPECT_TRUE(form[5]["AP"] && form.needs_appearances());
+  EXPECT_TRUE(form[5]["AP"] && !form.needs_appearances());
 
-  ASSERT_TRUE(form.set(input::Text{"山"}));
-  EXPECT_FALSE(form[5]["AP"]);
+  EXPECT_EQ(form.set(input::Text{"山"}), WritebackOutcome{.appearances_deferred = true});
+  EXPECT_TRUE(!form[5]["AP"] && form.needs_appearances());
 }
 
 TEST(Writeback, ChangesAllOrNothing) {
@@ -153,6 +154,14 @@ TEST(Writeback, ChangesAllOrNothing) {
           kind, [&] { ASSERT_TRUE(form.set(c.value)); }, state);
       EXPECT_NE(form[3]["V"].text(), "old") << c.field;
     }
+    Form outdated("/Kids [4 0 R 5 0 R]",
+                  {"<< /T (a) /Rect [0 0 99 20] >>", "<< /T (b) /V (old) /Rect [0 0 99 20] >>"},
+                  "/NeedAppearances true");
+    interrupt(
+        kind, [&] { ASSERT_TRUE(outdated.set(input::Text{"new"}, "f.a")); },
+        [&] { return saved(outdated.document); });
+    EXPECT_TRUE(outdated[5]["AP"] && !outdated.needs_appearances());
+
     Form form(kWidgets + "/FT /Ch /Ff 2097152", widgets);
     const std::string both[] = {"a", "b"};
     const auto select = [&] { ASSERT_TRUE(form.select(both)); };

@@ -58,10 +58,12 @@ Dictionary copy_of(const Lookup& dict) { return dict.dict() ? *dict.dict() : Dic
 
 }  // namespace
 
-void generate_check_mark(Document& document, const Located& field, ObjectId widget,
-                         const tavorine_morsane::Name& on) {
+void ensure_check_mark(Document& document, const Located& field, ObjectId widget,
+                       const tavorine_morsane::Name& on) {
   const Lookup box = document.lookup(widget);
   const Lookup normal = box["AP"]["N"];
+  // Some producers name a state and leave its drawing to the viewer.
+  if (!normal.stream() && normal[on].stream()) return;
   Lookup off = normal.stream() ? normal : normal["Off"];
   if (bounds_of(off).is_empty()) {
     auto frame = FramedForm::of(box, 0);

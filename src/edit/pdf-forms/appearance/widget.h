@@ -1,21 +1,21 @@
 #pragma once
 
-#include <set>
-#include <span>
-#include <string>
+#include <optional>
+#include <string_view>
 
 #include "edit/pdf-forms/locate.h"
 
 namespace tavorine_forms {
 
-// Both give the field's widgets a new /AP, with the text in a standard face. They return the
-// widgets that they left untouched: those without a usable /Rect, or all if the faces lack one of
-// the characters.
-std::vector<ObjectId> generate_text_widget_appearances(Document& document, const Located& field,
+// These give the field's widgets a new /AP, with text in a standard face. One without a usable
+// /Rect, which nobody sees, is left without any. They return how many got one, or nothing if the
+// faces lack one of the characters: then no other widget is changed.
+
+// Of a text field or a combo box. A push button has its text in the middle.
+std::optional<size_t> generate_text_widget_appearances(Document& document, const Located& field,
                                                        std::string_view text);
-// Of a list box, with the chosen ones of its options marked.
-std::vector<ObjectId> generate_list_appearances(Document& document, const Located& field,
-                                                std::span<const std::string> options,
-                                                std::set<size_t> chosen);
+// Of a text or choice field, by the value that it has. A list box shows all of its options, with
+// the chosen ones marked.
+std::optional<size_t> generate_value_appearances(Document& document, const Located& field);
 
 }  // namespace tavorine_forms

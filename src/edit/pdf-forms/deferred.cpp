@@ -1,0 +1,111 @@
+#include "edit/pdf-forms/deferred.h"
+
+#include <algorithm>
+
+#include "edit/pdf-forms/appearance/check_mark.h"
+#include "edit/pdf-forms/appearance/widget.h"
+#include "model/morsane/transaction.h"
+
+namespace tavorine_forms {
+namespace {
+
+using tavorine_morsane::Dictionary;
+using tavorine_morsane::Name;
+
+constexpr std::string_view kFlag = "NeedAppearances";
+
+bool has_frame(const Lookup& widget) { return widget["MK"]["BC"] || widget["MK"]["BG"]; }
+
+// The state of a check box or radio button that may lack an appearance: the one that it is in, or
+// else the one that it can be put in.
+std::optional<Name> on_state(const Lookup& widget) {
+  const Lookup states = widget["AP"]["N"];
+  if (states.stream()) return std::nullopt;
+  if (const auto state = widget["AS"].name(); state && state != "Off") return Name(*state);
+  if (!states.dict()) return std::nullopt;
+  for (const auto& [state, appearance] : *states.dict()) {
+    if (state != "Off") return state;
+  }
+  return std::nullopt;
+}
+
+// These draw what one field leaves to the viewer. They return false if our faces lack a character.
+
+bool draw_captions(Document& document, const Located& field) {
+  Located button = field;
+  for (const ObjectId id : field.widget_ids) {
+    const Lookup widget = document.lookup(id);
+    const std::string caption = widget["MK"]["CA"].text().value_or("");
+    if (widget["AP"]["N"] || (caption.empty() && !has_frame(widget))) continue;
+    button.widget_ids = {id};
+    if (!generate_text_widget_appearances(document, button, caption)) return false;
+  }
+  return true;
+}
+
+bool draw_value(Document& document, Located field, bool is_outdated) {
+  const Lookup holder = document.lookup(field.object_id());
+  const Lookup value = holder.inherited("V");
+  const bool has_value = value.size() > 0 || !value.text().value_or("").empty();
+  const bool is_list = holder.inherited("FT").name() == "Ch" && !field.has(FieldFlag::Combo);
+  std::erase_if(field.widget_ids, [&](ObjectId id) {
+    const Lookup widget = document.lookup(id);
+    return widget["AP"]["N"].stream() ? !is_outdated || !has_value
+                                      : !has_value && !is_list && !has_frame(widget);
+  });
+  return field.widget_ids.empty() || generate_value_appearances(document, field).has_value();
+}
+
+bool draw(Document& document, const Located& field, bool is_outdated) {
+  const auto type = document.lookup(field.object_id()).inherited("FT").name().value_or("Tx");
+  if (type == "Tx" || type == "Ch") return draw_value(document, field, is_outdated);
+  if (type != "Btn") return true;
+  if (field.has(FieldFlag::Pushbutton)) return draw_captions(document, field);
+  for (const ObjectId widget : field.widget_ids) {
+    const auto state = on_state(document.lookup(widget));
+    if (state) ensure_check_mark(document, field, widget, *state);
+  }
+  return true;
+}
+
+}  // namespace
+
+void leave_to_viewer(Document& document) {
+  const Lookup form = document.lookup_catalog()["AcroForm"];
+  // A long form is not copied for nothing.
+  if (form[kFlag].boolean() != true) document.to_change(form).set(kFlag, true);
+  // Without this font, some viewers draw no ticks.
+  if (form["DR"]["Font"]["ZaDb"]) return;
+  Dictionary& resources = document.ensure<Dictionary>(document.to_change(form), "DR");
+  document.ensure<Dictionary>(resources, "Font")
+      .set("ZaDb",
+           Dictionary{{"Type", "Font"}, {"Subtype", "Type1"}, {"BaseFont", "ZapfDingbats"}});
+}
+
+void relieve_viewer(Document& document, FieldIndex& index) {
+  if (document.lookup_catalog()["AcroForm"][kFlag].boolean() != true) return;
+  const auto draw_or_remember = [&](const FieldIndex::Entry& entry) {
+    const bool is_drawn = draw(document, make_located(document, entry.first, entry.second), true);
+    if (!is_drawn) index.left_to_viewer = &entry;
+    return is_drawn;
+  };
+  {
+    tavorine_morsane::Transaction change(document);
+    if ((!index.left_to_viewer || draw_or_remember(*index.left_to_viewer)) &&
+        std::ranges::all_of(index.by_name(), draw_or_remember)) {
+      document.to_change(document.lookup_catalog()["AcroForm"]).remove(kFlag);
+      return change.commit();
+    }
+  }
+  leave_to_viewer(document);
+}
+
+void draw_deferred(Document& document) {
+  const FieldIndex index(document);
+  const bool is_outdated = document.lookup_catalog()["AcroForm"][kFlag].boolean() == true;
+  for (const auto& [name, parts] : index.by_name()) {
+    draw(document, make_located(document, name, parts), is_outdated);
+  }
+}
+
+}  // namespace tavorine_forms
