@@ -126,6 +126,10 @@ def test_each_form_keeps_its_values_to_itself(write, out):
         shown = [run("pdftotext", "-f", page, "-l", page, out, "-").strip() for page in "123"]
         assert shown == ["new", value, "other"]
 
+    # No viewer draws a field for a page that has left its form.
+    tavorine.merge_pdfs([write(with_text("cover")), form("other")], out)
+    assert run("pdftotext", out, "-").split() == ["cover", "other"]
+
 
 def test_failures_write_nothing(write, out, tmp_path):
     good, locked = write(with_text("good")), str(tmp_path / "locked.pdf")

@@ -124,7 +124,8 @@ Result<ObjectId> page_id(const Document& document, uint32_t page_number) {
   return pages[page_number - 1];
 }
 
-Result<Document> merge(std::span<const std::string> paths) {
+Result<Document> merge(std::span<const std::string> paths,
+                       support::FunctionRef<void(Document&)> before_copying) {
   if (paths.empty()) return fail(ManipError::EmptyPageRange);
   TRY_ASSIGN(Document base,
              read(paths.front()).and_then(load_first).map_error(naming(paths.front())));
@@ -150,12 +151,13 @@ Result<Document> merge(std::span<const std::string> paths) {
   for (const std::string& path : paths.subspan(1)) {
     TRY_ASSIGN(const auto file, read(path).map_error(naming(path)));
     const auto limit = support::WorkLimit::for_file(file.bytes().size());
-    TRY_ASSIGN(const Document source, load(file).map_error(naming(path)));
+    TRY_ASSIGN(Document source, load(file).map_error(naming(path)));
     if (const auto found = source.catalog(); !found) {
       return fail(naming(path)(found.error()));
     }
     const std::vector<ObjectId> pages = source.page_ids();
     if (!pages.empty()) {
+      before_copying(source);
       kids.emplace_back(append_pages(base, source, pages, root, labels, attachments));
     }
     count += pages.size();

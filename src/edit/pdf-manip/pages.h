@@ -3,6 +3,7 @@
 #include <span>
 #include <string>
 
+#include "base/support/functional.h"
 #include "edit/pdf-manip/error.h"
 #include "edit/pdf-manip/model.h"
 
@@ -16,6 +17,11 @@ Result<ObjectId> page_id(const Document& document, uint32_t page_number);
 // optional content and attached files; outlines, form, structure tree and metadata are the first
 // file's alone. A file that needs a password is refused, and so is one whose damaged page tree
 // hides pages. One that takes too much work throws support::WorkLimitExceeded.
-Result<Document> merge(std::span<const std::string> paths);
+//
+// `before_copying` may change each later file before its pages are copied, but not the pages
+// themselves: they leave their form, so whatever that does for them has to be done by then.
+Result<Document> merge(
+    std::span<const std::string> paths,
+    support::FunctionRef<void(Document&)> before_copying = [](Document&) {});
 
 }  // namespace pdf_manip::pages

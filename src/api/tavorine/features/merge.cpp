@@ -4,6 +4,7 @@
 #include "api/tavorine/binding/function.h"
 #include "api/tavorine/files.h"
 #include "api/tavorine/notes.h"
+#include "edit/pdf-forms/deferred.h"
 #include "edit/pdf-manip/pages.h"
 
 namespace tavorine {
@@ -12,7 +13,8 @@ namespace {
 void merge_pdfs(const std::vector<py::Path>& input_paths, const py::Path& output_path) {
   if (input_paths.empty()) py::raise(py::Exception::Validation, "input_paths must not be empty");
   const auto merged =
-      pdf_manip::pages::merge(std::vector<std::string>(input_paths.begin(), input_paths.end()));
+      pdf_manip::pages::merge(std::vector<std::string>(input_paths.begin(), input_paths.end()),
+                              [](auto& file) { tavorine_forms::draw_deferred(file); });
   if (!merged) {
     const pdf_manip::ManipError& error = merged.error();
     py::Notes notes;
