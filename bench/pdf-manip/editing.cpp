@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "base/fixtures/workspace.h"
-#include "edit/pdf-manip/pages.h"
+#include "edit/pdf-manip/merge/merge.h"
 #include "edit/pdf-manip/testing/documents.h"
 
 namespace pdf_manip {

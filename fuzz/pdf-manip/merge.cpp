@@ -1,5 +1,5 @@
 // Merges a file with itself. What comes of it can be saved, and holds its pages twice.
-#include "edit/pdf-manip/pages.h"
+#include "edit/pdf-manip/merge/merge.h"
 
 #include <cstdlib>
 

@@ -2,7 +2,7 @@
 
 #include "base/support/deflate.h"
 #include "base/support/work.h"
-#include "edit/pdf-manip/pages.h"
+#include "edit/pdf-manip/page_tree.h"
 #include "model/morsane/transaction.h"
 
 namespace pdf_manip::content_editor {
@@ -123,7 +123,7 @@ Result<ContentEditor> editor_for_page(const Document& document, ObjectId page) {
 }
 
 Result<ContentEditor> editor_for_page(const Document& document, uint32_t page_number) {
-  TRY_ASSIGN(const ObjectId page, pages::page_id(document, page_number));
+  TRY_ASSIGN(const ObjectId page, page_id(document, page_number));
   return editor_for_page(document, page);
 }
 
@@ -143,7 +143,7 @@ void set_page_content(Document& document, ObjectId page, Stream content) {
 
 Result<> write_editor_to_page(Document& document, uint32_t page_number,
                               const ContentEditor& editor) {
-  TRY_ASSIGN(const ObjectId page, pages::page_id(document, page_number));
+  TRY_ASSIGN(const ObjectId page, page_id(document, page_number));
   Transaction change(document);
   set_page_content(document, page, compressed_stream({}, editor.encode()));
   change.commit();

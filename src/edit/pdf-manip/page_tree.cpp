@@ -1,8 +1,19 @@
 #include "edit/pdf-manip/page_tree.h"
 
+#include <fmt/core.h>
+
 #include <unordered_set>
 
 namespace pdf_manip {
+
+Result<ObjectId> page_id(const Document& document, uint32_t page_number) {
+  const std::vector<ObjectId> pages = document.page_ids();
+  if (page_number == 0 || page_number > pages.size()) {
+    return fail(
+        ManipError(ManipError::PageOutOfRange, fmt::format("{} of {}", page_number, pages.size())));
+  }
+  return pages[page_number - 1];
+}
 
 bool has_page_content(const Lookup& node) {
   return node["Contents"].stream() || node["Contents"].size() > 0 || node["Annots"].size() > 0;

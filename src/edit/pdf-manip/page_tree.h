@@ -5,9 +5,14 @@
 #include <unordered_map>
 #include <vector>
 
+#include "edit/pdf-manip/error.h"
 #include "edit/pdf-manip/model.h"
 
 namespace pdf_manip {
+
+// The page with this number, counted from 1. It walks the page tree: for many pages, take
+// Document::page_ids once.
+Result<ObjectId> page_id(const Document& document, uint32_t page_number);
 
 // Whether a viewer would have anything to show of a page like this.
 bool has_page_content(const Lookup& node);

@@ -5,7 +5,7 @@
 #include "api/tavorine/files.h"
 #include "api/tavorine/notes.h"
 #include "edit/pdf-forms/deferred.h"
-#include "edit/pdf-manip/pages.h"
+#include "edit/pdf-manip/merge/merge.h"
 
 namespace tavorine {
 namespace {

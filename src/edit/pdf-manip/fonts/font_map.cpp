@@ -7,7 +7,7 @@
 #include "draw/pdf-interpret/font/load.h"
 #include "draw/pdf-interpret/settings.h"
 #include "edit/pdf-manip/object_graph.h"
-#include "edit/pdf-manip/pages.h"
+#include "edit/pdf-manip/page_tree.h"
 #include "model/pdf-syntax/pdf.h"
 
 namespace pdf_manip::text_run {
@@ -128,7 +128,7 @@ FontMap::FontMap(std::shared_ptr<FontCache> cache, ObjectId page)
     : cache_(std::move(cache)), resources_(cache_->resources_of(page)) {}
 
 Result<FontMap> FontMap::from_page(const Document& document, uint32_t page_number) {
-  TRY_ASSIGN(const ObjectId page, pages::page_id(document, page_number));
+  TRY_ASSIGN(const ObjectId page, page_id(document, page_number));
   auto pages = std::make_shared<const PageTree>(document);
   return FontMap(std::make_shared<FontCache>(document, std::move(pages)), page);
 }

@@ -1,4 +1,4 @@
-#include "edit/pdf-manip/pages.h"
+#include "edit/pdf-manip/merge/merge.h"
 
 #include <fmt/core.h>
 
@@ -114,15 +114,6 @@ double version_number(const Document& document) {
 }
 
 }  // namespace
-
-Result<ObjectId> page_id(const Document& document, uint32_t page_number) {
-  const std::vector<ObjectId> pages = document.page_ids();
-  if (page_number == 0 || page_number > pages.size()) {
-    return fail(
-        ManipError(ManipError::PageOutOfRange, fmt::format("{} of {}", page_number, pages.size())));
-  }
-  return pages[page_number - 1];
-}
 
 Result<Document> merge(std::span<const std::string> paths,
                        support::FunctionRef<void(Document&)> before_copying) {
