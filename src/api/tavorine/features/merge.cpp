@@ -33,7 +33,8 @@ void add_merge_pdfs(const py::Object& module) {
 
 Pages keep their annotations, links, layers and labels, and attached files stay
 attached: a second ``data.xml`` is named ``data (2).xml``. Bookmarks, the form,
-the structure tree and the metadata are those of the first file.
+the structure tree and the metadata are those of the first file. The fields of
+later files show their values, but can no longer be filled.
 
 Parameters
 ----------
