@@ -1,3 +1,4 @@
+#include "edit/pdf-forms/deferred.h"
 #include "edit/pdf-forms/locate.h"
 #include "edit/pdf-forms/parse.h"
 #include "edit/pdf-forms/writeback.h"
@@ -18,4 +19,5 @@ void fuzz_one(const uint8_t* data, size_t size) {
     for (const FieldInput& value : values) (void)apply_field_value(*document, name, value, index);
     (void)apply_choice_multi(*document, name, {&name, 1}, index);
   }
+  draw_deferred(*document);
 }
