@@ -126,9 +126,12 @@ def test_each_form_keeps_its_values_to_itself(write, out):
         shown = [run("pdftotext", "-f", page, "-l", page, out, "-").strip() for page in "123"]
         assert shown == ["new", value, "other"]
 
-    # No viewer draws a field for a page that has left its form.
+    # Viewers do not draw a field whose style stayed behind with its form.
     tavorine.merge_pdfs([write(with_text("cover")), form("other")], out)
     assert run("pdftotext", out, "-").split() == ["cover", "other"]
+    # One may still know the letters that the module cannot draw.
+    tavorine.merge_pdfs([write(with_text("cover")), form(r"\376\377\134\161\000A")], out)
+    assert run("pdftotext", out, "-").strip().endswith("A")
 
 
 def test_failures_write_nothing(write, out, tmp_path):

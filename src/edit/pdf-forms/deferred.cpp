@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/support/work.h"
 #include "edit/pdf-forms/appearance/check_mark.h"
 #include "edit/pdf-forms/appearance/widget.h"
 #include "model/morsane/transaction.h"
@@ -102,9 +103,18 @@ void relieve_viewer(Document& document, FieldIndex& index) {
 
 void draw_deferred(Document& document) {
   const FieldIndex index(document);
-  const bool is_outdated = document.lookup_catalog()["AcroForm"][kFlag].boolean() == true;
+  const Lookup form = document.lookup_catalog()["AcroForm"];
+  const bool is_outdated = form[kFlag].boolean() == true;
+  // Copied, as a damaged form can list itself among its fields.
+  const std::string style(form["DA"].string().value_or(""));
   for (const auto& [name, parts] : index.by_name()) {
-    draw(document, make_located(document, name, parts), is_outdated);
+    const Located field = make_located(document, name, parts);
+    if (draw(document, field, is_outdated)) continue;
+    for (const ObjectId widget : field.widget_ids) {
+      if (document.lookup(widget).inherited("DA")) continue;
+      support::spend_memory(style.size());
+      document.get_dictionary_mut(widget).value()->set("DA", tavorine_morsane::String(style));
+    }
   }
 }
 

@@ -15,7 +15,8 @@ void leave_to_viewer(Document& document);
 // field, so that a call on one field need not try all others each time.
 void relieve_viewer(Document& document, FieldIndex& index);
 
-// Draws all that our faces can show of what the form leaves to its viewer.
+// Draws what the form leaves to its viewer, for pages that are to leave the form. What our faces
+// cannot show takes the form's style along, with which some viewers draw it all the same.
 void draw_deferred(Document& document);
 
 }  // namespace tavorine_forms
