@@ -1,6 +1,7 @@
 #include "api/pdf-engine/text/bands.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "base/support/unicode.h"
@@ -56,10 +57,13 @@ void order_and_merge(Line& line) {
 class BandBuilder {
  public:
   void add(const Fragment& fragment, double tolerance) {
-    const auto match = std::ranges::partition_point(
-        open_, [&](size_t band) { return !(bands_[band].y - fragment.y <= tolerance); });
-    if (match == open_.end()) {
-      if (std::isfinite(fragment.y)) open_.push_back(bands_.size());
+    const auto is_above = [&](size_t band) {
+      return !(bands_[winner(band)].y - fragment.y <= tolerance);
+    };
+    const std::ranges::iota_view all(size_t{0}, bands_.size());
+    const auto match = std::ranges::partition_point(all, is_above);
+    if (match == all.end()) {
+      runs_.push_back({bands_.size(), bands_.size() + 1});
       bands_.push_back({{fragment}, fragment.y});
       return;
     }
@@ -68,16 +72,33 @@ class BandBuilder {
     band.y = (band.y * count + fragment.y) / (count + 1);
     band.spans.push_back(fragment);
     // Once a band has sunk below younger ones, it wins whenever they would match.
-    open_.erase(match + 1, std::find_if(match + 1, open_.end(), [&](size_t younger) {
-                  return bands_[younger].y < band.y;
-                }));
+    size_t& end = runs_[*match].end;
+    while (end < bands_.size() && !(bands_[end].y < band.y)) {
+      runs_[end].winner = *match;
+      end = runs_[end].end;
+    }
   }
 
   std::vector<TextBand> finish() && { return std::move(bands_); }
 
  private:
+  // A band, and the younger ones up to `end` over which it wins. They stay where they are, as a
+  // page can have them by the hundred thousand.
+  struct Run {
+    size_t winner;  // itself, or the way to the band that wins over it
+    size_t end;
+  };
+
+  size_t winner(size_t band) {
+    while (runs_[band].winner != band) {
+      band = runs_[band].winner = runs_[runs_[band].winner].winner;
+    }
+    return band;
+  }
+
   std::vector<TextBand> bands_;
-  std::vector<size_t> open_;  // the bands that can still grow, each lower than the one before
+  // One for each band. Those that win are each lower than the one before.
+  std::vector<Run> runs_;
 };
 
 }  // namespace

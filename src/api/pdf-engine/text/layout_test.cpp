@@ -465,6 +465,20 @@ TEST(Layout, PartsTheLinesOfSmallPrint) {
   EXPECT_EQ(page_text(spans), "No liability for\nany damage.\n");
 }
 
+// The first line sinks below the others as tall letters join it.
+TEST(Layout, KeepsTallLettersTogetherBesideLinesOfTinyPrint) {
+  std::vector<TextSpan> spans;
+  for (const int y : {10, 8, 6, 4}) {
+    spans.push_back(at(0, y, fmt::format("at {:02}", y)));
+    spans.back().font_size = spans.back().height = 1;
+  }
+  spans.push_back(at(30, 0, "T"));
+  spans.back().height = 40;
+  spans.push_back(at(40, 0, "all"));
+  spans.back().height = 18.5;
+  EXPECT_EQ(page_text(spans), "at 08\nat 06\nat 04\nat 10 T all\n");
+}
+
 TEST(Layout, KeepsSmallPrintOnTheLineThatItFollows) {
   TextSpan end = at(55, 6, "rd");
   end.font_size = end.height = 7;
