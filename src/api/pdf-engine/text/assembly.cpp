@@ -114,7 +114,7 @@ std::optional<std::string_view> without_repeated_word(const Fragment& previous,
 bool lie_over_each_other(const Fragment& previous, const Fragment& next) {
   const double overlap = previous.x + previous.width - next.x;
   const bool has_words = previous.characters > 1 && next.characters > 1;
-  return (has_words && overlap > previous.font_size) ||
+  return next.right() < previous.x || (has_words && overlap > previous.font_size) ||
          (next.x < previous.centre() &&
           (has_words || std::abs(next.y - previous.y) > 0.95 * previous.font_size));
 }
@@ -123,28 +123,35 @@ bool stand_apart(const Fragment& left, const Fragment& right) {
   return right.x - left.right() > right.font_size;
 }
 
+// Adds the text of a fragment, and a blank before it if it stands apart from the one before.
+void append_text(std::string& out, const Fragment& previous, const Fragment& next) {
+  const double gap = next.x - (previous.x + previous.width);
+  if (gap < 0 && next.shares_baseline(previous)) {
+    if (const auto rest = without_repeated_word(previous, next)) {
+      out += *rest;
+      return;
+    }
+  }
+  if (gap < 0 && previous.is_line_above(next)) {
+    const std::string_view text = support::trim_start(next.text);
+    if (const auto start = support::start_of_broken_word(out, text)) {
+      out.resize(start->size());
+      out += text;
+      return;
+    }
+  }
+  if (!support::has_space_between(previous.text, next.text) &&
+      (lie_over_each_other(previous, next) ||
+       support::is_word_gap(gap / previous.font_size, previous.text, next.text))) {
+    out += ' ';
+  }
+  out += next.text;
+}
+
 // As the fragments stand from left to right.
 std::string joined_text(Fragments line) {
-  std::string out;
-  const Fragment* previous = nullptr;
-  for (const Fragment& fragment : line) {
-    std::string_view text = fragment.text;
-    if (previous != nullptr) {
-      const double gap = fragment.x - (previous->x + previous->width);
-      const auto rest = gap < 0 && fragment.shares_baseline(*previous)
-                            ? without_repeated_word(*previous, fragment)
-                            : std::nullopt;
-      if (rest) {
-        text = *rest;
-      } else if (!support::has_space_between(previous->text, text) &&
-                 (lie_over_each_other(*previous, fragment) ||
-                  support::is_word_gap(gap / previous->font_size, previous->text, text))) {
-        out += ' ';
-      }
-    }
-    out += text;
-    previous = &fragment;
-  }
+  std::string out(line.front().text);
+  for (size_t i = 1; i < line.size(); ++i) append_text(out, line[i - 1], line[i]);
   return out;
 }
 

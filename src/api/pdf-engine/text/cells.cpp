@@ -123,22 +123,24 @@ struct CellLine {
   size_t line;  // of the row
   Line fragments;
 };
+using Cell = std::vector<CellLine>;
 
-std::vector<std::vector<CellLine>> split_into_cells(std::span<const TextBand> lines,
-                                                    std::span<const double> boundaries) {
-  std::vector<std::vector<CellLine>> cells(boundaries.size() + 1);
+// A cell without text has no line.
+std::vector<Cell> split_into_cells(std::span<const TextBand> lines,
+                                   std::span<const double> boundaries) {
+  std::vector<Cell> cells(boundaries.size() + 1);
   std::vector<Line> parts;
   for (size_t line = 0; line < lines.size(); ++line) {
     lines[line].split_by_boundaries(boundaries, parts);
     for (size_t i = 0; i < parts.size(); ++i) {
-      if (!parts[i].empty()) cells[i].push_back({line, std::move(parts[i])});
+      if (!is_blank(parts[i])) cells[i].push_back({line, std::move(parts[i])});
     }
   }
   return cells;
 }
 
 // Whether these are columns of several rows, such as labels and their values, rather than cells.
-bool are_paired(std::span<const CellLine> left, std::span<const CellLine> right) {
+bool are_paired(const Cell& left, const Cell& right) {
   size_t shared = 0;
   size_t pairs = 0;
   auto label = left.begin();
@@ -152,46 +154,78 @@ bool are_paired(std::span<const CellLine> left, std::span<const CellLine> right)
   return shared > 1 && 2 * pairs > shared;
 }
 
+// Whether each cell was drawn with all its lines, and maybe blanks, before the next one began.
+bool are_drawn_one_by_one(std::span<const Text> cells) {
+  std::vector<std::pair<const TextSpan*, const TextSpan*>> drawn;  // the first and last of a cell
+  for (const Text& cell : cells) {
+    if (static_cast<size_t>(cell.last - cell.first) >= 3 * cell.fragments) return false;
+    drawn.emplace_back(cell.first, cell.last);
+  }
+  std::ranges::sort(drawn);
+  return std::ranges::adjacent_find(drawn, [](const auto& cell, const auto& next) {
+           return next.first < cell.second;
+         }) == drawn.end();
+}
+
+// Whether the row is a label of two or three lines and the figures that belong to it.
+bool are_label_and_figures(std::span<const Cell> cells) {
+  const auto has_several_lines = [](const Cell& cell) { return cell.size() > 1; };
+  const auto label = std::ranges::find_if(cells, has_several_lines);
+  return label != cells.end() && std::none_of(label + 1, cells.end(), has_several_lines) &&
+         std::any_of(label + 1, cells.end(),
+                     [](const Cell& cell) { return is_figure(cell.front().fragments); });
+}
+
+void append(Line& line, const Line& next) { line.insert(line.end(), next.begin(), next.end()); }
+
+// All lines of all cells.
+Line as_one_line(std::span<const Cell> cells) {
+  Line whole;
+  for (const Cell& cell : cells) {
+    for (const CellLine& part : cell) append(whole, part.fragments);
+  }
+  return whole;
+}
+
+// The lines of each cell. What stands on one line in a row of cells stays there.
+std::vector<Line> one_after_another(std::span<const Cell> cells) {
+  std::vector<Line> lines;
+  std::optional<size_t> open_line;  // that of the last cell, if it has no other
+  for (const Cell& cell : cells) {
+    for (const CellLine& part : cell) {
+      if (part.line == open_line) {
+        append(lines.back(), part.fragments);
+      } else {
+        lines.push_back(part.fragments);
+      }
+      open_line.reset();
+    }
+    if (cell.size() == 1) open_line = cell.front().line;
+  }
+  return lines;
+}
+
 // The lines of a row cell by cell, or nothing if they are better read across.
 std::vector<Line> read_cells(std::span<const TextBand> lines, std::span<const double> boundaries) {
-  std::vector<std::vector<CellLine>> cells = split_into_cells(lines, boundaries);
+  std::vector<Cell> cells = split_into_cells(lines, boundaries);
   for (size_t i = 1; i < cells.size(); ++i) {
     if (are_paired(cells[i - 1], cells[i])) return {};
   }
+  std::erase_if(cells, [](const Cell& cell) { return cell.empty(); });
 
-  std::vector<Line> result;
+  std::vector<Text> texts(cells.size());
   size_t text_lines = 0;
   size_t letters = 0;
-  std::vector<std::pair<const TextSpan*, const TextSpan*>> drawn;  // the first and last of a cell
-  std::optional<size_t> open_line;  // that of the last cell, if it has no other
-  for (std::vector<CellLine>& cell : cells) {
-    Text text;
-    for (const CellLine& part : cell) text.add_line(part.fragments);
-    if (text.lines == 0) continue;
-    // A cell is drawn with all its lines, and maybe blanks.
-    if (static_cast<size_t>(text.last - text.first) >= 3 * text.fragments) return {};
-    text_lines += text.lines;
-    letters += text.letters;
-    drawn.emplace_back(text.first, text.last);
-
-    auto part = cell.begin();
-    if (part->line == open_line) {
-      Line& beside = result.back();
-      beside.insert(beside.end(), part->fragments.begin(), part->fragments.end());
-      ++part;
-    }
-    open_line.reset();
-    if (cell.size() == 1) open_line = cell.front().line;
-    for (; part != cell.end(); ++part) result.push_back(std::move(part->fragments));
+  for (size_t i = 0; i < cells.size(); ++i) {
+    for (const CellLine& part : cells[i]) texts[i].add_line(part.fragments);
+    text_lines += texts[i].lines;
+    letters += texts[i].letters;
   }
-
-  const bool has_cell_of_several_lines = text_lines > drawn.size();
-  if (!has_cell_of_several_lines || !is_text(letters, text_lines)) return {};
-  std::ranges::sort(drawn);
-  for (size_t i = 1; i < drawn.size(); ++i) {
-    if (drawn[i].first < drawn[i - 1].second) return {};
-  }
-  return result;
+  const bool has_cell_of_several_lines = text_lines > cells.size();
+  if (!has_cell_of_several_lines || !are_drawn_one_by_one(texts)) return {};
+  if (lines.size() <= 3 && are_label_and_figures(cells)) return {as_one_line(cells)};
+  if (!is_text(letters, text_lines)) return {};
+  return one_after_another(cells);
 }
 
 // Whether the lines could be cells of one row, although one stands lower.

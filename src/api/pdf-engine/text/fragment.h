@@ -33,6 +33,11 @@ struct Fragment {
     return std::abs(y - other.y) <= 0.12 * std::fmax(font_size, other.font_size);
   }
 
+  // As the upper of two lines, rather than a little higher on the same.
+  bool is_line_above(const Fragment& other) const {
+    return y - other.y > 0.95 * std::fmax(font_size, other.font_size);
+  }
+
   const TextSpan* span;
   std::string_view text;
   size_t characters;

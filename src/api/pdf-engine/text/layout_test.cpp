@@ -112,6 +112,30 @@ TEST(Layout, ReadsAmountsBesideTheirLabelsAndOtherText) {
             "For services in the hall Tax (20%) 0.00\nof the station Total 2034.06\n");
 }
 
+// The figures stand beside the first line or between both.
+TEST(Layout, ReadsALabelOfSeveralLinesWithItsFigures) {
+  const struct {
+    std::vector<TextSpan> label;
+    std::string_view text;
+  } cases[] = {
+      {{at(0, 12, "Argentine Township, Precinct"), at(0, 0, "1")},
+       "Argentine Township, Precinct 1 271 520\n"},
+      {{at(0, 12, "Income of non-"), at(0, 0, "controlling interests")},
+       "Income of noncontrolling interests 271 520\n"},
+      {{at(0, 12, "Ada"), at(0, 0, "Bo")}, "Ada Bo 271 520\n"},
+  };
+  for (const auto& c : cases) {
+    for (const int y : {6, 12}) {
+      std::vector<TextSpan> spans = c.label;
+      spans.push_back(at(200, y, "271"));
+      spans.push_back(at(240, y, "520"));
+      EXPECT_EQ(page_text(spans), c.text) << y;
+    }
+  }
+  const std::vector<TextSpan> hebrew{at(100, 12, "ביבא לת"), at(150, 0, "ופי"), at(0, 12, "271")};
+  EXPECT_EQ(page_text(hebrew), "תל אביב יפו 271\n");
+}
+
 TEST(Layout, ReadsTheHeadOfATableCellByCellAndWhatIsBelowItAcross) {
   const std::string_view rows[][2] = {{"3", "2001"}, {"first", "second"}};
   for (const auto& [left, right] : rows) {
@@ -128,10 +152,13 @@ TEST(Layout, ReadsTheCellsOfARowOneAfterAnother) {
   for (const bool is_last_drawn_first : {false, true}) {
     std::vector<TextSpan> spans;
     for (const int y : {36, 12}) {
-      std::vector<TextSpan> row{at(0, y, "Identify the processes"), at(0, y - 12, "with stakes"),
-                                at(130, y, "Autumn"), at(200, y, "Partners and"),
+      std::vector<TextSpan> row{at(0, y, "Identify the processes"),
+                                at(0, y - 12, "with stakes"),
+                                at(130, y, "Autumn"),
+                                at(130, y - 12, " "),
+                                at(200, y, "Partners and"),
                                 at(200, y - 12, "auditors")};
-      if (is_last_drawn_first) std::ranges::rotate(row, row.begin() + 3);
+      if (is_last_drawn_first) std::ranges::rotate(row, row.begin() + 4);
       std::ranges::move(row, std::back_inserter(spans));
     }
     const std::string row = "Identify the processes\nwith stakes\nAutumn Partners and\nauditors\n";

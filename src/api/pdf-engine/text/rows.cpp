@@ -7,14 +7,12 @@
 #include "base/support/unicode.h"
 
 namespace pdf_engine::text {
-namespace {
 
-// Codes such as "x2764" are none. A dash stands for one in an empty cell.
 bool is_figure(Fragments cell) {
   size_t digits = 0;
   size_t letters = 0;
   for (const Fragment& fragment : cell) {
-    bool follows_letter = false;
+    bool follows_letter = false;  // as in codes such as "x2764"
     for (const char c : fragment.text) {
       const bool is_digit = c >= '0' && c <= '9';
       if (!is_digit) follows_letter = (c | 0x20) >= 'a' && (c | 0x20) <= 'z';
@@ -28,6 +26,8 @@ bool is_figure(Fragments cell) {
            fragment.text.find("–") != fragment.text.npos;
   });
 }
+
+namespace {
 
 bool is_label(Fragments cell) {
   const std::string_view text = support::trim(cell.back().text);

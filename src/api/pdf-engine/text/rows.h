@@ -12,6 +12,9 @@ inline bool is_text(size_t letters, size_t lines) {
   return static_cast<double>(letters) >= 2.15 * static_cast<double>(lines);
 }
 
+// Whether it is a number, or stands for one as a dash does in an empty cell.
+bool is_figure(Fragments cell);
+
 // Whether one text is of no use without the other, such as a label and its value.
 bool is_pair(Fragments left, Fragments right);
 

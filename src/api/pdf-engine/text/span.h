@@ -52,9 +52,10 @@ struct TextSpan {
   std::shared_ptr<const SpanAppearance> appearance;
 };
 
-// One line, or its share of one column.
+// One line, or its share of one column. A label of several lines is in one block with its figures.
 struct TextBlock {
-  std::vector<TextSpan> spans;  // from left to right
+  // From left to right, but for lines that stand above each other.
+  std::vector<TextSpan> spans;
   // Theirs joined, with a space where they stand apart.
   std::string text;
 };
