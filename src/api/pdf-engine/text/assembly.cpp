@@ -61,6 +61,15 @@ void mirror(std::span<Fragment> fragments) {
   for (Fragment& fragment : fragments) fragment.x = -fragment.right();
 }
 
+// Of two texts that are centred in a cell, the lower can begin first.
+void put_upper_text_first(Line& line) {
+  for (size_t i = 1; i < line.size(); ++i) {
+    if (line[i].is_line_above(line[i - 1]) && line[i].overlap(line[i - 1]) > 0.5) {
+      std::swap(line[i - 1], line[i]);
+    }
+  }
+}
+
 std::vector<Line> lines_in_reading_order(std::span<const TextSpan> spans, bool from_right) {
   std::vector<Fragment> by_turn[4];
   by_turn[0].reserve(spans.size());
@@ -73,6 +82,7 @@ std::vector<Line> lines_in_reading_order(std::span<const TextSpan> spans, bool f
     if (from_right) mirror(fragments);
     std::ranges::move(lay_out(fragments), std::back_inserter(lines));
   }
+  std::ranges::for_each(lines, put_upper_text_first);
   if (from_right) {
     for (Line& line : lines) {
       mirror(line);
@@ -113,10 +123,10 @@ std::optional<std::string_view> without_repeated_word(const Fragment& previous,
 // over what is printed in it, and a cell may have two lines beside one of its neighbour.
 bool lie_over_each_other(const Fragment& previous, const Fragment& next) {
   const double overlap = previous.x + previous.width - next.x;
-  const bool has_words = previous.characters > 1 && next.characters > 1;
-  return next.right() < previous.x || (has_words && overlap > previous.font_size) ||
-         (next.x < previous.centre() &&
-          (has_words || std::abs(next.y - previous.y) > 0.95 * previous.font_size));
+  const bool have_words = previous.characters > 1 && next.characters > 1;
+  return previous.is_line_above(next) || next.is_line_above(previous) ||
+         next.right() < previous.x ||
+         (have_words && (overlap > previous.font_size || next.x < previous.centre()));
 }
 
 bool stand_apart(const Fragment& left, const Fragment& right) {

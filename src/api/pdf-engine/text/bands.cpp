@@ -10,9 +10,7 @@ namespace pdf_engine::text {
 namespace {
 
 bool coincide(const Fragment& first, const Fragment& second) {
-  const double overlap = std::fmin(first.right(), second.right()) - std::fmax(first.x, second.x);
-  const double narrower = std::fmin(first.effective_width(), second.effective_width());
-  return overlap / std::fmax(narrower, 1) >= 0.85 && first.shares_baseline(second);
+  return first.overlap(second) >= 0.85 && first.shares_baseline(second);
 }
 
 bool one_starts_the_other(std::string_view a, std::string_view b) {

@@ -136,6 +136,18 @@ TEST(Layout, ReadsALabelOfSeveralLinesWithItsFigures) {
   EXPECT_EQ(page_text(hebrew), "תל אביב יפו 271\n");
 }
 
+// Both lines of the first head stand near the middle of the others.
+TEST(Layout, ReadsHeadsThatAreCentredInTheirCellsFromTheTop) {
+  const auto page = [](double upper, double lower, std::string lower_text) {
+    std::vector<TextSpan> spans{at(upper, 10, "New cases"), at(lower, 2, std::move(lower_text)),
+                                at(100, 6, "Deaths"), at(150, 6, "Total"), at(200, 6, "Tests")};
+    for (TextSpan& span : spans) span.font_size = span.height = 8;
+    return page_text(spans);
+  };
+  EXPECT_EQ(page(20, 0, "(since yesterday)"), "New cases (since yesterday) Deaths Total Tests\n");
+  EXPECT_EQ(page(0, 45, "a day"), "New cases a day Deaths Total Tests\n");
+}
+
 TEST(Layout, ReadsTheHeadOfATableCellByCellAndWhatIsBelowItAcross) {
   const std::string_view rows[][2] = {{"3", "2001"}, {"first", "second"}};
   for (const auto& [left, right] : rows) {
