@@ -91,7 +91,7 @@ struct Side {
 
   // Whether little else was drawn between its parts.
   bool is_drawn_at_once() const {
-    return static_cast<double>(last - first) < 1.2 * static_cast<double>(fragments);
+    return static_cast<double>(last - first) < 1.25 * static_cast<double>(fragments);
   }
   bool has_words() const { return letters >= kFewestLetters * lines; }
   // Long lines of much the same length, unlike the cells of a table.

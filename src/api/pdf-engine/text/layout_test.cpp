@@ -325,19 +325,24 @@ TEST(Layout, ReadsColumnsToTheirEnds) {
 
 TEST(Layout, ReadsColumnsWithFormulasInThem) {
   std::vector<TextSpan> spans;
+  std::string title;
   std::string expected;
   for (const int x : {0, 260}) {
     const auto add_formula = [&](double y) {
       expected += spans.emplace_back(at(x + 90, y, fmt::format("x = {:.0f}", y))).text + "\n";
     };
     add_formula(640);
-    for (int line = 0; line < 6; ++line) {
+    // Not all that is drawn with a column stands in it.
+    for (const int y : {712, 700, 688}) {
+      if (x == 0) title += spans.emplace_back(running_text(130, y)).text + "\n";
+    }
+    for (int line = 0; line < 8; ++line) {
       expected += spans.emplace_back(running_text(x, 600 - 12 * line)).text + "\n";
     }
-    add_formula(500);
-    add_formula(460);
+    add_formula(480);
+    add_formula(440);
   }
-  EXPECT_EQ(page_text(spans), expected);
+  EXPECT_EQ(page_text(spans), title + expected);
 }
 
 // As beside pictures. What was drawn column by column is read so, however its lines lie.
