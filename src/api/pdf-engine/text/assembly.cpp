@@ -58,7 +58,10 @@ void level_small_print(std::span<Fragment> drawn) {
 }
 
 void mirror(std::span<Fragment> fragments) {
-  for (Fragment& fragment : fragments) fragment.x = -fragment.right();
+  for (Fragment& fragment : fragments) {
+    fragment.x = -fragment.right();
+    fragment.is_mirrored = !fragment.is_mirrored;
+  }
 }
 
 // Of two texts that are centred in a cell, the lower can begin first.

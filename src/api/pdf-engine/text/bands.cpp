@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "base/support/unicode.h"
+#include "base/support/utf.h"
+#include "base/support/work.h"
 
 namespace pdf_engine::text {
 namespace {
@@ -13,14 +15,44 @@ bool coincide(const Fragment& first, const Fragment& second) {
   return first.overlap(second) >= 0.85 && first.shares_baseline(second);
 }
 
-bool one_starts_the_other(std::string_view a, std::string_view b) {
-  return !a.empty() && !b.empty() && (a.starts_with(b) || b.starts_with(a));
+bool is_longer(const Fragment& first, const Fragment& second) {
+  const auto size = [](std::string_view text) {
+    return text.size() - std::ranges::count(text, ' ');
+  };
+  return size(first.text) > size(second.text);
+}
+
+// Whether the letters of a text stand in a longer one too, in the same order and much the same
+// place. Which place that is follows from the number of letters, as their widths are not known.
+bool repeats_part(const Fragment& part, const Fragment& whole) {
+  const double letter = whole.effective_width() / static_cast<double>(whole.characters);
+  const double tolerance = letter / 4 + whole.effective_width() / 20;
+  const double step = whole.is_mirrored ? -letter : letter;
+  double middle = (whole.is_mirrored ? whole.right() : whole.x) + step / 2;
+  std::string_view missing = support::trim_start(part.text);
+  for (std::string_view rest = whole.text; !rest.empty() && !missing.empty(); middle += step) {
+    const char32_t letter_there = support::pop_code_point(rest);
+    if (middle < part.x - tolerance || middle > part.right() + tolerance) continue;
+    std::string_view after = missing;
+    if (support::pop_code_point(after) == letter_there) missing = support::trim_start(after);
+  }
+  return missing.empty();
+}
+
+// Whether one of them is printed over the other, all of it or in part. So do drivers that print a
+// page in strips and draw again what meets their edges.
+bool are_copies(const Fragment& first, const Fragment& second) {
+  if (!coincide(first, second)) return false;
+  // Any number of texts can lie over a long one.
+  constexpr uint64_t kWorkPerByte = 8;
+  support::spend_work(kWorkPerByte * (first.text.size() + second.text.size()));
+  if (first.is_blank() || second.is_blank()) return false;
+  return is_longer(first, second) ? repeats_part(second, first) : repeats_part(first, second);
 }
 
 void absorb(Fragment& kept, const Fragment& copy) {
   const double right = std::fmax(kept.right(), copy.right());
-  if (copy.characters > kept.characters ||
-      (copy.characters == kept.characters && copy.width > kept.width)) {
+  if (is_longer(copy, kept)) {
     kept.text = copy.text;
     kept.characters = copy.characters;
     kept.letters = copy.letters;
@@ -37,16 +69,12 @@ void order_and_merge(Line& line) {
     std::ranges::stable_sort(line, ascending, &Fragment::x);
   }
   auto last = line.begin();
-  // Trimmed once, however many copies are printed over it.
-  std::string_view last_text = support::trim(last->text);
   for (auto next = last + 1; next != line.end(); ++next) {
-    const std::string_view text = support::trim(next->text);
-    if (coincide(*last, *next) && one_starts_the_other(last_text, text)) {
+    if (are_copies(*last, *next)) {
       absorb(*last, *next);
     } else {
       *++last = *next;
     }
-    if (last->text.data() == next->text.data()) last_text = text;
   }
   line.erase(last + 1, line.end());
 }

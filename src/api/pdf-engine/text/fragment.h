@@ -52,6 +52,7 @@ struct Fragment {
   double width;
   double height;
   double font_size;
+  bool is_mirrored = false;  // so that the text runs to the left
 };
 
 using Fragments = std::span<const Fragment>;
