@@ -169,16 +169,25 @@ std::string joined_text(Fragments line) {
 }
 
 std::string line_text(Fragments line, std::optional<bool> starts_on_right) {
-  if (starts_on_right != true) return in_logical_order(joined_text(line), starts_on_right);
-  // The cells of a row have no order but that of their places.
-  std::string out;
+  if (!starts_on_right) return joined_text(line);
+  // The cells of a row have no order but that of their places. Two lines of one cell are in order
+  // when all is turned back, or else when each of them is.
+  const auto are_apart = [&](const Fragment& left, const Fragment& right) {
+    return stand_apart(left, right) || (!*starts_on_right && left.is_line_above(right));
+  };
+  std::vector<std::string> parts;
   while (!line.empty()) {
-    size_t first = line.size() - 1;
-    while (first > 0 && !stand_apart(line[first - 1], line[first])) --first;
-    const std::string cell = in_logical_order(joined_text(line.subspan(first)), starts_on_right);
-    if (!out.empty() && !support::has_space_between(out, cell)) out += ' ';
-    out += cell;
-    line = line.first(first);
+    const auto last = std::ranges::adjacent_find(line, are_apart);
+    const Fragments part(line.begin(), last == line.end() ? last : last + 1);
+    parts.push_back(in_logical_order(joined_text(part), starts_on_right));
+    line = line.subspan(part.size());
+  }
+  if (*starts_on_right) std::ranges::reverse(parts);
+
+  std::string out;
+  for (const std::string& part : parts) {
+    if (!out.empty() && !support::has_space_between(out, part)) out += ' ';
+    out += part;
   }
   return out;
 }

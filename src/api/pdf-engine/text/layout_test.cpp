@@ -136,8 +136,11 @@ TEST(Layout, ReadsALabelOfSeveralLinesWithItsFigures) {
       EXPECT_EQ(page_text(spans), c.text) << y;
     }
   }
-  const std::vector<TextSpan> hebrew{at(100, 12, "ביבא לת"), at(150, 0, "ופי"), at(0, 12, "271")};
+  std::vector<TextSpan> hebrew{at(100, 12, "ביבא לת"), at(150, 0, "ופי"), at(0, 12, "271")};
   EXPECT_EQ(page_text(hebrew), "תל אביב יפו 271\n");
+  hebrew.back().x = 200;
+  hebrew.push_back(at(100, 24, "Inhabitants of the cities"));
+  EXPECT_EQ(page_text(hebrew), "Inhabitants of the cities\nתל אביב יפו 271\n");
 }
 
 // Both lines of the first head stand near the middle of the others.
