@@ -53,6 +53,7 @@ bool are_copies(const Fragment& first, const Fragment& second) {
 void absorb(Fragment& kept, const Fragment& copy) {
   const double right = std::fmax(kept.right(), copy.right());
   if (is_longer(copy, kept)) {
+    kept.span = copy.span;
     kept.text = copy.text;
     kept.characters = copy.characters;
     kept.letters = copy.letters;
