@@ -4,7 +4,7 @@
 #include <optional>
 #include <utility>
 
-#include "api/pdf-engine/text/xy_cut.h"
+#include "api/pdf-engine/text/layout.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"

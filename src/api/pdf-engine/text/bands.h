@@ -15,7 +15,7 @@ struct TextBand {
   // in `cells` goes, but its memory is used again.
   void split_by_boundaries(std::span<const double> boundaries, std::vector<Line>& cells) const;
 
-  Line spans;
+  Line spans;    // as fragments, which borrow them
   double y = 0;  // the mean of the baselines
 };
 

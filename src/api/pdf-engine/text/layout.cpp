@@ -1,4 +1,4 @@
-#include "api/pdf-engine/text/xy_cut.h"
+#include "api/pdf-engine/text/layout.h"
 
 #include <algorithm>
 #include <optional>

@@ -1,4 +1,5 @@
-// Reading order: a page is cut in two at its widest gutter or blank stretch, again and again.
+// Reading order: columns of running text are read one by one. What stands in none is cut in two at
+// its widest gutter or blank stretch, again and again.
 #pragma once
 
 #include <vector>
