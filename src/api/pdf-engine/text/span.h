@@ -52,6 +52,12 @@ struct TextSpan {
   std::shared_ptr<const SpanAppearance> appearance;
 };
 
+// What is noted of each span.
+enum class Detail {
+  Position,    // all that layout needs
+  Appearance,  // also TextSpan::appearance, for which font programs are read
+};
+
 // One line, or its share of one column. A label of several lines is in one block with its figures.
 struct TextBlock {
   // From left to right, but for lines that stand above each other.

@@ -1,0 +1,389 @@
+#include "api/pdf-engine/text/span_builder.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+#include "base/support/words.h"
+#include "draw/pdf-interpret/font/glyph.h"
+
+namespace pdf_engine::text {
+
+using geometry::Affine;
+using geometry::Point;
+using namespace pdf_interpret;
+
+namespace {
+
+void describe_font(const font::Font& font, SpanAppearance& appearance) {
+  const font::FontStyle& style = font.style();
+  if (!style.postscript_name.empty()) appearance.font_name = style.postscript_name;
+  appearance.is_bold = style.is_bold;
+  appearance.is_italic = style.is_italic;
+
+  const auto data = font.font_data();
+  appearance.metrics = data ? data->metrics : font.font_metrics();
+  if (!data) return;
+  if (data->weight) appearance.font_weight = std::clamp<uint32_t>(*data->weight, 1, 1000);
+  appearance.is_bold |= data->weight >= 700U;
+  appearance.is_italic |= data->is_italic;
+  appearance.is_serif = data->is_serif;
+  appearance.is_monospace = data->is_monospace;
+}
+
+// Whether the text is a vowel point or another mark on a Hebrew, Arabic or Syriac letter.
+bool is_point(std::string_view text) {
+  if (text.empty() || static_cast<uint8_t>(text[0]) < 0xD6) return false;
+  const char32_t c = support::pop_code_point(text);
+  return c < 0x900 && support::is_mark(c);
+}
+
+// Whether the text is a Chinese, Japanese or Korean character, or another as wide.
+bool is_ideograph(std::string_view text) {
+  constexpr char32_t kFirst = 0x2E80;
+  return text.size() > 2 && support::pop_code_point(text) >= kFirst && text.empty();
+}
+
+RenderMode render_mode(const GlyphDrawMode& mode) {
+  if (std::holds_alternative<FillGlyph>(mode)) return RenderMode::Fill;
+  return std::holds_alternative<StrokeProps>(mode) ? RenderMode::Stroke : RenderMode::Invisible;
+}
+
+// Whether two points are as far along the line of a glyph.
+bool meet(const Placement& glyph, Point a, Point b) {
+  return std::abs(dot(glyph.direction, b - a)) < 0.02 * glyph.em;
+}
+
+void place_span(TextSpan& span, const Placement& first) {
+  span.x = first.pen.x;
+  span.y = first.pen.y;
+  span.font_size = span.height = first.size;
+  span.width = first.advance;
+  span.quarter_turns = first.quarter_turns();
+}
+
+}  // namespace
+
+std::vector<TextSpan> SpanBuilder::finish() && {
+  if (!spans_.empty()) spans_.back().text += points_;
+  return std::move(spans_);
+}
+
+void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
+                      const Affine& glyph_transform, const Paint& paint,
+                      const GlyphDrawMode& mode) {
+  const Affine to_page = transform * glyph_transform;
+  Placement placed(glyph, to_page);
+  if (is_outside(placed) || is_copy_of_last(glyph, placed)) return;
+  // The first glyph takes all the text that stands for several.
+  auto text = actual_texts_ > 0 ? std::exchange(actual_text_, "") : glyph.as_unicode();
+  // Text that is printed again to look bold has an empty one, and leaves no trace.
+  if (!text || (actual_texts_ > 0 && text->empty() && !follows_last(placed))) return;
+  if (is_point(*text)) return add_points(*text);
+  if (*text == " ") {
+    if (is_idle_blank(placed)) return;
+  } else if (pending_adjustment_ > 0 || end_below_blank_) {
+    drop_idle_blank(placed);
+  }
+  if (!points_.empty()) text->insert(0, std::exchange(points_, ""));
+  // The letters of a ligature, like those of a line, are noted from left to right.
+  if (text->size() > 2 && support::has_right_to_left_letters(*text)) {
+    text = support::logical_to_visual(*text, false);
+  }
+
+  if (is_ideograph(*text)) {
+    placed = in_direction_of_text(placed);
+  } else {
+    stack_.clear();
+  }
+
+  // The text is copied a few times on its way to the caller.
+  work_.add(support::kWorkPerByteHeld *
+            (3 * text->size() + (appearance_ ? sizeof(geometry::Rect) : 0)));
+  const bool same_font = keeps_font(glyph);
+  const bool same_color = keeps_color(paint);
+  const bool is_joined = actual_texts_ == 0 && join_accent(*text, placed);
+  if (!is_joined && !(same_font && same_color && extend_span(*text, placed))) {
+    if (!support::trim(*text).empty()) {
+      end_tight_word(*text, placed);
+      if (gaps_.make_room(placed, spans_)) stack_.clear();
+    }
+    start_span(*text, placed);
+    if (detail_ == Detail::Appearance) start_appearance(render_mode(mode), to_page);
+  }
+  if (appearance_) {
+    appearance_->char_boxes.push_back(placed.box());
+    appearance_->advance_estimated |= !glyph.advance();
+  }
+  if (!text->empty() && static_cast<uint8_t>(text->front()) >= 0xD6) note_direction(placed);
+  // What follows an accent goes on from its letter.
+  if (!is_joined || !support::is_accent(*text)) last_ = placed;
+  last_code_ = glyph.char_code();
+  last_spacing_ = glyph.letter_spacing();
+  pending_adjustment_ = 0;
+}
+
+void SpanBuilder::start_actual_text(const std::string& text) {
+  if (actual_texts_++ > 0) return;
+  support::spend_memory(text.size());
+  actual_text_ = text;
+}
+
+bool SpanBuilder::is_outside(const Placement& placed) const {
+  const auto [x, y] = placed.pen;
+  if (x >= page_.x0 && x <= page_.x1 && y >= page_.y0 && y <= page_.y1) return false;
+  const geometry::Rect box = placed.box();
+  return box.x1 < page_.x0 || box.x0 > page_.x1 || box.y1 < page_.y0 || box.y0 > page_.y1;
+}
+
+// A glyph that is filled and then stroked, or drawn again a little beside itself to look bold.
+bool SpanBuilder::is_copy_of_last(const font::Glyph& glyph, const Placement& placed) const {
+  if (spans_.empty() || glyph.char_code() != last_code_) return false;
+  const Point pen = placed.is_vertical == last_.is_vertical ? placed.pen : placed.turned().pen;
+  return (pen - last_.pen).length() < 0.1 * placed.size;
+}
+
+bool SpanBuilder::keeps_font(const font::Glyph& glyph) {
+  if (font_.get() == &glyph.font()) return true;
+  const auto old = std::exchange(font_, glyph.shared_font());
+  return old && old->style() == font_->style();
+}
+
+bool SpanBuilder::keeps_color(const Paint& paint) {
+  const auto* color = std::get_if<Color>(&paint);
+  return (color != nullptr && color_ == *color) || looks_like_last(color);
+}
+
+bool SpanBuilder::looks_like_last(const Color* color) {
+  color_ = color != nullptr ? std::optional(*color) : std::nullopt;
+  const auto old = std::exchange(rgba_, color_ ? std::optional(color_->to_rgba8()) : std::nullopt);
+  return old == rgba_;
+}
+
+// Read from left to right, points stand before their letter. They are drawn so too, unless the
+// letters are drawn one by one from the right.
+void SpanBuilder::add_points(const std::string& points) {
+  support::spend_memory(3 * points.size());
+  if (is_drawn_from_right_ && !spans_.empty()) {
+    // A file may put any number of them on one letter.
+    support::spend_work(spans_.back().text.size() / 16);
+    spans_.back().text.insert(0, points);
+    gaps_.clear();
+    withheld_blank_.reset();
+  } else {
+    points_ += points;
+  }
+}
+
+void SpanBuilder::note_direction(const Placement& placed) {
+  const Point step = placed.pen - last_.pen;
+  if (std::abs(cross(placed.direction, step)) < 0.1 * placed.size) {
+    is_drawn_from_right_ = dot(placed.direction, step) < 0;
+  }
+}
+
+bool SpanBuilder::follows_last(const Placement& placed) const {
+  const Point jump = placed.pen - last_.end();
+  const double gap = dot(placed.direction, jump);
+  return !spans_.empty() && gap >= -0.25 * placed.em && gap < 0.5 * placed.em &&
+         std::abs(cross(placed.direction, jump)) <= 0.35 * std::max(5.0, placed.size);
+}
+
+// Some producers place each ideograph by itself, so that a font for lines writes columns, or one
+// for columns writes lines. Their text runs as its glyphs go on.
+Placement SpanBuilder::in_direction_of_text(const Placement& placed) {
+  // Two glyphs may be a short line above another. Those with a blank between may be labels, one
+  // to a line, unless one starts the text.
+  constexpr size_t kFewestSteps = 2;
+  constexpr double kWidestStep = 0.3;
+  constexpr double kWidestBlank = 1.2;
+  const auto gap = [](const Placement& last, const Placement& next) {
+    const Point jump = next.pen - last.end();
+    const bool are_in_line = last.quarter_turns() == next.quarter_turns() &&
+                             std::abs(cross(next.direction, jump)) < 0.2 * next.em;
+    const double gap = dot(next.direction, jump) / next.em;
+    return are_in_line && gap > -0.25 ? gap : INFINITY;
+  };
+  if (follows_last(placed)) {
+    stack_.clear();
+    return placed;
+  }
+  const Placement turned = placed.turned();
+  if (gap(last_, turned) < kWidestBlank) {
+    stack_.clear();
+    return turned;
+  }
+
+  if (!stack_.empty()) {
+    const bool is_sure = gap(stack_.back(), placed) < kWidestBlank;
+    const double step = gap(stack_.back(), turned);
+    steps_ += step < kWidestStep;
+    if (is_sure || steps_ == kFewestSteps) {
+      for (size_t i = 0; i < stack_.size(); ++i) {
+        place_span(spans_[spans_.size() - stack_.size() + i], stack_[i]);
+      }
+      last_ = stack_.back();
+      stack_.clear();
+      return is_sure ? placed : turned;
+    }
+    if (step >= kWidestBlank) stack_.clear();
+  }
+  if (stack_.empty()) steps_ = 0;
+  stack_.push_back(turned);
+  return placed;
+}
+
+bool SpanBuilder::extend_span(std::string_view text, const Placement& placed) {
+  if (!follows_last(placed)) return false;
+  TextSpan& span = spans_.back();
+  if (placed.quarter_turns() != span.quarter_turns) return false;
+
+  const double gap = dot(placed.direction, placed.pen - last_.end());
+  const double visible_gap = (gap + last_.padding) / placed.em;
+  // Most letters just go on where the last one ended.
+  if (visible_gap < support::kLeastWordGap && !withheld_blank_) {
+    is_apart_ = support::has_space_between(span.text, text);
+  } else if (!part_words(visible_gap, text, placed)) {
+    return false;
+  }
+  span.text += text;
+  span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
+  span.height = std::max(span.height, placed.size);
+  return true;
+}
+
+// Adds the blank that the gap before the text stands for, if it does. Fails if other text stands
+// in the gap.
+bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Placement& placed) {
+  TextSpan& span = spans_.back();
+  const bool is_within_actual_text = actual_texts_ > 0 && text.empty();
+  const bool has_space = support::has_space_between(span.text, text);
+  const bool is_apart =
+      !is_within_actual_text &&
+      support::is_word_gap(visible_gap, span.text, text, {last_spacing_, pending_adjustment_ < 0});
+  const bool was_apart = std::exchange(is_apart_, is_apart || has_space);
+  const auto withheld_blank = std::exchange(withheld_blank_, std::nullopt);
+  if (withheld_blank && !is_apart_) span.text.insert(*withheld_blank, 1, ' ');
+  if (!is_apart || has_space) return true;
+  if (was_apart && support::is_letter_spacing(visible_gap, last_spacing_, span.text, text)) {
+    withheld_blank_ = span.text.size();
+    return true;
+  }
+  if (runs_over_text(placed)) return false;
+  gaps_.add(spans_, last_.visible_end(), placed.pen);
+  span.text += ' ';
+  return true;
+}
+
+// Adds the blank before text in another style where only the tight spacing of the line tells it.
+// Any other is found when spans are joined.
+void SpanBuilder::end_tight_word(std::string_view text, const Placement& placed) {
+  if (last_spacing_ >= 0 || !follows_last(placed)) return;
+  std::string& before = spans_.back().text;
+  const double gap = dot(placed.direction, placed.pen - last_.visible_end()) / placed.em;
+  const support::PenMove move{last_spacing_, pending_adjustment_ < 0};
+  if (support::is_word_gap(gap, before, text, move) && !support::is_word_gap(gap, before, text) &&
+      !support::has_space_between(before, text)) {
+    before += ' ';
+  }
+}
+
+// Whether other text stands between the last glyph and this one. Some producers draw the letters
+// of a formula first, and then its brackets.
+bool SpanBuilder::runs_over_text(const Placement& placed) const {
+  if (!is_drawn_late_) return false;
+  constexpr size_t kMostSpans = 256;
+  constexpr uint64_t kWorkPerSpan = 4;
+  const std::span last(spans_.end() - std::min(spans_.size(), kMostSpans), spans_.end());
+  support::spend_work(kWorkPerSpan * last.size());
+  const Point start = last_.visible_end();
+  return std::ranges::any_of(last, [&](const TextSpan& span) {
+    const Point jump = Point{span.x, span.y} - start;
+    const double tolerance = 0.1 * placed.em;
+    const double along = dot(placed.direction, jump);
+    return std::abs(cross(placed.direction, jump)) < tolerance && along > -tolerance &&
+           along < dot(placed.direction, placed.pen - start);
+  });
+}
+
+// Some producers move the pen back over a blank, or draw it over the letter before. It parts
+// nothing if the next letter goes on from there. This says so where the pen has moved back already.
+bool SpanBuilder::is_idle_blank(const Placement& blank) {
+  end_below_blank_.reset();
+  if (spans_.empty()) return false;
+  const Point end = last_.visible_end();
+  if (pending_adjustment_ > 0 && meet(blank, blank.visible_end(), end)) return true;
+  std::string_view before = spans_.back().text;
+  const bool follows_letter = last_.advance > last_.padding && !before.empty() &&
+                              !support::is_mark(support::pop_last_code_point(before));
+  if (follows_letter && lies_over_last(blank)) end_below_blank_ = end;
+  return false;
+}
+
+// Drops the blank before a glyph if it turns out to be one of those.
+void SpanBuilder::drop_idle_blank(const Placement& next) {
+  const auto letter_end = std::exchange(end_below_blank_, std::nullopt);
+  if (spans_.empty() || !spans_.back().text.ends_with(' ')) return;
+  if (letter_end ? meet(next, next.pen, *letter_end)
+                 : pending_adjustment_ > 0 && meet(next, next.pen, last_.pen)) {
+    spans_.back().text.pop_back();
+    last_.pen = next.pen;
+    last_.advance = last_.padding = 0;
+  }
+}
+
+// Makes one letter of an accent and a letter that are drawn over each other.
+bool SpanBuilder::join_accent(std::string_view text, const Placement& placed) {
+  if (spans_.empty() || !support::may_have_accent(spans_.back().text, text) ||
+      !lies_over_last(placed)) {
+    return false;
+  }
+  TextSpan& span = spans_.back();
+  std::string_view before = span.text;
+  support::pop_last_code_point(before);
+  const std::string_view last = std::string_view(span.text).substr(before.size());
+  const auto letter = support::accented_letter(last, text);
+  if (!letter) return false;
+
+  const bool follows_accent = support::is_accent(last);
+  span.text.resize(before.size());
+  if (follows_accent && before.empty()) {
+    span.x = placed.pen.x;
+    span.y = placed.pen.y;
+  } else if (follows_accent) {
+    gaps_.narrow_last(placed, spans_);
+  }
+  support::append_utf8(span.text, *letter);
+  span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
+  return true;
+}
+
+bool SpanBuilder::lies_over_last(const Placement& placed) const {
+  const Point jump = placed.pen - last_.end();
+  return std::abs(cross(placed.direction, jump)) <= 0.35 * std::max(5.0, placed.size) &&
+         support::lie_over_each_other(last_.advance - last_.padding,
+                                      dot(placed.direction, jump) + last_.padding,
+                                      placed.advance - placed.padding);
+}
+
+void SpanBuilder::start_span(std::string_view text, const Placement& placed) {
+  const Point jump = placed.pen - last_.pen;
+  const double rise = cross(placed.direction, jump) / placed.size;
+  is_drawn_late_ = rise > 0.1 || (rise > -0.1 && dot(placed.direction, jump) < 0);
+  is_apart_ = true;
+  withheld_blank_.reset();
+  // With what layout makes of it.
+  support::spend_memory(4 * sizeof(TextSpan) + (appearance_ ? sizeof(SpanAppearance) : 0));
+  place_span(spans_.emplace_back(TextSpan{.text = std::string(text)}), placed);
+}
+
+void SpanBuilder::start_appearance(RenderMode mode, const Affine& to_page) {
+  spans_.back().appearance = appearance_ = std::make_shared<SpanAppearance>();
+  describe_font(*font_, *appearance_);
+  if (rgba_) appearance_->color = {rgba_->r, rgba_->g, rgba_->b, rgba_->a};
+  appearance_->render_mode = mode;
+  appearance_->transform = to_page;
+}
+
+}  // namespace pdf_engine::text

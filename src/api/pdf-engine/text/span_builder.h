@@ -1,0 +1,100 @@
+// Joining the glyphs of a page into spans, with a space wherever the pen jumps between words.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "api/pdf-engine/text/gaps.h"
+#include "api/pdf-engine/text/placement.h"
+#include "api/pdf-engine/text/span.h"
+#include "base/support/work.h"
+#include "draw/pdf-interpret/draw_mode.h"
+#include "draw/pdf-interpret/font/font.h"
+#include "draw/pdf-interpret/paint.h"
+
+namespace pdf_engine::text {
+
+class SpanBuilder {
+ public:
+  // Glyphs outside the page are left out.
+  SpanBuilder(const geometry::Rect& page, Detail detail) : page_(page), detail_(detail) {}
+
+  // Takes the next glyph, with the arguments of `Device::draw_glyph`.
+  void add(const pdf_interpret::font::Glyph& glyph, const geometry::Affine& transform,
+           const geometry::Affine& glyph_transform, const pdf_interpret::Paint& paint,
+           const pdf_interpret::GlyphDrawMode& mode);
+  // A number of a TJ array, which moves the pen back if it is positive.
+  void adjust(float amount) { pending_adjustment_ += amount; }
+  // What the glyphs up to the matching end stand for. Of nested texts the outermost counts.
+  void start_actual_text(const std::string& text);
+  void end_actual_text() { --actual_texts_; }
+
+  // In drawing order.
+  std::vector<TextSpan> finish() &&;
+
+ private:
+  using Color = pdf_interpret::Color;
+
+  // These are asked of nearly every glyph.
+  [[gnu::always_inline]] inline bool is_outside(const Placement& placed) const;
+  [[gnu::always_inline]] inline bool is_copy_of_last(const pdf_interpret::font::Glyph& glyph,
+                                                     const Placement& placed) const;
+  [[gnu::always_inline]] inline bool follows_last(const Placement& placed) const;
+  // Both note the new value, and say whether it looks like the old one.
+  [[gnu::always_inline]] inline bool keeps_font(const pdf_interpret::font::Glyph& glyph);
+  [[gnu::always_inline]] inline bool keeps_color(const pdf_interpret::Paint& paint);
+  // Both fail if the text does not go on in the last span.
+  [[gnu::always_inline]] inline bool join_accent(std::string_view text, const Placement& placed);
+  [[gnu::always_inline]] inline bool extend_span(std::string_view text, const Placement& placed);
+
+  // Not inline, so that nearly all glyphs pay for the comparison alone.
+  [[gnu::noinline]] bool looks_like_last(const Color* color);
+  bool part_words(double visible_gap, std::string_view text, const Placement& placed);
+  void end_tight_word(std::string_view text, const Placement& placed);
+  bool runs_over_text(const Placement& placed) const;
+  bool lies_over_last(const Placement& placed) const;
+  bool is_idle_blank(const Placement& blank);
+  void drop_idle_blank(const Placement& next);
+
+  void add_points(const std::string& points);
+  void note_direction(const Placement& placed);
+  Placement in_direction_of_text(const Placement& placed);
+
+  void start_span(std::string_view text, const Placement& placed);
+  void start_appearance(RenderMode mode, const geometry::Affine& to_page);
+
+  const geometry::Rect page_;
+  const Detail detail_;
+  support::WorkTally work_;
+  std::vector<TextSpan> spans_;
+  std::shared_ptr<SpanAppearance> appearance_;  // of the last span
+  Gaps gaps_;
+  bool is_drawn_late_ = false;  // whether the last span is to the left of others, or above them
+  // The last spans if they are ideographs one after another across the direction of their font,
+  // placed as if they ran that way, and how many of them follow at once.
+  std::vector<Placement> stack_;
+  size_t steps_ = 0;
+  std::string points_;  // those that wait for their letter
+  bool is_drawn_from_right_ = false;
+  float pending_adjustment_ = 0;  // the TJ numbers since the last glyph
+  std::string actual_text_;       // what is left of the outermost
+  size_t actual_texts_ = 0;       // those around the current glyph
+
+  // Of the last glyph.
+  std::shared_ptr<const pdf_interpret::font::Font> font_;
+  std::optional<Color> color_;
+  std::optional<pdf_interpret::Rgba8> rgba_;
+  Placement last_;
+  uint32_t last_code_ = 0;
+  double last_spacing_ = 0;
+  bool is_apart_ = false;  // from what is before it in its span, or the first one there
+  // Where a blank belongs before it, unless it is a letter of a spaced-out word.
+  std::optional<size_t> withheld_blank_;
+  // Of the letter that it is drawn over, if it is a blank.
+  std::optional<geometry::Point> end_below_blank_;
+};
+
+}  // namespace pdf_engine::text
