@@ -45,8 +45,8 @@ struct Fragment {
 
   const TextSpan* span;
   std::string_view text;
-  size_t characters;
-  size_t letters;  // fewer in lists and figures, and none in the dots that lead to them
+  uint32_t characters;
+  uint32_t letters;  // fewer in lists and figures, and none in the dots that lead to them
   double x;
   double y;
   double width;
