@@ -47,6 +47,9 @@ bool are_copies(const Fragment& first, const Fragment& second) {
   constexpr uint64_t kWorkPerByte = 8;
   support::spend_work(kWorkPerByte * (first.text.size() + second.text.size()));
   if (first.is_blank() || second.is_blank()) return false;
+  // What is filled in over a form may repeat some of it, in a size of its own.
+  const bool differ_in_size = std::abs(first.font_size - second.font_size) > 0.05 * first.font_size;
+  if (differ_in_size && support::trim(first.text) != support::trim(second.text)) return false;
   return is_longer(first, second) ? repeats_part(second, first) : repeats_part(first, second);
 }
 

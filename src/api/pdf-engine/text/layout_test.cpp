@@ -530,6 +530,13 @@ TEST(Layout, KeepsTallLettersTogetherBesideLinesOfTinyPrint) {
   EXPECT_EQ(page_text(spans), "at 08\nat 06\nat 04\nat 10 T all\n");
 }
 
+TEST(Layout, KeepsWhatIsFilledInOverAForm) {
+  std::vector<TextSpan> spans{at(0, 0, "5 of 25 pages"), at(25, 0, "25")};
+  EXPECT_EQ(page_text(spans), "5 of 25 pages\n");
+  spans[1].font_size = 8;
+  EXPECT_EQ(page_text(spans), "5 of 25 pages 25\n");
+}
+
 TEST(Layout, KeepsSmallPrintOnTheLineThatItFollows) {
   TextSpan end = at(55, 6, "rd");
   end.font_size = end.height = 7;
