@@ -170,8 +170,8 @@ std::string joined_text(Fragments line) {
 
 std::string line_text(Fragments line, std::optional<bool> starts_on_right) {
   if (!starts_on_right) return joined_text(line);
-  // The cells of a row have no order but that of their places. Two lines of one cell are in order
-  // when all is turned back, or else when each of them is.
+  // The cells of a row have no order but that of their places. Nor have two lines of a cell, unless
+  // text starts on the right: the lower one then comes first until the whole is turned back.
   const auto are_apart = [&](const Fragment& left, const Fragment& right) {
     return stand_apart(left, right) || (!*starts_on_right && left.is_line_above(right));
   };

@@ -33,7 +33,7 @@ struct Fragment {
     return std::abs(y - other.y) <= 0.12 * std::fmax(font_size, other.font_size);
   }
 
-  // How much of the narrower one lies over or under the other. Negative if they stand apart.
+  // Which share of the narrower one lies over or under the other. Negative if they stand apart.
   double overlap(const Fragment& other) const {
     const double common = std::fmin(right(), other.right()) - std::fmax(x, other.x);
     return common / std::fmax(std::fmin(effective_width(), other.effective_width()), 1);

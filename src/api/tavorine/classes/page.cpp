@@ -106,7 +106,8 @@ max_dimension : int, optional
 Returns
 -------
 list[TextBlock]
-    A block for each line, in reading order. A label of several lines is in one with its figures.)");
+    A block for each line, in reading order. A label of several lines is in one with
+    its figures.)");
   c.repr<page_repr>();
 }
 
