@@ -1,6 +1,7 @@
 #include "api/pdf-engine/text/bands.h"
 
 #include <algorithm>
+#include <functional>
 #include <ranges>
 #include <utility>
 
@@ -68,10 +69,15 @@ void absorb(Fragment& kept, const Fragment& copy) {
   kept.font_size = std::fmax(kept.font_size, copy.font_size);
 }
 
+// Most texts are drawn in order.
+template <typename Range, typename Compare, typename Projection = std::identity>
+void sort_if_needed(Range&& range, Compare compare, Projection projection = {}) {
+  if (std::ranges::is_sorted(range, compare, projection)) return;
+  std::ranges::stable_sort(range, compare, projection);
+}
+
 void order_and_merge(Line& line) {
-  if (!std::ranges::is_sorted(line, ascending, &Fragment::x)) {
-    std::ranges::stable_sort(line, ascending, &Fragment::x);
-  }
+  sort_if_needed(line, ascending, &Fragment::x);
   auto last = line.begin();
   for (auto next = last + 1; next != line.end(); ++next) {
     if (are_copies(*last, *next)) {
@@ -155,7 +161,7 @@ void TextBand::split_by_boundaries(std::span<const double> boundaries,
 }
 
 void sort_in_page_order(std::span<Fragment> fragments) {
-  std::ranges::stable_sort(fragments, [](const Fragment& a, const Fragment& b) {
+  sort_if_needed(fragments, [](const Fragment& a, const Fragment& b) {
     return descending(a.y, b.y) || (!descending(b.y, a.y) && ascending(a.x, b.x));
   });
 }
@@ -168,7 +174,7 @@ std::vector<TextBand> group_spans_into_bands(Fragments fragments) {
   }
   std::vector<TextBand> bands = std::move(builder).finish();
   for (TextBand& band : bands) order_and_merge(band.spans);
-  std::ranges::stable_sort(bands, descending, &TextBand::y);
+  sort_if_needed(bands, descending, &TextBand::y);
   return bands;
 }
 
