@@ -509,6 +509,24 @@ def test_equal_spellings_are_found_by_every_method(write, out):
         assert redact(source, out, text).matches_found == 1
 
 
+def test_invisible_characters_hide_no_word(write, out):
+    pdf = Builder()
+    invisible = pdf.add_stream(
+        "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <41> <5A> <0041> endbfrange"
+        " 3 beginbfchar <61> <200B> <62> <200F> <64> <00AD0064> endbfchar"
+    )
+    widths = f"/FirstChar 65 /LastChar 100 /Widths [{'600 ' * 32} 0 0 0 600]"
+    font = HELVETICA.replace("Type1", "TrueType").replace(">>", f"{widths} /ToUnicode {invisible} >>")
+    stream = pdf.add_stream(show("FOabRd"))
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+    source = write(pdf.build())
+    for text in ("FORd", "F\u00adO\u200dRd"):
+        assert tavorine.Document(source).search(text) == [0]
+        assert len(tavorine.TextEditor(source).find_text(text)) == 1
+        assert redact(source, out, text).matches_found == 1
+        assert glyphs(out) == []
+
+
 @pytest.mark.parametrize(
     "shown, text",
     [
@@ -520,6 +538,10 @@ def test_equal_spellings_are_found_by_every_method(write, out):
         ("-1 Tc (One) Tj 16.96 0 Td (Page) Tj", "OnePage"),
         ("-1 Tc [(One) -160] TJ 1 0 0 rg (Page) Tj", "One Page"),
         ("[(Ratifi) 500 ( ) (ed)] TJ", "Ratified"),
+        ("(Rati) Tj 24 0 Td ( ) Tj 0 0 Td (fied) Tj", "Ratified"),
+        ("(Rati) Tj 24 0 Td ( ) Tj 0 0 Td (fied) Tj", "Rati fied"),
+        ("(Rati\255fied) Tj", "Ratified"),
+        ("(Rati\255fied) Tj", "Rati-fied"),
     ],
 )
 def test_words_are_parted_and_joined_alike_by_every_method(shown, text, write, out):

@@ -11,6 +11,7 @@
 #include "base/support/checked.h"
 #include "base/support/once.h"
 #include "base/support/unicode.h"
+#include "base/support/utf.h"
 #include "base/support/work.h"
 #include "draw/pdf-interpret/cache.h"
 #include "draw/pdf-interpret/settings.h"
@@ -87,6 +88,12 @@ Result<T> with_limit_collector(InterpreterSettings settings, Work work) {
   Result<T> result = work(settings);
   if (first) return fail(LimitExceeded{*first});
   return result;
+}
+
+std::string with_visible_hyphens(std::string_view text) {
+  std::u32string characters = support::to_utf32(text);
+  std::ranges::replace(characters, U'\u00AD', U'-');
+  return support::to_utf8(characters);
 }
 
 }  // namespace
@@ -278,14 +285,20 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
     return support::to_lowercase(support::to_plain_letters(support::single_spaced(text)));
   };
   const std::vector<std::string> needles = support::possible_orders(comparable(query));
+  const auto holds_match = [&](std::string_view text) {
+    return std::ranges::any_of(needles, [text = comparable(text)](std::string_view needle) {
+      return support::contains(text, needle);
+    });
+  };
   const InterpreterSettings settings = opened_->text_settings();
   std::vector<size_t> found;
   for (size_t index = 0; const Page& page : pdf().pages()) {
-    const auto text = text::page_text(text::collect_spans(page, settings, text::Detail::Position));
-    const auto is_there = [text = comparable(text)](std::string_view needle) {
-      return support::contains(text, needle);
-    };
-    if (std::ranges::any_of(needles, is_there)) found.push_back(index);
+    std::string text = text::page_text(text::collect_spans(page, settings, text::Detail::Seams));
+    // A seam can be a space or nothing, and a soft hyphen a hyphen or nothing.
+    if (holds_match(text) || (std::erase(text, text::kSeam) > 0 && holds_match(text)) ||
+        (support::contains(text, "\u00AD") && holds_match(with_visible_hyphens(text)))) {
+      found.push_back(index);
+    }
     ++index;
   }
   return found;

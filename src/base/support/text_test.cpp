@@ -31,6 +31,8 @@ TEST(Unicode, TransformsText) {
   EXPECT_EQ(compose("ﬃe\u0301"), "ﬃé");
   EXPECT_EQ(to_plain_letters("ﬁ, ﻓﺎﯾﻞ．"), "fi, فایل．");
   EXPECT_EQ(to_plain_letters("“Jose\u0301” \u2F2D本"), "“José” 山本");
+  EXPECT_EQ(to_plain_letters("Zo\u00ADe\u200D\u0308"), "Zoë");
+  EXPECT_EQ(to_plain_letters("\u200B"), "\u200B");
   EXPECT_EQ(trim("\u00A0 é\u2003\n"), "é");
   EXPECT_EQ(debug_quoted("é\"\n\u200B"), R"("é\"\n\u{200b}")");
 }

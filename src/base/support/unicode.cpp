@@ -290,22 +290,23 @@ std::string to_plain_letters(std::string_view text) {
     return (c >= 0x2E80 && c <= 0x2FD5) || (c >= 0xFB00 && c <= 0xFDFF) ||
            (c >= 0xFE70 && c <= 0xFEFC);
   };
-  // In UTF-8, all of these start so.
-  const auto may_start_one = [](char c) { return c == '\xE2' || c == '\xEF'; };
+  const auto is_ascii = [](char c) { return static_cast<unsigned char>(c) < 0x80; };
   std::string plain;
   plain.reserve(text.size());
-  while (true) {
-    const auto start = std::ranges::find_if(text, may_start_one) - text.begin();
-    plain += text.substr(0, start);
-    text.remove_prefix(start);
-    if (text.empty()) return compose(plain);
-    const char32_t c = pop_code_point(text);
+  for (std::string_view rest = text; !rest.empty();) {
+    const auto start = std::ranges::find_if_not(rest, is_ascii) - rest.begin();
+    plain += rest.substr(0, start);
+    rest.remove_prefix(start);
+    if (rest.empty()) break;
+    const char32_t c = pop_code_point(rest);
+    if (is_ignorable(c)) continue;
     if (has_plain_form(c)) {
       plain += decompose_compatibly(to_utf8(c));
     } else {
       append_utf8(plain, c);
     }
   }
+  return plain.empty() ? std::string(text) : compose(plain);
 }
 
 bool has_right_to_left_letters(std::string_view text) {

@@ -93,7 +93,11 @@ bool lie_over_each_other(double width, double gap, double next_width) {
   return shared >= kMinShare * std::min(width, next_width);
 }
 
-bool is_hyphen(char32_t c) { return c == '-' || c == 0xAD || c == 0x2010; }
+bool is_invisible(std::string_view text) {
+  if (text.empty() || is_visible_ascii(text.front())) return false;
+  const char32_t c = pop_code_point(text);
+  return is_ignorable(c) && !is_hyphen(c);
+}
 
 std::optional<std::string_view> before_hyphen(std::string_view line, std::string_view next_line) {
   // First, as a page can have any number of blank lines, and each would be trimmed with all before.

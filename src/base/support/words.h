@@ -39,7 +39,11 @@ inline bool may_have_accent(std::string_view before, std::string_view after) {
 std::optional<char32_t> accented_letter(std::string_view first, std::string_view second);
 bool lie_over_each_other(double width, double gap, double next_width);
 
-bool is_hyphen(char32_t c);
+// Whether a text in plain letters is a zero-width space, a direction mark or the like. No soft
+// hyphen is, as some files show it.
+bool is_invisible(std::string_view text);
+
+constexpr bool is_hyphen(char32_t c) { return c == '-' || c == 0xAD || c == 0x2010; }
 
 // What stands before the hyphen if `line` ends with one between letters, where a word may go on in
 // `next_line`, be it with the hyphen or without.

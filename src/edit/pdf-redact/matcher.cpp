@@ -96,6 +96,7 @@ bool runs_on(const View& view, size_t i, bool over_line_ends) {
   constexpr double kThinSpace = 0.185;
   const PositionedChar before = view[i - 1];
   const PositionedChar character = view[i];
+  if (character.separation == Separation::Seam) return true;
   const bool are_close = !is_apart(before, character) || gap_in_em(before, character) < kThinSpace;
   if (are_close && share_a_line(before.box, character.box)) return true;
   if (character.separation != Separation::NewLine) return false;
@@ -304,7 +305,8 @@ class Reading {
 };
 
 // An expression for this text alone, except that any white space or gap will do for its white
-// space, with `between_letters` inside its words.
+// space, with `between_letters` inside its words. A soft hyphen that stands alone looks like a
+// hyphen in some files and like nothing in others, so it passes for both.
 std::string literal_pattern(std::string_view text, std::string_view between_letters) {
   // Draws an Arabic word out. Where several overlap, a reader sees fewer.
   constexpr char32_t kTatweel = 0x640;
@@ -462,8 +464,9 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   // No edges of two lines are likely to spell so much.
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;
-  TRY_ASSIGN(matcher.expression_, compile(pattern_in_any_order(text, R"(\x1D?\x1E?)")));
-  TRY_ASSIGN(matcher.spaced_out_, compile(pattern_in_any_order(text, R"(\x1D?[\x1E\x1F]?)")));
+  TRY_ASSIGN(matcher.expression_, compile(pattern_in_any_order(text, R"([\x1D\x{AD}]?\x1E?)")));
+  TRY_ASSIGN(matcher.spaced_out_,
+             compile(pattern_in_any_order(text, R"([\x1D\x{AD}]?[\x1E\x1F]?)")));
   // The digits of narrow columns stand as far apart as the letters of a spaced-out word.
   constexpr size_t kLongNumber = 4;
   const bool is_short_number =

@@ -55,8 +55,13 @@ struct TextSpan {
 // What is noted of each span.
 enum class Detail {
   Position,    // all that layout needs
+  Seams,       // also kSeam
   Appearance,  // also TextSpan::appearance, for which font programs are read
 };
+
+// Takes the place of a blank that the next letter covers, where one word may go on or two may meet.
+// It is white space that no page shows.
+inline constexpr char kSeam = '\v';
 
 // One line, or its share of one column. A label of several lines is in one block with its figures.
 struct TextBlock {

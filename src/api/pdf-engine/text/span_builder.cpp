@@ -86,6 +86,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   } else if (pending_adjustment_ > 0 || end_below_blank_) {
     drop_idle_blank(placed);
   }
+  if (detail_ == Detail::Seams) note_seam(placed);
   if (!points_.empty()) text->insert(0, std::exchange(points_, ""));
   // The letters of a ligature, like those of a line, are noted from left to right.
   if (text->size() > 2 && support::has_right_to_left_letters(*text)) {
@@ -331,6 +332,11 @@ void SpanBuilder::drop_idle_blank(const Placement& next) {
     last_.pen = next.pen;
     last_.advance = last_.padding = 0;
   }
+}
+
+void SpanBuilder::note_seam(const Placement& placed) {
+  if (spans_.empty() || !spans_.back().text.ends_with(' ')) return;
+  if ((placed.pen - last_.pen).length() < 0.02 * placed.em) spans_.back().text.back() = kSeam;
 }
 
 // Makes one letter of an accent and a letter that are drawn over each other.

@@ -58,6 +58,7 @@ class SpanBuilder {
   bool lies_over_last(const Placement& placed) const;
   bool is_idle_blank(const Placement& blank);
   void drop_idle_blank(const Placement& next);
+  void note_seam(const Placement& placed);
 
   void add_points(const std::string& points);
   void note_direction(const Placement& placed);

@@ -24,6 +24,9 @@ struct Code {
   std::string text;
   // False if the text is inferred from the font program or from the code's number.
   bool is_text_stated = false;
+  // Whether the text is white space, or nothing that is ever seen (support/words.h).
+  bool is_blank = false;
+  bool is_invisible = false;
   // Along the writing direction, and so negative in vertical writing.
   double width = 0;
 

@@ -6,6 +6,13 @@
 #include "base/support/work.h"
 
 namespace pdf_manip::text_run {
+namespace {
+
+bool is_hyphen(std::string_view text) {
+  return !text.empty() && support::is_hyphen(support::pop_code_point(text));
+}
+
+}  // namespace
 
 // Extends the piece over all that its /ActualText stands for, if it has one.
 bool Reader::take_actual_text(Piece& piece) {
@@ -18,6 +25,7 @@ bool Reader::take_actual_text(Piece& piece) {
   piece.last_glyph = next_glyph_ - 1;
   text_ = support::to_plain_letters(
       scan_.marked_content[*owner].properties["ActualText"].text().value_or(""));
+  if (support::is_invisible(text_)) text_.clear();
   // Many sequences can name one long text.
   constexpr uint64_t kBytesPerByte = 100;
   support::spend_memory(kBytesPerByte * text_.size());
@@ -46,19 +54,26 @@ const Glyph& Reader::take_accents(Piece& piece) {
   return *letter;
 }
 
-bool Reader::interrupts_a_word(const Piece& blank) const {
-  const bool is_elsewhere = blank.separation == Separation::NewLine;
-  if (!is_elsewhere && blank.text != " ") return false;
-  if (!last_read_ || blank.is_actual_text || next_glyph_ == scan_.glyphs.size()) return false;
-  const Glyph& next = scan_.glyphs[next_glyph_];
-  return is_elsewhere
-             ? support::trim(blank.text).empty() &&
-                   scan_.separation(*last_read_, next) == Separation::None
-             : scan_.is_moved_back_over(scan_.glyphs[blank.first_glyph], *last_read_, next);
+// Browsers and office programs draw such blanks where a link, another style or a soft hyphen begins
+// within a word. After a blank that was read there is no word to go on, so each run of them is
+// looked through once.
+bool Reader::skip_covered_blanks() {
+  const auto is_blank = [&](const Glyph& glyph) {
+    return glyph.code->is_blank &&
+           (source_ == TextSource::Glyphs || !scan_.actual_text_of(scan_.show_of(glyph)));
+  };
+  if (!is_blank(scan_.glyphs[next_glyph_]) || !last_read_ || is_blank(*last_read_)) return false;
+  const auto rest = std::span(scan_.glyphs).subspan(next_glyph_);
+  const auto letter = std::ranges::find_if_not(rest, is_blank);
+  if (letter == rest.end() || !scan_.meet(*last_read_, *letter)) return false;
+  next_glyph_ += letter - rest.begin();
+  return true;
 }
 
 bool Reader::next(Piece& piece) {
+  bool follows_blank = false;
   while (next_glyph_ < scan_.glyphs.size()) {
+    follows_blank |= skip_covered_blanks();
     const Glyph& glyph = scan_.glyphs[next_glyph_];
     piece.first_glyph = piece.last_glyph = next_glyph_++;
     piece.text = glyph.code->text;
@@ -66,8 +81,11 @@ bool Reader::next(Piece& piece) {
     const bool is_alone = piece.is_actual_text || !may_take_accent(piece);
     const Glyph& letter = is_alone ? glyph : take_accents(piece);
     if (last_read_) piece.separation = scan_.separation(*last_read_, letter);
-    if (piece.is_actual_text && piece.text.empty()) continue;
-    if (interrupts_a_word(piece)) continue;
+    if (piece.is_actual_text ? piece.text.empty() : glyph.code->is_invisible) continue;
+    // A hyphen goes with what is before it.
+    if (follows_blank && piece.separation == Separation::None && !is_hyphen(piece.text)) {
+      piece.separation = Separation::Seam;
+    }
     last_read_ = piece.is_actual_text ? &scan_.glyphs[piece.last_glyph] : &letter;
     return true;
   }

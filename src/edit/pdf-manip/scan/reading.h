@@ -22,9 +22,8 @@ struct Piece {
   std::string_view text;  // spelt out, and valid until the next piece is asked for
 };
 
-// Gives the pieces of a scan in content order. Left out are blanks that are drawn elsewhere while a
-// word goes on, those over which the pen is moved back, and glyphs whose /ActualText is empty.
-// Borrows the scan.
+// Gives the pieces of a scan in content order. Left out are blanks that the next letter covers or
+// that are drawn elsewhere, and what is invisible or has an empty /ActualText. Borrows the scan.
 class Reader {
  public:
   Reader(const Scan& scan, TextSource source) : scan_(scan), source_(source) {}
@@ -36,7 +35,7 @@ class Reader {
   bool take_actual_text(Piece& piece);
   bool may_take_accent(const Piece& piece) const;
   const Glyph& take_accents(Piece& piece);
-  bool interrupts_a_word(const Piece& blank) const;
+  bool skip_covered_blanks();
 
   const Scan& scan_;
   TextSource source_;

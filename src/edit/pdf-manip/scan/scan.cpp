@@ -175,16 +175,14 @@ bool Scan::is_continued(const Glyph& previous, const Glyph& next) const {
          std::ranges::all_of(std::span(shows).subspan(previous.show, count), &Show::is_continued);
 }
 
-bool Scan::is_moved_back_over(const Glyph& blank, const Glyph& previous, const Glyph& next) const {
+bool Scan::meet(const Glyph& previous, const Glyph& next) const {
   constexpr double kMaxGapInEm = 0.02;
-  const bool is_near = next.show - previous.show <= kMaxShowsBetween;
-  const auto between = is_near ? gap(previous, next) : std::nullopt;
-  if (!between || std::abs(*between) >= kMaxGapInEm ||
-      show_of(blank).state.width(*blank.code) == 0) {
-    return false;
-  }
-  return is_continued(previous, next) ||
-         (!is_mark(previous) && lie_over_each_other(previous, blank));
+  const auto has_size = [&](const Glyph& glyph) {
+    const TextState& state = show_of(glyph).state;
+    return state.em() * state.scaling() != 0;
+  };
+  const auto between = gap(previous, next);
+  return between && std::abs(*between) < kMaxGapInEm && has_size(previous) && has_size(next);
 }
 
 bool Scan::lie_over_each_other(const Glyph& first, const Glyph& second) const {

@@ -103,8 +103,9 @@ struct Mask {
   geometry::Affine matrix;  // of its space, before its own /Matrix
 };
 
-// How a glyph stands to the one before it.
-enum class Separation : uint8_t { None, Gap, NewLine };
+// How a glyph, or a piece of text, stands to the one before it. At a seam nothing parts them for a
+// reader, but a blank that the second one covers: there one word may go on, or two may meet.
+enum class Separation : uint8_t { None, Seam, Gap, NewLine };
 
 // Everything is in content order and refers to the rest by index. Positions are in unrotated page
 // space, and a hostile file can make them infinite or NaN. Borrows from the document.
@@ -128,10 +129,10 @@ struct Scan {
   // Both are of this scan. From the end of one glyph to the start of the next, in em. Nothing if
   // they do not stand in one line, in this order.
   std::optional<double> gap(const Glyph& previous, const Glyph& next) const;
+  // Never a seam, which only a Reader can tell.
   Separation separation(const Glyph& previous, const Glyph& next) const;
-  // Whether a blank between two others takes no room: numbers within TJ take it back, or it lies
-  // over the first.
-  bool is_moved_back_over(const Glyph& blank, const Glyph& previous, const Glyph& next) const;
+  // Whether the second one starts right where the first one ends.
+  bool meet(const Glyph& previous, const Glyph& next) const;
   // As an accent and its letter do.
   bool lie_over_each_other(const Glyph& first, const Glyph& second) const;
 

@@ -21,8 +21,31 @@ using text_run::TextSource;
 using text_run::TextState;
 
 constexpr int kInvisible = 3;
-// No character, so that no search text can hold it.
+// No characters, so that no search text can hold them.
 constexpr char32_t kLineEnd = 0x110000;
+constexpr char32_t kSeam = 0x110001;
+constexpr char32_t kSoftHyphen = 0xAD;
+
+bool may_be(char32_t shown, char32_t sought) {
+  return shown == sought ||
+         (sought == U' ' ? shown == kSeam
+                         : support::is_hyphen(sought) && support::is_hyphen(shown));
+}
+
+// The end of `sought` in a text if that has it at `start`, and otherwise 0. A seam can be a space
+// or nothing, and a soft hyphen a hyphen or nothing.
+size_t end_of(std::u32string_view sought, std::u32string_view text, size_t start) {
+  constexpr int kMostAtOnce = 2;  // as each start in a long run of them would go through the rest
+  size_t end = start;
+  for (const char32_t c : sought) {
+    for (int left_out = 0; end < text.size() && !may_be(text[end], c); ++end) {
+      const bool is_optional = text[end] == kSeam || text[end] == kSoftHyphen;
+      if (!is_optional || ++left_out > kMostAtOnce) return 0;
+    }
+    if (end++ == text.size()) return 0;
+  }
+  return end;
+}
 
 // Text to be compared, in which a run of white space is one space and no word is broken.
 struct Comparable {
@@ -47,8 +70,9 @@ struct Comparable {
   void join_broken_word(std::u32string_view next_line) {
     constexpr size_t kEnough = 8;  // of either line, to tell
     const std::u32string_view line = characters;
-    const std::string end =
-        support::to_utf8(line.substr(line.size() - std::min(line.size(), kEnough)));
+    std::u32string letters(line.substr(line.size() - std::min(line.size(), kEnough)));
+    std::erase(letters, kSeam);
+    const std::string end = support::to_utf8(letters);
     const auto start =
         support::start_of_broken_word(end, support::to_utf8(next_line.substr(0, kEnough)));
     if (!start) return;
@@ -168,6 +192,7 @@ PageText::Text PageText::read(TextSource source) const {
     const char32_t first =
         rest.empty() ? support::kReplacementCharacter : support::pop_code_point(rest);
     if (piece.separation == Separation::NewLine && !characters.empty()) characters += kLineEnd;
+    if (piece.separation == Separation::Seam) characters += kSeam;
     if (piece.separation == Separation::Gap && !support::is_whitespace(first) &&
         !support::is_whitespace(characters.back())) {
       characters += U' ';
@@ -195,9 +220,11 @@ std::vector<TextRange> PageText::find_in(TextSource source, std::span<const std:
   for (size_t i = 0; i < orders.size(); ++i) {
     if (i == 1 && !text.seen.empty()) page = Comparable(text.seen, ignore_case);
     const std::u32string needle = Comparable(support::to_utf32(orders[i]), ignore_case).characters;
-    for (size_t at = page.characters.find(needle); at != std::u32string::npos;
-         at = page.characters.find(needle, at + needle.size())) {
-      found.push_back({page.places[at], page.places[at + needle.size() - 1] + 1, source, i > 0});
+    for (size_t start = 0; start < page.characters.size();) {
+      const size_t end =
+          may_be(page.characters[start], needle[0]) ? end_of(needle, page.characters, start) : 0;
+      if (end > 0) found.push_back({page.places[start], page.places[end - 1] + 1, source, i > 0});
+      start = std::max(end, start + 1);
     }
   }
   if (orders.size() > 1) std::ranges::sort(found);
@@ -261,6 +288,7 @@ std::string PageText::text_of(TextRange range) const {
   std::u32string characters = (range.is_visual && !text.seen.empty() ? text.seen : text.characters)
                                   .substr(range.start, range.end - range.start);
   std::ranges::replace(characters, kLineEnd, U'\n');
+  std::erase(characters, kSeam);
   const std::string utf8 = support::to_utf8(characters);
   return range.is_visual ? support::visual_to_logical(utf8, /*starts_on_right=*/true) : utf8;
 }
