@@ -527,6 +527,14 @@ def test_invisible_characters_hide_no_word(write, out):
         assert glyphs(out) == []
 
 
+def test_a_blank_under_the_letters_before_takes_none_along(write, out):
+    pdf = Builder()
+    # "ML" is 16.67 wide.
+    pdf.add_page("BT /F1 12 Tf 20 100 Td (ML) Tj 12 0 Td ( ) Tj 4.67 0 Td (-01-006) Tj ET")
+    assert redact(write(pdf.build()), out, "-01-").matches_found == 1
+    assert "".join(c for c, _, _ in glyphs(out)) == "ML 006"
+
+
 @pytest.mark.parametrize(
     "shown, text",
     [

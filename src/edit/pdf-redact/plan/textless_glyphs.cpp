@@ -147,11 +147,13 @@ bool TextlessGlyphs::has_textless(uint32_t first, uint32_t end) const {
   return false;
 }
 
-// Whether the glyph goes on where the one before it ends.
+// Whether the glyph goes on where the one before it ends. A blank that was not read can lie
+// anywhere, under other letters too.
 bool TextlessGlyphs::is_joined(uint32_t glyph) const {
   constexpr double kMaxGapInEm = 1;
   const Glyph& previous = scan_.glyphs[glyph - 1];
   const Glyph& next = scan_.glyphs[glyph];
+  if (previous.code->is_blank || next.code->is_blank) return false;
   const auto gap = scan_.gap(previous, next);
   return scan_.show_of(previous).state.font == scan_.show_of(next).state.font && gap &&
          *gap <= kMaxGapInEm;
