@@ -14,6 +14,15 @@ class RE2;
 
 namespace pdf_redact::search_redact {
 
+// Bytes of a text.
+struct ByteRange {
+  size_t start = 0;
+  size_t end = 0;  // exclusive
+
+  friend bool operator==(const ByteRange&, const ByteRange&) = default;
+};
+
+// Characters of a page.
 struct Match {
   size_t start = 0;
   size_t end = 0;  // exclusive
@@ -24,22 +33,24 @@ struct Match {
 // A compiled search text. Any thread may use it.
 class TextMatcher {
  public:
-  // Byte offsets, from left to right and without overlap. Empty matches are included.
-  std::vector<Match> find_all(std::string_view text) const { return find_all(text, *expression_); }
+  // From left to right and without overlap. Empty matches are included.
+  std::vector<ByteRange> find_all(std::string_view text) const {
+    return find_all(text, *expression_);
+  }
 
   // Whether the text holds a match that is not empty.
   bool is_in(std::string_view text) const;
 
-  // Indexes of characters, in order. Many files part their words by position alone, and others
-  // space out their letters or strike each twice, so there are several ways to read them. What more
-  // than one finds is one match.
+  // In order. Many files part their words by position alone, and others space out their letters or
+  // strike each twice, so there are several ways to read them. What more than one finds is one
+  // match.
   std::vector<Match> find_among(std::span<const PositionedChar> characters) const;
 
  private:
   friend Result<TextMatcher> build_matcher(std::string_view, bool, bool);
 
   TextMatcher() = default;
-  static std::vector<Match> find_all(std::string_view text, const re2::RE2& expression);
+  static std::vector<ByteRange> find_all(std::string_view text, const re2::RE2& expression);
 
   std::shared_ptr<const re2::RE2> expression_;
   // Finds the letters of a literal text also where gaps part them, as in some headings. Null if
@@ -50,7 +61,7 @@ class TextMatcher {
   // on in the next line, each part is a match.
   bool is_seen_from_right_ = false;
   // Whether the page may show, between the characters, how they are read.
-  bool may_have_readings_ = false;
+  bool may_have_ruby_ = false;
   // Whether any line may end within a match, even without a hyphen.
   bool runs_over_lines_ = false;
 };

@@ -23,5 +23,6 @@ using pdf_manip::content_editor::ContentEditor;
 using pdf_manip::text_run::Scan;
 using tavorine_extract::text::Page;
 using tavorine_extract::text::PositionedChar;
+using tavorine_extract::text::Separation;
 
 }  // namespace pdf_redact

@@ -16,6 +16,7 @@ namespace {
 
 using fixtures::ref;
 using redact::Redactor;
+using search_redact::ByteRange;
 using search_redact::Match;
 using search_redact::RedactSearchOptions;
 using tavorine_morsane::load;
@@ -41,7 +42,7 @@ std::string first_page(const Document& document) {
 
 TEST(TextMatcher, StepsOverWholeCharactersAfterAnEmptyMatch) {
   const auto matcher = search_redact::build_matcher("A*", false, true).value();
-  EXPECT_EQ(matcher.find_all("\u00E9aAb"), (std::vector<Match>{{0, 0}, {2, 4}, {5, 5}}));
+  EXPECT_EQ(matcher.find_all("\u00E9aAb"), (std::vector<ByteRange>{{0, 0}, {2, 4}, {5, 5}}));
 }
 
 TEST(SearchAndRedact, PartsWordsWhereThePageDoes) {
@@ -150,14 +151,13 @@ TEST(TextMatcher, FollowsAHebrewNameOverALineEnd) {
       characters.push_back(
           {.box = {x, y, x + 6, y + 10}, .ch = lines[line][i], .glyph = 7 * line + i});
     }
-    characters[7 * line].separation = tavorine_extract::text::Separation::NewLine;
+    characters[7 * line].separation = Separation::NewLine;
   }
   const auto matcher = search_redact::build_matcher("משה כהן", true, false).value();
   EXPECT_EQ(matcher.find_among(characters), (std::vector<Match>{{0, 3}, {10, 13}}));
 }
 
 TEST(TextMatcher, FollowsAJapaneseNameOverALineEnd) {
-  using tavorine_extract::text::Separation;
   const PositionedChar characters[] = {
       {.box = {90, 90, 100, 100}, .ch = U'東', .glyph = 0, .separation = Separation::NewLine},
       {.box = {0, 75, 10, 85}, .ch = U'京', .glyph = 1, .separation = Separation::NewLine}};
@@ -166,7 +166,6 @@ TEST(TextMatcher, FollowsAJapaneseNameOverALineEnd) {
 }
 
 TEST(TextMatcher, FollowsAJapaneseNamePastItsReading) {
-  using tavorine_extract::text::Separation;
   PositionedChar characters[] = {
       {.box = {0, 0, 10, 10}, .ch = U'山', .glyph = 0},
       {.box = {0, 10, 5, 15}, .ch = U'や', .glyph = 1, .separation = Separation::NewLine},

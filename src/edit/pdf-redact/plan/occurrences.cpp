@@ -12,7 +12,6 @@ namespace {
 using pdf_manip::text_run::MarkedContent;
 using search_redact::Match;
 using search_redact::TextMatcher;
-using tavorine_extract::text::Separation;
 using Characters = std::span<const PositionedChar>;
 
 // Around slanted text, a common box would take in its neighbours.

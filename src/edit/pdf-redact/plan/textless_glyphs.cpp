@@ -13,7 +13,6 @@ using pdf_manip::text_run::Code;
 using pdf_manip::text_run::Font;
 using pdf_manip::text_run::Glyph;
 using search_redact::Match;
-using tavorine_extract::text::Separation;
 
 bool holds_inner_space(std::string_view text) {
   const size_t space = text.find(' ');

@@ -1,0 +1,277 @@
+#include "edit/pdf-redact/page_views.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <limits>
+
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+#include "base/support/words.h"
+#include "base/support/work.h"
+
+namespace pdf_redact::search_redact {
+namespace {
+
+// Between the cells of two characters, in whatever direction. NaN if they have no size.
+double gap_in_em(const PositionedChar& before, const PositionedChar& character) {
+  const Rect& a = before.box;
+  const Rect& b = character.box;
+  return std::max(std::max(a.x0, b.x0) - std::min(a.x1, b.x1),
+                  std::max(a.y0, b.y0) - std::min(a.y1, b.y1)) /
+         std::max(a.width(), a.height());
+}
+
+// Whether they stand as far from each other as words do.
+bool is_apart(const PositionedChar& before, const PositionedChar& character) {
+  return support::is_word_gap(gap_in_em(before, character), support::to_utf8(before.ch),
+                              support::to_utf8(character.ch));
+}
+
+// Whether they lie beside each other, as a letter and a raised one do, and not on two close lines.
+bool share_a_line(const Rect& a, const Rect& b) {
+  constexpr double kMinShare = 1.0 / 3;
+  const double shared_height = std::min(a.y1, b.y1) - std::max(a.y0, b.y0);
+  const double shared_width = std::min(a.x1, b.x1) - std::max(a.x0, b.x0);
+  // Letters are higher than wide, unless their line is turned.
+  const bool is_turned = a.width() > a.height() && b.width() > b.height();
+  return !(shared_height < kMinShare * std::min(a.height(), b.height())) ||
+         (is_turned && shared_width >= kMinShare * std::min(a.width(), b.width()));
+}
+
+// Whether a word can go on from the character before this one although the page parts them.
+bool runs_on(const View& view, size_t i, bool over_line_ends) {
+  // A sixth of an em, as it is set within "St. John", and some more as the cells may be lower.
+  constexpr double kThinSpace = 0.185;
+  const PositionedChar before = view[i - 1];
+  const PositionedChar character = view[i];
+  if (character.separation == Separation::Seam) return true;
+  const bool are_close = !is_apart(before, character) || gap_in_em(before, character) < kThinSpace;
+  if (are_close && share_a_line(before.box, character.box)) return true;
+  if (character.separation != Separation::NewLine) return false;
+  if (over_line_ends || support::is_of_unspaced_script(before.ch) ||
+      support::is_of_unspaced_script(character.ch)) {
+    return true;
+  }
+  // A double name ends a line at its hyphen. A dash that stands alone is a cell of a table.
+  return i > 1 && before.separation == Separation::None &&
+         !support::is_whitespace(view[i - 2].ch) && !support::is_alphanumeric(before.ch) &&
+         !support::is_mark(before.ch);
+}
+
+// Whether a reader sees a blank before the character although the page joins it to the one before.
+// The words of a tight line may stand no farther apart than the letters of a loose one, so the gaps
+// between the letters around it must tell.
+bool follows_narrow_blank(const View& view, size_t i) {
+  constexpr double kNarrowestBlank = 0.07;
+  constexpr size_t kReach = 4;  // in letters, to either side
+  const double gap = gap_in_em(view[i - 1], view[i]);
+  if (!(gap > kNarrowestBlank)) return false;
+  const auto is_joined = [&](size_t k) {
+    return k > 0 && k < view.size() && view.elements[k].separation == Separation::None &&
+           !support::is_whitespace(view.elements[k].ch) &&
+           !support::is_whitespace(view.elements[k - 1].ch);
+  };
+  size_t narrower = 0;
+  size_t others = 0;
+  for (const int step : {-1, 1}) {
+    for (size_t n = 0, k = i + step; n < kReach && is_joined(k); ++n, k += step) {
+      ++(gap - gap_in_em(view[k - 1], view[k]) > kNarrowestBlank ? narrower : others);
+    }
+  }
+  return narrower > 0 && narrower >= others;
+}
+
+}  // namespace
+
+void View::add_origin(ElementRange range, std::vector<Match>& found) const {
+  if (range.start == range.end) {
+    const size_t place = range.start < size() ? elements[range.start].first : page.size();
+    found.push_back({place, place});
+    return;
+  }
+  if (is_in_order) {
+    found.push_back({elements[range.start].first, elements[range.end - 1].last + size_t{1}});
+    return;
+  }
+  std::vector<size_t> places;
+  for (size_t i = range.start; i < range.end; ++i) places.push_back(elements[i].first);
+  std::ranges::sort(places);
+  for (size_t i = 0; i < places.size(); ++i) {
+    if (i == 0 || places[i] != found.back().end) found.push_back({places[i], places[i]});
+    ++found.back().end;
+  }
+}
+
+View in_content_order(std::span<const PositionedChar> page) {
+  View view{.page = page};
+  view.elements.reserve(page.size());
+  for (uint32_t i = 0; i < page.size(); ++i) {
+    view.elements.push_back({page[i].ch, page[i].separation, i, i});
+  }
+  return view;
+}
+
+View in_order_of_places(const View& view) {
+  View lines{.page = view.page, .is_in_order = false};
+  auto& elements = lines.elements;
+  const auto box_of = [&](const View::Element& element) { return view.page[element.last].box; };
+  const auto x_of = [&](const View::Element& element) { return box_of(element).center().x; };
+  const auto y_of = [&](const View::Element& element) { return box_of(element).center().y; };
+  const auto at = [&](auto element) { return lines[element - elements.begin()]; };
+  std::ranges::copy_if(view.elements, std::back_inserter(elements),
+                       [&](const View::Element& element) { return box_of(element).is_finite(); });
+  std::ranges::stable_sort(elements, {}, y_of);
+  for (auto line = elements.begin(), next = line; line != elements.end(); line = next) {
+    const double top = y_of(*line) + box_of(*line).height() / 2;
+    next = std::find_if(line + 1, elements.end(),
+                        [&](const View::Element& element) { return y_of(element) > top; });
+    std::ranges::stable_sort(line, next, {}, x_of);
+    line->separation = Separation::NewLine;
+    for (auto i = line + 1; i != next; ++i) {
+      i->separation = is_apart(at(i - 1), at(i)) ? Separation::Gap : Separation::None;
+    }
+  }
+  return lines;
+}
+
+std::optional<View> with_letters_as_seen(const View& view) {
+  std::optional<View> seen;
+  std::u32string letters;
+  for (size_t start = 0, end = 0; start < view.size(); start = end) {
+    letters.clear();
+    for (; end < view.size() && view[end].glyph == view[start].glyph; ++end) {
+      letters += view[end].ch;
+    }
+    if (letters.size() == 1) continue;
+    const std::u32string changed = pdf_manip::text_run::letters_as_seen(letters);
+    if (changed == letters) continue;
+    if (!seen) seen = view;
+    for (const char32_t c : changed) seen->elements[start++].ch = c;
+  }
+  return seen;
+}
+
+std::optional<View> without_doubles(const View& view) {
+  const auto is_double = [&](size_t i) {
+    if (view.elements[i].ch != view.elements[i - 1].ch) return false;
+    const PositionedChar before = view[i - 1];
+    const PositionedChar character = view[i];
+    // The letter may be a thin one.
+    const double reach = std::max(before.box.width() / 4, before.box.height() / 10);
+    return character.glyph != before.glyph &&
+           std::abs(character.box.x0 - before.box.x0) + std::abs(character.box.y0 - before.box.y0) <
+               reach;
+  };
+  std::optional<View> single;
+  for (size_t i = 1; i < view.size(); ++i) {
+    if (is_double(i)) {
+      if (!single) single = View{view.page, {view.elements.begin(), view.elements.begin() + i}};
+      single->elements.back().last = view.elements[i].last;
+    } else if (single) {
+      single->elements.push_back(view.elements[i]);
+    }
+  }
+  return single;
+}
+
+std::optional<View> without_ruby(const View& view) {
+  constexpr double kMaxScale = 0.7;
+  View text{.page = view.page};
+  for (size_t i = 0; i < view.size(); ++i) {
+    size_t next = i;
+    if (i > 0) {
+      const PositionedChar before = text[text.size() - 1];
+      const auto is_small_kana = [&](const PositionedChar& character) {
+        return character.ch > 0x3040 && character.ch < 0x3100 &&
+               character.box.height() < kMaxScale * before.box.height();
+      };
+      while (next < view.size() && is_small_kana(view[next])) ++next;
+      const bool goes_on = next < view.size() && !is_apart(before, view[next]) &&
+                           share_a_line(before.box, view[next].box);
+      if (goes_on) i = next;
+    }
+    text.elements.push_back(view.elements[i]);
+  }
+  return text.size() < view.size() ? std::optional(std::move(text)) : std::nullopt;
+}
+
+bool is_spaced_out(const View& view, ElementRange match) {
+  constexpr double kMaxGapInEm = 2;
+  constexpr double kMaxDriftInEm = 0.1;
+  const auto is_parted = [&](size_t i) {
+    return i == 0 || i == view.size() || view.elements[i].separation != Separation::None ||
+           support::is_whitespace(view.elements[i].ch) ||
+           support::is_whitespace(view.elements[i - 1].ch);
+  };
+  if (!is_parted(match.start) || !is_parted(match.end)) return false;
+
+  bool are_all_parted = true;
+  double shortest_step = std::numeric_limits<double>::infinity();
+  double longest_step = 0;
+  double shortest_gap = shortest_step;
+  double longest_gap = -shortest_step;
+  for (size_t i = match.start + 1; i < match.end; ++i) {
+    const PositionedChar before = view[i - 1];
+    const PositionedChar character = view[i];
+    const double gap = gap_in_em(before, character);
+    if (gap > kMaxGapInEm) return false;
+    shortest_gap = std::min(shortest_gap, gap);
+    longest_gap = std::max(longest_gap, gap);
+    are_all_parted &= is_parted(i);
+    const double step =
+        std::hypot(character.box.x0 - before.box.x0, character.box.y0 - before.box.y0);
+    shortest_step = std::min(shortest_step, step);
+    longest_step = std::max(longest_step, step);
+  }
+  return are_all_parted || longest_gap - shortest_gap <= kMaxDriftInEm ||
+         longest_step - shortest_step <= kMaxDriftInEm * view[match.start].box.height();
+}
+
+ViewText::ViewText(const View& view, bool runs_over_lines, const Marks& marks) {
+  constexpr uint64_t kWorkPerElement = 20;
+  support::spend_work(kWorkPerElement * view.size());
+  text_.reserve(view.size());
+  starts_.reserve(view.size());
+  bool starts_line = false;
+  for (size_t i = 0; i < view.size(); ++i) {
+    const auto& [ch, separation, first, last] = view.elements[i];
+    bool is_joined = false;
+    starts_line |= separation == Separation::NewLine;
+    if (starts_line && !support::is_whitespace(ch)) {
+      starts_line = false;
+      is_joined = join_broken_word(ch, marks.hyphen);
+    }
+    if (i > 0 && !is_joined && !support::is_whitespace(ch) &&
+        !support::is_whitespace(view.elements[i - 1].ch)) {
+      if (separation != Separation::None) {
+        text_ += runs_on(view, i, runs_over_lines) ? marks.seam : marks.gap;
+      } else if (follows_narrow_blank(view, i)) {
+        text_ += marks.seam;
+      }
+    }
+    starts_.push_back(text_.size());
+    support::append_utf8(text_, ch);
+  }
+}
+
+ElementRange ViewText::elements_in(ByteRange bytes) const {
+  return {first_from(bytes.start), first_from(bytes.end)};
+}
+
+bool ViewText::join_broken_word(char32_t next, std::string_view hyphen) {
+  const auto start = support::before_hyphen(text_, support::to_utf8(next));
+  if (!start) return false;
+  text_.resize(start->size());
+  for (size_t i = starts_.size(); i > 0 && starts_[i - 1] > text_.size(); --i) {
+    starts_[i - 1] = text_.size();
+  }
+  text_ += hyphen;
+  return true;
+}
+
+size_t ViewText::first_from(size_t offset) const {
+  return std::ranges::lower_bound(starts_, offset) - starts_.begin();
+}
+
+}  // namespace pdf_redact::search_redact

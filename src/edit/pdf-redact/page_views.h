@@ -1,0 +1,92 @@
+// The ways to read the characters of a page in search of a text.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "edit/pdf-redact/matcher.h"
+
+namespace pdf_redact::search_redact {
+
+// Elements of a view.
+struct ElementRange {
+  size_t start = 0;
+  size_t end = 0;  // exclusive
+};
+
+// Some characters of a page, in some order. Borrows them.
+struct View {
+  struct Element {
+    char32_t ch;
+    Separation separation;  // from the element before it
+    // The characters of the page that it stands for. The last one is included.
+    uint32_t first;
+    uint32_t last;
+  };
+
+  size_t size() const { return elements.size(); }
+  PositionedChar operator[](size_t i) const {
+    PositionedChar character = page[elements[i].last];
+    character.ch = elements[i].ch;
+    character.separation = elements[i].separation;
+    return character;
+  }
+  // Adds what these elements are on the page, with all that lies between.
+  void add_origin(ElementRange range, std::vector<Match>& found) const;
+
+  std::span<const PositionedChar> page;
+  std::vector<Element> elements;
+  // If not, a match has several parts on the page, and what lies between is none.
+  bool is_in_order = true;
+};
+
+View in_content_order(std::span<const PositionedChar> page);
+// By place: each line from left to right, and the lowest line first. So stands a right-to-left text
+// as it is seen, even where it goes on in the next line, however a producer orders its words.
+View in_order_of_places(const View& view);
+
+// Nothing if these would not differ from the view:
+// The letters of each ligature as they are seen.
+std::optional<View> with_letters_as_seen(const View& view);
+// One letter for those that are struck over each other to make them look bold.
+std::optional<View> without_doubles(const View& view);
+// Without the small kana between the characters that tell how they are read.
+std::optional<View> without_ruby(const View& view);
+
+// Whether the letters of a match that has gaps in it are those of a spaced-out word, all parted or
+// all at one pitch or all as far apart, and not the edges of words or numbers that stand beside
+// each other.
+bool is_spaced_out(const View& view, ElementRange match);
+
+// What a text has where the page parts its characters by position alone.
+struct Marks {
+  std::string_view gap;
+  // In place of a gap if one word can run on: the characters are close, or a line ends as within a
+  // word.
+  std::string_view seam;
+  // In place of a line end and the hyphen before it, from which a word may go on.
+  std::string_view hyphen;
+};
+
+// A view as UTF-8, and the way back.
+class ViewText {
+ public:
+  // With `runs_over_lines` a word can run on over any line end, even without a hyphen.
+  ViewText(const View& view, bool runs_over_lines, const Marks& marks);
+
+  std::string_view text() const { return text_; }
+  // Those that start within these bytes.
+  ElementRange elements_in(ByteRange bytes) const;
+
+ private:
+  bool join_broken_word(char32_t next, std::string_view hyphen);
+  size_t first_from(size_t offset) const;
+
+  std::string text_;
+  std::vector<uint32_t> starts_;  // by element
+};
+
+}  // namespace pdf_redact::search_redact
