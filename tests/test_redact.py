@@ -527,6 +527,13 @@ def test_invisible_characters_hide_no_word(write, out):
         assert glyphs(out) == []
 
 
+def test_thin_letters_beside_slanted_ones_stay(write, out):
+    pdf = Builder()
+    pdf.add_page("BT /F1 12 Tf 1 0 0.333 1 20 100 Tm (Dual-Band, dual) Tj ET")
+    assert redact(write(pdf.build()), out, "-Band").matches_found == 1
+    assert "".join(c for c, _, _ in glyphs(out)) == "Dual, dual"
+
+
 def test_a_blank_under_the_letters_before_takes_none_along(write, out):
     pdf = Builder()
     # "ML" is 16.67 wide.

@@ -57,8 +57,15 @@ Affine Scan::matrix_at(const Glyph& glyph) const {
 
 geometry::Rect Scan::cell(const Glyph& glyph) const {
   const TextState& state = show_of(glyph).state;
-  return matrix_at(glyph).map_bounds(
-      state.extent(state.width(*glyph.code), state.font->descent(), state.font->ascent()));
+  const geometry::Rect extent =
+      state.extent(state.width(*glyph.code), state.font->descent(), state.font->ascent());
+  Affine matrix = matrix_at(glyph);
+  const Point along{matrix.a, matrix.b};
+  const double slant = dot(along, {matrix.c, matrix.d}) / dot(along, along);
+  if (!state.font->is_vertical() && std::abs(slant) > kRoundingError) {
+    matrix = matrix * Affine{1, 0, -slant, 1, slant * extent.center().y, 0};
+  }
+  return matrix.map_bounds(extent);
 }
 
 geometry::Rect TextState::extent(double length, double descent, double ascent) const {

@@ -124,7 +124,8 @@ struct Scan {
   // The text matrix times the CTM at the glyph. Text rise is not part of it.
   geometry::Affine matrix_at(const Glyph& glyph) const;
   // Bounds the glyph's own width from the font's descent to its ascent, or one em across a
-  // vertical line.
+  // vertical line. Letters that the matrix slants are set upright, as they would share their places
+  // with their neighbours.
   geometry::Rect cell(const Glyph& glyph) const;
   // Both are of this scan. From the end of one glyph to the start of the next, in em. Nothing if
   // they do not stand in one line, in this order.
