@@ -48,6 +48,96 @@ void add_blanks(std::string_view blanks, std::string& gap) {
   }
 }
 
+// Takes the nodes of a subtree in document order.
+class StretchBuilder {
+ public:
+  explicit StretchBuilder(const xml::Node& top) : blanks_holder_(&top), line_end_holder_(&top) {}
+
+  void visit(const xml::Node& node) {
+    if (node.name() == "br") {
+      add_break(node);
+    } else if (starts_line(node)) {
+      start_block(node);
+    }
+    if (parts_words(node) && blanks_.empty() && !is_at_line_start()) {
+      blanks_ = " ";
+      blanks_holder_ = node.parent();
+    }
+    if (node.is_text()) add_text(*node.text(), *node.parent());
+  }
+
+  std::vector<Stretch> finish() && {
+    const auto is_blank = [](const Stretch& s) { return support::trim(s.text).empty(); };
+    if (std::ranges::all_of(stretches_, is_blank)) return {};
+    return std::move(stretches_);
+  }
+
+ private:
+  bool is_at_line_start() const {
+    return breaks_pending_ > 0 || stretches_.empty() || stretches_.back().text.ends_with('\n');
+  }
+
+  void add_break(const xml::Node& node) {
+    ++breaks_pending_;
+    has_begun_ = true;
+    empty_block_ = nullptr;
+    blanks_.clear();
+    line_end_holder_ = node.parent();
+  }
+
+  void start_block(const xml::Node& node) {
+    // The last break of a block ends the line that the next block would end anyway.
+    const bool continues_line = empty_block_ != nullptr && node.parent() == empty_block_;
+    if (has_begun_ && !continues_line) end_lines(std::max<size_t>(breaks_pending_, 1));
+    breaks_pending_ = 0;
+    has_begun_ = true;
+    empty_block_ = &node;
+    blanks_.clear();
+    line_end_holder_ = &node;
+  }
+
+  void add_text(std::string_view text, const xml::Node& holder) {
+    const std::string_view words = support::trim(text);
+    const size_t blanks_before = blanks_.size();
+    if (has_style(holder, "xfa-spacerun")) {
+      blanks_ += leading_blanks(text);
+      line_end_holder_ = &holder;
+    } else if (!is_at_line_start()) {
+      add_blanks(leading_blanks(text), blanks_);
+    } else if (!has_style(holder, "xfa-tab-count")) {
+      blanks_ += indent_of(text);  // a tab leads to the paragraph's margin, where the line starts
+    }
+    if (blanks_.size() > blanks_before) blanks_holder_ = &holder;
+    if (words.empty()) return;
+
+    end_lines(std::exchange(breaks_pending_, 0));
+    add(std::exchange(blanks_, {}), blanks_holder_);
+    add(unindented(words), &holder);
+    add_blanks(text.substr(words.data() + words.size() - text.data()), blanks_);
+    blanks_holder_ = line_end_holder_ = &holder;
+    has_begun_ = true;
+    empty_block_ = nullptr;
+  }
+
+  void end_lines(size_t count) { add(std::string(count, '\n'), line_end_holder_); }
+
+  void add(std::string_view text, const xml::Node* holder) {
+    if (text.empty()) return;
+    if (stretches_.empty() || stretches_.back().element != holder) {
+      stretches_.push_back({"", holder});
+    }
+    stretches_.back().text += with_line_feeds(text);
+  }
+
+  std::vector<Stretch> stretches_;
+  std::string blanks_;              // before the next word
+  const xml::Node* blanks_holder_;  // of the last of them
+  const xml::Node* line_end_holder_;
+  const xml::Node* empty_block_ = nullptr;  // the last one, unless a word or a break followed
+  bool has_begun_ = false;
+  size_t breaks_pending_ = 0;
+};
+
 }  // namespace
 
 bool holds_body(const xml::Node& element) {
@@ -85,69 +175,9 @@ std::string unindented(std::string_view text) {
 }
 
 std::vector<Stretch> stretches_of(const xml::Node& element) {
-  std::vector<Stretch> stretches;
-  const auto add = [&](std::string_view text, const xml::Node* place) {
-    if (text.empty()) return;
-    if (stretches.empty() || stretches.back().element != place) stretches.push_back({"", place});
-    stretches.back().text += with_line_feeds(text);
-  };
-  std::string blanks;                        // before the next word
-  const xml::Node* blanks_place = &element;  // where the last of them stand
-  const xml::Node* line_end_place = &element;
-  const xml::Node* empty_block = nullptr;  // the last one, unless a word or a break followed
-  bool has_begun = false;
-  size_t breaks_pending = 0;
-  for (const xml::Node& node : element.subtree()) {
-    if (node.name() == "br") {
-      ++breaks_pending;
-      has_begun = true;
-      empty_block = nullptr;
-      blanks.clear();
-      line_end_place = node.parent();
-    } else if (starts_line(node)) {
-      // The last break of a block ends the line that the next block would end anyway.
-      const bool continues_line = empty_block != nullptr && node.parent() == empty_block;
-      if (has_begun && !continues_line) {
-        add(std::string(std::max<size_t>(breaks_pending, 1), '\n'), line_end_place);
-      }
-      breaks_pending = 0;
-      has_begun = true;
-      empty_block = &node;
-      blanks.clear();
-      line_end_place = &node;
-    }
-    const bool starts_text =
-        breaks_pending > 0 || stretches.empty() || stretches.back().text.ends_with('\n');
-    if (parts_words(node) && !starts_text && blanks.empty()) {
-      blanks = " ";
-      blanks_place = node.parent();
-    }
-    if (!node.is_text()) continue;
-
-    const std::string_view text = *node.text();
-    const std::string_view words = support::trim(text);
-    const size_t blanks_before = blanks.size();
-    if (has_style(*node.parent(), "xfa-spacerun")) {
-      blanks += leading_blanks(text);
-      line_end_place = node.parent();
-    } else if (!starts_text) {
-      add_blanks(leading_blanks(text), blanks);
-    } else if (!has_style(*node.parent(), "xfa-tab-count")) {
-      blanks += indent_of(text);  // a tab leads to the paragraph's margin, where the line starts
-    }
-    if (blanks.size() > blanks_before) blanks_place = node.parent();
-    if (words.empty()) continue;
-    add(std::string(std::exchange(breaks_pending, 0), '\n'), line_end_place);
-    add(std::exchange(blanks, {}), blanks_place);
-    add(unindented(words), node.parent());
-    add_blanks(text.substr(words.data() + words.size() - text.data()), blanks);
-    blanks_place = line_end_place = node.parent();
-    has_begun = true;
-    empty_block = nullptr;
-  }
-  const auto is_blank = [](const Stretch& s) { return support::trim(s.text).empty(); };
-  if (std::ranges::all_of(stretches, is_blank)) stretches.clear();
-  return stretches;
+  StretchBuilder builder(element);
+  for (const xml::Node& node : element.subtree()) builder.visit(node);
+  return std::move(builder).finish();
 }
 
 std::string plain_text(const xml::Node& element) {
