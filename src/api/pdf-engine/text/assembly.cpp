@@ -124,7 +124,7 @@ std::optional<std::string_view> without_repeated_word(const Fragment& previous,
 
 // Whether the texts are no parts of one word, which overlap a little at most. A field may be filled
 // over what is printed in it, and a cell may have two lines beside one of its neighbour.
-bool lie_over_each_other(const Fragment& previous, const Fragment& next) {
+bool are_separate_texts(const Fragment& previous, const Fragment& next) {
   const double overlap = previous.x + previous.width - next.x;
   const bool have_words = previous.characters > 1 && next.characters > 1;
   return previous.is_line_above(next) || next.is_line_above(previous) ||
@@ -154,7 +154,7 @@ void append_text(std::string& out, const Fragment& previous, const Fragment& nex
     }
   }
   if (!support::has_space_between(previous.text, next.text) &&
-      (lie_over_each_other(previous, next) ||
+      (are_separate_texts(previous, next) ||
        support::is_word_gap(gap / previous.font_size, previous.text, next.text))) {
     out += ' ';
   }

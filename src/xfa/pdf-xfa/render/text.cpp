@@ -52,8 +52,8 @@ double baseline_offset(const FontMetrics& font, double line_height) {
 }
 
 // Lines that are too many for their box stand closer if they all fit then. Unless their height is
-// given, that is how most fonts would set them anyway. This is the share of their height.
-double condensed_line_height(Lines lines, const StyledText& text, double height) {
+// given, that is how most fonts would set them anyway. Returns the share of it that each keeps.
+double condensed_height_share(Lines lines, const StyledText& text, double height) {
   constexpr double kUsualShare = 1.15 / 1.2;
   constexpr double kBlankFoot = 0.1;  // of a line
   const double wanted = height_of(lines);
@@ -150,7 +150,7 @@ TextLayout wrap_to_fit(const StyledText& text, const Rect& area) {
 void draw_lines(Canvas& canvas, FontResources& fonts, Lines lines, const StyledText& text,
                 const Rect& area, Overflow overflow) {
   const bool condenses = overflow == Overflow::Condense;
-  const double height_share = condenses ? condensed_line_height(lines, text, area.height()) : 1;
+  const double height_share = condenses ? condensed_height_share(lines, text, area.height()) : 1;
   const double spare_height = area.height() - height_of(lines) * height_share;
   // A single line that is a little too high stays centred; more lines keep their start in view.
   const double lead = lines.size() == 1 ? spare_height : std::fmax(spare_height, 0);
