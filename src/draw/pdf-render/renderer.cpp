@@ -124,7 +124,7 @@ void Renderer::stroke_path(const Path& path, const Affine& transform, const Pain
   const double scale = transform.max_scale();
   if (content_ == Content::PatternCell) thinnest = kThinnestCellLine;
   style.least_width = static_cast<float>(thinnest / scale);
-  // This asks for the thinnest line of the device, with caps of that size.
+  // A width of 0 asks for the thinnest line of the device, with caps of that size.
   if (style.line_width <= 0) style.line_width = style.least_width;
   const double reach = style.reach() * scale;
   with_paint(

@@ -50,7 +50,7 @@ struct Located : FieldParts {
   ObjectId object_id() const { return object_ids.front(); }
   bool has(FieldFlag flag) const { return has_flag(flags, flag); }
 
-  // Borrowed from the caller of `locate_field`.
+  // The full one, borrowed from the caller.
   std::string_view name;
   // Inherited.
   int64_t flags = 0;
@@ -67,9 +67,6 @@ class FieldIndex {
   explicit FieldIndex(const Document& document);
   FieldIndex(FieldIndex&&) = default;
 
-  using Entry = std::pair<const std::string, FieldParts>;
-
-  const std::unordered_map<std::string, FieldParts>& by_name() const { return fields_; }
   // By the full name. The first field that has it is the field proper, where descendants come
   // before their parent. What only groups fields is none, and one that a damaged tree lists twice
   // has the name of its first place.
@@ -77,6 +74,10 @@ class FieldIndex {
   // The field that an object is a part of. For a widget that is the one whose value it shows, even
   // if it has no /Parent, or if the form lists another object in its place.
   const FieldParts* find(ObjectId part) const;
+
+  // All fields by their full names, in no order.
+  using Entry = std::pair<const std::string, FieldParts>;
+  const std::unordered_map<std::string, FieldParts>& by_name() const { return fields_; }
 
   // For deferred.h: a field that was left to the viewer when it was last drawn, or null.
   const Entry* left_to_viewer = nullptr;
@@ -88,6 +89,7 @@ class FieldIndex {
   std::unordered_map<ObjectId, FieldParts*> owners_;  // null for what is part of none
 };
 
+// From an entry of an index of this document.
 Located make_located(const Document& document, std::string_view name, const FieldParts& parts);
 // Fails if `index`, which is of this document, has no such field.
 Result<Located> locate_field(const Document& document, std::string_view name,

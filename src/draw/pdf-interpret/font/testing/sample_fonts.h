@@ -20,8 +20,7 @@ namespace pdf_interpret::font {
 //   Type1, Cff, CidCff                  PostScript programs with the standard encoding, if any
 //   WrappedCff, WrappedCidCff           the last two as OpenType fonts
 //   FaultyWrappedCff                    2000 units per em, of which the program within says
-//   nothing;
-//                                       A does not end, and eacute goes on after its end
+//                                       nothing; A does not end, and eacute goes on after its end
 //   TrueType, SymbolTrueType            2000 units per em; subtables (3, 1) and (1, 0), or (3, 0)
 const std::string& sample_font(std::string_view name);
 
@@ -29,8 +28,7 @@ const std::string& sample_font(std::string_view name);
 std::string damaged_font(std::string_view name);
 
 // Adds an object. In its text, "@Name" becomes a reference to a stream with that sample program,
-// and
-// "@(data)@" one to a stream with that data.
+// and "@(data)@" one to a stream with that data.
 int add_with_streams(fixtures::PdfBuilder& pdf, std::string_view object);
 
 // A file of one page on which /F is the font, written as for `add_with_streams`.
