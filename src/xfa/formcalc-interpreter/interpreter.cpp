@@ -1,7 +1,6 @@
 #include "xfa/formcalc-interpreter/interpreter.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "base/support/ascii.h"
 #include "base/support/checked.h"

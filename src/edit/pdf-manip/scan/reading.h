@@ -1,7 +1,6 @@
 // What the glyphs of a scan say, one after the other.
 #pragma once
 
-#include <optional>
 #include <string>
 
 #include "edit/pdf-manip/scan/scan.h"

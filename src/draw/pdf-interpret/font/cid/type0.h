@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <optional>
-#include <vector>
 
 #include "draw/pdf-interpret/font/cid/metrics.h"
 #include "draw/pdf-interpret/font/description.h"
