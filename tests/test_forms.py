@@ -5,7 +5,7 @@ import unicodedata
 import fitz
 import pytest
 import tavorine
-from pdfs import Builder, run, with_text
+from pdfs import HELVETICA, Builder, run, show, with_text
 
 
 def form():
@@ -162,6 +162,24 @@ def test_a_filled_form_leaves_no_viewer_more_to_draw_than_it_must(out):
         document.save(out)
         assert shown <= set(run("pdftotext", out, "-").encode("latin-1").decode().split())
         assert (b"/NeedAppearances true" in pathlib.Path(out).read_bytes()) == (value == "山")
+
+
+def test_a_form_that_asks_for_new_appearances_loses_all_old_ones(out):
+    pdf = Builder()
+    font = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
+    old = pdf.add_stream(show("old", 2, 5), f"/Subtype /Form /BBox [0 0 80 40] {font}")
+    entries = "/T (name) /FT /Tx", "/T (cleared) /FT /Tx", "/T (size) /FT /Ch /Opt [(S) (L)]"
+    fields = " ".join(
+        pdf.add(f"<< /Subtype /Widget /F 4 /Rect [10 {y} 90 {y + 40}] {entry} /AP << /N {old} >> >>")
+        for y, entry in zip((150, 100, 50), entries)
+    )
+    pdf.add_page(entries=f"/Annots [{fields}]")
+    pdf.catalog = f"/AcroForm << /DA (/Helv 12 Tf 0 g) /NeedAppearances true /Fields [{fields}] >>"
+
+    document = tavorine.Document(pdf.build())
+    assert document.set_form_field("name", "new")
+    document.save(out)
+    assert run("pdftotext", out, "-").split() == ["new", "S", "L"]
 
 
 def test_a_list_box_shows_its_options_and_marks_the_chosen_ones(out):

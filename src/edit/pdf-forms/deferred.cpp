@@ -51,8 +51,7 @@ bool draw_value(Document& document, Located field, bool is_outdated) {
   const bool is_list = holder.inherited("FT").name() == "Ch" && !field.has(FieldFlag::Combo);
   std::erase_if(field.widget_ids, [&](ObjectId id) {
     const Lookup widget = document.lookup(id);
-    return widget["AP"]["N"].stream() ? !is_outdated || !has_value
-                                      : !has_value && !is_list && !has_frame(widget);
+    return widget["AP"]["N"].stream() ? !is_outdated : !has_value && !is_list && !has_frame(widget);
   });
   return field.widget_ids.empty() || generate_value_appearances(document, field).has_value();
 }
