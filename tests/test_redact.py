@@ -527,6 +527,13 @@ def test_invisible_characters_hide_no_word(write, out):
         assert glyphs(out) == []
 
 
+def test_two_thin_letters_of_a_turned_line_are_not_one(write, out):
+    pdf = Builder()
+    pdf.add_page("BT /F1 12 Tf 0 1 -1 0 100 20 Tm (Willy, Wily) Tj ET")
+    assert redact(write(pdf.build()), out, "Wily").matches_found == 1
+    assert "".join(c for c, _, _ in glyphs(out)) == "Willy, "
+
+
 def test_thin_letters_beside_slanted_ones_stay(write, out):
     pdf = Builder()
     pdf.add_page("BT /F1 12 Tf 1 0 0.333 1 20 100 Tm (Dual-Band, dual) Tj ET")

@@ -157,8 +157,9 @@ std::optional<View> without_doubles(const View& view) {
     if (view.elements[i].ch != view.elements[i - 1].ch) return false;
     const PositionedChar before = view[i - 1];
     const PositionedChar character = view[i];
-    // The letter may be a thin one.
-    const double reach = std::max(before.box.width() / 4, before.box.height() / 10);
+    // The letter may be a thin one, and its line turned.
+    const auto [width, height] = std::minmax({before.box.width(), before.box.height()});
+    const double reach = std::max(width / 4, height / 10);
     return character.glyph != before.glyph &&
            std::abs(character.box.x0 - before.box.x0) + std::abs(character.box.y0 - before.box.y0) <
                reach;
