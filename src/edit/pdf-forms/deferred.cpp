@@ -89,10 +89,14 @@ void relieve_viewer(Document& document, FieldIndex& index) {
     if (!is_drawn) index.left_to_viewer = &entry;
     return is_drawn;
   };
+  const auto& fields = index.by_name();
+  // Where the last attempt ended, as forms are filled field by field.
+  const auto start =
+      index.left_to_viewer ? fields.find(index.left_to_viewer->first) : fields.begin();
   {
     tavorine_morsane::Transaction change(document);
-    if ((!index.left_to_viewer || draw_or_remember(*index.left_to_viewer)) &&
-        std::ranges::all_of(index.by_name(), draw_or_remember)) {
+    if (std::all_of(start, fields.end(), draw_or_remember) &&
+        std::all_of(fields.begin(), start, draw_or_remember)) {
       document.to_change(document.lookup_catalog()["AcroForm"]).remove(kFlag);
       return change.commit();
     }
