@@ -27,14 +27,21 @@ bool is_structure_element(const Lookup& object) { return object["S"].name() && o
 void scrub_document_parts(Document& document) {
   std::vector<ObjectId> parts;
   std::unordered_set<ObjectId> seen;
+  const auto is_new = [&](const Lookup& object) {
+    return !object.id() || seen.insert(*object.id()).second;
+  };
+  // Any number of parts can share one long list.
+  const auto new_elements = [&](const Lookup& list) {
+    return is_new(list) ? list.elements() : std::vector<Lookup>();
+  };
   const auto add = [&](const Lookup& part) {
-    if (part.id() && seen.insert(*part.id()).second) parts.push_back(*part.id());
+    if (part.id() && is_new(part)) parts.push_back(*part.id());
   };
   add(document.lookup_catalog()["DPartRoot"]["DPartRootNode"]);
   for (size_t i = 0; i < parts.size(); ++i) {
     const Lookup part = document.lookup(parts[i]);
-    for (const Lookup& group : part["DParts"].elements()) {
-      for (const Lookup& inner : group.elements()) add(inner);
+    for (const Lookup& group : new_elements(part["DParts"])) {
+      for (const Lookup& inner : new_elements(group)) add(inner);
     }
     drop_private_data(document, part, Keeper::DocumentPart);
   }
