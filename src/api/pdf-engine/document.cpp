@@ -158,13 +158,16 @@ class PdfDocument::Opened {
  private:
   bool is_place_of_form(size_t index) const {
     if (index == 0 || index >= pdf.pages().size()) return true;
+    const RenderedPage& first = small_first_page_.get_or_init([&] { return draw_small(0); });
+    return makes_room_for_form(draw_small(index), first);
+  }
+
+  RenderedPage draw_small(size_t index) const {
+    constexpr uint32_t kLongestSide = 400;
     InterpreterSettings quiet = settings;
     quiet.warning_sink = pdf_interpret::ignore_warning;
-    const auto draw_small = [&](const Page& page) {
-      constexpr uint32_t kLongestSide = 400;
-      return render(page, quiet, thumbnail_request(page, kLongestSide)).value();
-    };
-    return makes_room_for_form(draw_small(pdf.pages()[index]), draw_small(pdf.pages()[0]));
+    const Page& page = pdf.pages()[index];
+    return render(page, quiet, thumbnail_request(page, kLongestSide)).value();
   }
 
   std::unique_ptr<Opened> open_flattened_xfa_for_render() const {
@@ -185,6 +188,7 @@ class PdfDocument::Opened {
 
   mutable pdf_render::RenderCache render_cache_;
   support::Once<std::unique_ptr<Opened>> flattened_;
+  support::Once<RenderedPage> small_first_page_;  // every later page is compared with it
 };
 
 Result<PdfDocument> PdfDocument::open(pdf_syntax::PdfData data) {
