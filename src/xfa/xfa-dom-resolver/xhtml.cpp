@@ -5,6 +5,7 @@
 
 #include "base/support/ascii.h"
 #include "base/support/unicode.h"
+#include "base/support/work.h"
 
 namespace xfa_dom_resolver::xhtml {
 namespace {
@@ -22,7 +23,11 @@ bool parts_words(const xml::Node& node) {
 }
 
 bool has_style(const xml::Node& node, std::string_view property) {
-  return support::contains(node.attribute("style").value_or(""), property);
+  const std::string_view style = node.attribute("style").value_or("");
+  // Any number of texts can stand in one element.
+  constexpr uint64_t kWorkPerByte = 4;
+  support::spend_work(kWorkPerByte * style.size());
+  return support::contains(style, property);
 }
 
 std::string_view leading_blanks(std::string_view text) {
