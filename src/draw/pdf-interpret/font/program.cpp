@@ -64,7 +64,7 @@ GlyphPresence FontProgram::presence(const GlyphIdentifier& glyph) const {
 }
 
 bool FontProgram::is_damaged(const GlyphIdentifier& glyph) const {
-  return glyph.program == number_ && outline(glyph).empty() && is_broken(glyph.id);
+  return glyph.program == number_ && is_broken(glyph.id) && outline(glyph).empty();
 }
 
 geometry::Path FontProgram::outline(const GlyphIdentifier& glyph) const {
