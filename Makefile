@@ -45,10 +45,13 @@ fuzz:
 	@$(call compile,fuzz,all_fuzzers)
 	PYTHON=$(PYTHON) fuzz/run build/fuzz $(FUZZ_SECONDS) $(SEEDS)
 
-# What no test runs.
+# What no test runs, and the vector code for ARM.
 check-compiles:
-	@tools/install-packages build demo test
+	@tools/install-packages build demo test arm
 	@$(call compile,release,all_benchmarks all_fuzzers,-DTAVORINE_TESTS=ON)
+	@for file in $$(grep -rl --include='*.cpp' '<hwy/' src); do \
+	  aarch64-linux-gnu-g++ -std=c++20 -fsyntax-only -Isrc -idirafter /usr/include $$file || exit; \
+	done
 
 wheel:
 	@tools/install-packages build wheel

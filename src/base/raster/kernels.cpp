@@ -1,7 +1,7 @@
 #include "base/raster/kernels.h"
 
-// Rows are too short, or too bound by memory, for wider vectors to pay.
-#define HWY_DISABLED_TARGETS (HWY_AVX3 | HWY_AVX3_DL | HWY_SSSE3)
+#include "base/support/disabled_targets.h"
+
 #undef HWY_TARGET_INCLUDE
 #define HWY_TARGET_INCLUDE "base/raster/kernels.cpp"
 #include <hwy/foreach_target.h>

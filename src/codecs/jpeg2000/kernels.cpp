@@ -1,6 +1,7 @@
 #include "codecs/jpeg2000/kernels.h"
 
-#define HWY_DISABLED_TARGETS (HWY_AVX3 | HWY_AVX3_DL | HWY_SSSE3)
+#include "base/support/disabled_targets.h"
+
 #undef HWY_TARGET_INCLUDE
 #define HWY_TARGET_INCLUDE "codecs/jpeg2000/kernels.cpp"
 #include <hwy/foreach_target.h>

@@ -1,8 +1,8 @@
 #include "codecs/jpeg2000/j2c/idwt.h"
 
+#include "base/support/disabled_targets.h"
 #include "base/support/huge_pages.h"
 
-#define HWY_DISABLED_TARGETS (HWY_AVX3 | HWY_AVX3_DL | HWY_SSSE3)
 #undef HWY_TARGET_INCLUDE
 #define HWY_TARGET_INCLUDE "codecs/jpeg2000/j2c/idwt.cpp"
 #include <hwy/foreach_target.h>
