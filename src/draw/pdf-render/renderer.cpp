@@ -122,10 +122,10 @@ void Renderer::fill_path(const Path& path, const Affine& transform, const Paint&
 void Renderer::stroke_path(const Path& path, const Affine& transform, const Paint& paint,
                            raster::Stroke style, double thinnest) {
   const double scale = transform.max_scale();
+  // A width of 0 asks for the thinnest line of the device, with caps of that size.
+  if (style.line_width <= 0) style.line_width = static_cast<float>(thinnest / scale);
   if (content_ == Content::PatternCell) thinnest = kThinnestCellLine;
   style.least_width = static_cast<float>(thinnest / scale);
-  // A width of 0 asks for the thinnest line of the device, with caps of that size.
-  if (style.line_width <= 0) style.line_width = style.least_width;
   const double reach = style.reach() * scale;
   with_paint(
       paint, [&] { return path.control_bounds(transform).inflated(reach, reach); },

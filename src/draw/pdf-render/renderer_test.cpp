@@ -59,20 +59,21 @@ raster::Pixmap draw(const std::string& file, std::optional<uint16_t> width = {})
 constexpr std::string_view kFillWithPattern = "/Pattern cs /P scn 0 0 200 200 re f";
 constexpr std::string_view kStencil = "BI /IM true /W 8 /H 2 /BPC 1 /F /AHx ID 0FF0> EI";
 
-TEST(Renderer, KeepsStrokesVisibleExceptInPatternCells) {
+TEST(Renderer, KeepsStrokesVisible) {
   const std::string hairline = "0 w 0 50 m 100 50 l S";
   EXPECT_NEAR(painted_area(draw(page(hairline))), 100, 1);
   EXPECT_NEAR(painted_area(draw(page("2 0 0 2 0 0 cm " + hairline))), 200, 1);
   // Dots stay as short as they are.
   EXPECT_NEAR(painted_area(draw(page("1 J 0.07 w [0 0.88] 0 d 0 50 m 100 50 l S"))), 8, 1);
-  EXPECT_LT(
-      painted_area(draw(
-          page(kFillWithPattern, {tiling("/BBox [0 0 100 100] /XStep 100 /YStep 100", hairline)}))),
-      8);
-  // Two rows of lines that are half a pixel wide.
-  const std::string cell = tiling("/BBox [0 0 1 1] /XStep 1 /YStep 1 /Matrix [100 0 0 100 0 0]",
-                                  "0.005 w 0 0.5 m 1 0.5 l S");
-  EXPECT_NEAR(painted_area(draw(page(kFillWithPattern, {cell}))), 200, 2);
+
+  // Two rows of lines in a pattern are as thin as they say, and a pixel wide if they leave it open.
+  const auto hatched = [](std::string_view width) {
+    const std::string cell = tiling("/BBox [0 0 1 1] /XStep 1 /YStep 1 /Matrix [100 0 0 100 0 0]",
+                                    std::string(width) + " w 0 0.5 m 1 0.5 l S");
+    return painted_area(draw(page(kFillWithPattern, {cell})));
+  };
+  EXPECT_NEAR(hatched("0.005"), 200, 2);
+  EXPECT_NEAR(hatched("0"), 400, 2);
 }
 
 TEST(Renderer, ShowsDamagedGlyphsInEveryMode) {
