@@ -36,7 +36,8 @@ class Value {
   // Neither null nor blank.
   bool has_value() const;
 
-  // Null has an order only with null, two texts compare as bytes, and any other pair as numbers.
+  // Null has an order only with null, two texts compare as bytes, and any other pair as numbers,
+  // digit by digit if both are spelt with more digits than a double holds.
   friend std::partial_ordering operator<=>(const Value& a, const Value& b);
   friend bool operator==(const Value& a, const Value& b) { return std::is_eq(a <=> b); }
 
@@ -45,6 +46,9 @@ class Value {
     double number;
     std::string text;
   };
+
+  // Empty if the value was computed.
+  std::string_view spelling() const;
 
   std::variant<std::monostate, double, Spelt, std::string> value_;
 };

@@ -26,8 +26,7 @@ struct Picture {
   std::string_view body;
 };
 
-// The category is told by the symbols that no other has, if the picture does not name it. Nines
-// alone could be a number or a code.
+// The category is told by the symbols that no other has, if the picture does not name it.
 Picture read_picture(std::string_view text) {
   const size_t brace = text.find('{');
   if (brace != std::string_view::npos && text.ends_with('}')) {
@@ -39,8 +38,7 @@ Picture read_picture(std::string_view text) {
   };
   if (support::contains(text, "YY") || support::contains(text, "MM")) return {"date", text};
   if (!has_any("Zz") && has_any("AOX0")) return {"text", text};
-  const bool is_number = has_any("Zz9") && text.find_first_not_of('9') != std::string_view::npos;
-  return {is_number ? "num" : "", text};
+  return {has_any("Zz9") ? "num" : "", text};
 }
 
 bool is_digit_symbol(char c) { return c == '9' || c == 'Z' || c == 'z'; }
@@ -76,11 +74,11 @@ std::string fill_fraction(std::string_view picture, std::string_view digits) {
   return out;
 }
 
-// What is no number stays as it is; nothing at all is 0.
+// What is no number stays as it is, such as the code 12E3; nothing at all is 0.
 std::string format_number(std::string_view body, const std::string& value) {
   const std::string_view text = support::trim(value);
   const double x = text.empty() ? 0 : support::parse_double(text).value_or(NAN);
-  if (!std::isfinite(x)) return value;
+  if (!std::isfinite(x) || std::ranges::any_of(text, support::is_ascii_letter)) return value;
   const auto pictures = support::split(body, ".", 2);
   const size_t places =
       pictures.size() == 2 ? std::ranges::count_if(pictures[1], is_digit_symbol) : 0;

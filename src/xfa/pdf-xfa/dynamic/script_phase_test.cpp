@@ -85,11 +85,15 @@ TEST(Scripts, CopyValuesAsTheyAreSpelt) {
 
 TEST(Scripts, CompareLongNumbers) {
   // The first two are one double.
-  TestForm form("<field name='a'/><field name='b'/><field name='c'/>" +
-                    calculated_field("out", "Concat(a == b, a < b, b == b, c < a, c < 1 / 3)"),
-                "<a>12345678901234567891</a><b>12345678901234567892</b><c>-0.333333333333333</c>");
+  TestForm form(
+      "<field name='a'/><field name='b'/><field name='c'/>" +
+          calculated_field("out", "Concat(a == b, a < b, b == b, c < a, c < 1 / 3)") +
+          calculated_field("text",
+                           R"(Concat(a == "12345678901234567891", a == "12345678901234567892"))"),
+      "<a>12345678901234567891</a><b>12345678901234567892</b><c>-0.333333333333333</c>");
   form.run_scripts();
   EXPECT_THAT(form.values("out"), ElementsAre("01111"));
+  EXPECT_THAT(form.values("text"), ElementsAre("10"));
 }
 
 TEST(Scripts, RunUntilNothingChanges) {
