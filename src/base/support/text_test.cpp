@@ -58,6 +58,7 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
   }
   // Brackets that are named by their shape, which depends on the direction.
   EXPECT_EQ(visual_to_logical("(ןהכ) השמ", true), "משה (כהן)");
+  EXPECT_EQ(with_drawn_brackets("משה (כהן) [Tom]", false), "משה )כהן( [Tom]");
   EXPECT_FALSE(has_right_to_left_letters("Łódź, Ελλάδα, दिल्ली, 東京"));
 }
 

@@ -103,16 +103,26 @@ void spend_on_pairing_brackets(std::string_view text) {
   spend_work(passed / 2);
 }
 
-std::string reordered(std::string_view line, bool starts_on_right, UBiDiReorderingMode mode,
-                      uint16_t options = 0) {
+// Like always_transformed, for an ICU function `(bidi, target, capacity, status)`.
+template <typename Write>
+std::string with_directions(std::string_view line, bool starts_on_right, UBiDiReorderingMode mode,
+                            Write write) {
   constexpr uint64_t kWorkPerByte = 10;  // beside that of every transformation
   spend_work(kWorkPerByte * line.size());
   return always_transformed(line, [&](auto source, auto length, auto out, auto room, auto status) {
     const icu::LocalUBiDiPointer bidi(ubidi_openSized(length, 0, status));
     ubidi_setReorderingMode(bidi.getAlias(), mode);
     ubidi_setPara(bidi.getAlias(), source, length, starts_on_right ? 1 : 0, nullptr, status);
-    return ubidi_writeReordered(bidi.getAlias(), out, room, options, status);
+    return write(bidi.getAlias(), out, room, status);
   });
+}
+
+std::string reordered(std::string_view line, bool starts_on_right, UBiDiReorderingMode mode,
+                      uint16_t options = 0) {
+  return with_directions(line, starts_on_right, mode,
+                         [&](auto* bidi, auto out, auto room, auto status) {
+                           return ubidi_writeReordered(bidi, out, room, options, status);
+                         });
 }
 
 bool is_left_to_right(char32_t c) {
@@ -346,6 +356,20 @@ std::string visual_to_logical(std::string_view line, bool starts_on_right) {
 std::string logical_to_visual(std::string_view line, bool starts_on_right) {
   spend_on_pairing_brackets(line);
   return reordered(line, starts_on_right, UBIDI_REORDER_DEFAULT);
+}
+
+std::string with_drawn_brackets(std::string_view line, bool starts_on_right) {
+  spend_on_pairing_brackets(line);
+  return with_directions(line, starts_on_right, UBIDI_REORDER_DEFAULT,
+                         [](auto* bidi, auto out, auto /*room*/, auto /*status*/) {
+                           const char16_t* text = ubidi_getText(bidi);
+                           const int32_t length = ubidi_getLength(bidi);
+                           for (int32_t i = 0; i < length; ++i) {
+                             const bool is_turned = ubidi_getLevelAt(bidi, i) % 2 == 1;
+                             out[i] = is_turned ? u_charMirror(text[i]) : text[i];
+                           }
+                           return length;
+                         });
 }
 
 std::vector<std::string> possible_orders(std::string_view text) {

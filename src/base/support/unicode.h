@@ -57,6 +57,8 @@ std::ptrdiff_t right_to_left_surplus(std::string_view text);
 // read (Unicode Standard Annex 9). The line may belong to a paragraph that starts on the right.
 std::string visual_to_logical(std::string_view line, bool starts_on_right);
 std::string logical_to_visual(std::string_view line, bool starts_on_right);
+// The line as it is read, with each bracket as it is drawn there: "(" opens Hebrew text as ")".
+std::string with_drawn_brackets(std::string_view line, bool starts_on_right);
 // A search text as a page may have it: as it is read and, if it has such letters, as they stand
 // from left to right, which is the order in which many producers write them.
 std::vector<std::string> possible_orders(std::string_view text);

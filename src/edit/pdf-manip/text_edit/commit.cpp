@@ -32,10 +32,21 @@ void write_lines(text_run::ShowWriter& writer, const Layout& layout, double pen)
   for (size_t i = 0; i < layout.lines.size(); ++i) {
     writer.set_state(layout.state_of_line(i));
     writer.move_to(pen);
-    for (const text_run::Code* code : layout.lines[i]) {
+    for (const auto& [character, code] : layout.lines[i]) {
       writer.show(*code, layout.spacing_after(*code));
     }
   }
+}
+
+// Whether lines of the replacement start on the right, or nothing if its letters are to follow each
+// other as they are read: some pages hold even Hebrew in that order.
+std::optional<bool> starts_on_right(const Edit& edit, const TextMatch& match) {
+  if (edit.range.is_visual) return true;
+  if (!support::has_right_to_left_letters(edit.replacement) ||
+      support::has_right_to_left_letters(match.text)) {
+    return std::nullopt;
+  }
+  return support::right_to_left_surplus(edit.replacement) > 0;
 }
 
 }  // namespace
@@ -62,9 +73,12 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
             .tags_affected = page.is_tagged(edit.range)};
 
   const GlyphRange glyphs = page.glyphs_of(edit.range);
-  const std::string replacement =
-      edit.range.is_visual ? support::logical_to_visual(edit.replacement, /*starts_on_right=*/true)
-                           : std::string(edit.replacement);
+  const std::optional<bool> from_right = starts_on_right(edit, match);
+  // The fonts of Hebrew and Arabic text can name a bracket by its meaning, others only by its
+  // shape.
+  const std::string replacement = from_right && !edit.range.is_visual
+                                      ? support::with_drawn_brackets(edit.replacement, *from_right)
+                                      : std::string(edit.replacement);
   auto encoded = match.unsupported ? fail(describe(*match.unsupported))
                                    : fonts_.encode(page, glyphs, replacement, *edit.options);
   if (!encoded) {
@@ -75,7 +89,7 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
   const Scan& scan = page.scan();
   Layout layout = lay_out(std::move(encoded->paragraphs), encoded->state,
                           LetterSpacing(scan, glyphs, encoded->is_substituted),
-                          width_of(scan, glyphs), edit.options->fit);
+                          width_of(scan, glyphs), edit.options->fit, from_right);
   const geometry::Rect box = layout.box(match.transform);
   const double size = layout.state.font_size;
   const bool keeps_size = size == scan.show_of(scan.glyphs[glyphs.first]).state.font_size;

@@ -41,7 +41,7 @@ class Characters {
       if (is_break(c)) {
         paragraphs.emplace_back();
       } else {
-        paragraphs.back().push_back(code_for(c));
+        paragraphs.back().push_back({c, code_for(c)});
       }
     }
     return paragraphs;

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
 #include "edit/pdf-manip/text_edit/page_text.h"
 
 namespace pdf_manip::text_edit {
@@ -10,38 +13,53 @@ namespace {
 
 using text_run::Code;
 using text_run::TextState;
-using Codes = std::span<const Code* const>;
+using Letters = std::span<const Letter>;
 
 constexpr double kDefaultLeadingEm = 1.2;
 
-double length_of(Codes codes, const Layout& layout) {
+double length_of(Letters letters, const Layout& layout) {
   double length = 0;
-  for (const Code* code : codes)
+  for (const auto& [character, code] : letters) {
     length += layout.state.advance(*code) + layout.spacing_after(*code);
+  }
   return length;
 }
 
 bool fits(double length, double width) { return std::abs(length) <= width * (1 + 1e-6); }
 
 // The spaces at a break are dropped.
-void break_into_lines(Codes rest, double width, Layout& layout) {
+void break_into_lines(Letters rest, double width, Layout& layout) {
   std::vector<Line>& lines = layout.lines;
-  const auto is_space = [](const Code* code) { return code->text == " "; };
+  const auto is_space = [](const Letter& letter) { return letter.code->text == " "; };
   lines.emplace_back();
   double length = 0;
   while (!rest.empty()) {
     const auto word = std::ranges::find_if_not(rest, is_space);
     const auto end = std::find_if(word, rest.end(), is_space);
-    Codes piece(rest.begin(), end);
-    rest = Codes(end, rest.end());
+    Letters piece(rest.begin(), end);
+    rest = Letters(end, rest.end());
     if (!lines.back().empty() && !fits(length + length_of(piece, layout), width)) {
-      piece = Codes(word, end);
+      piece = Letters(word, end);
       if (piece.empty()) return;
       lines.emplace_back();
       length = 0;
     }
     lines.back().insert(lines.back().end(), piece.begin(), piece.end());
     length += length_of(piece, layout);
+  }
+}
+
+void arrange(Line& line, bool starts_on_right) {
+  std::u32string text;
+  std::map<char32_t, const Code*> codes;
+  for (const auto& [character, code] : line) {
+    text += character;
+    codes.emplace(character, code);
+  }
+  const std::string seen = support::logical_to_visual(support::to_utf8(text), starts_on_right);
+  line.clear();
+  for (const char32_t character : support::to_utf32(seen)) {
+    line.push_back({character, codes.at(character)});
   }
 }
 
@@ -68,15 +86,18 @@ double Layout::spacing_after(const Code& code) const {
 }
 
 Layout lay_out(std::vector<Line> paragraphs, const TextState& state, LetterSpacing spacing,
-               double width, FitPolicy fit) {
+               double width, FitPolicy fit, std::optional<bool> starts_on_right) {
   Layout layout{.state = state, .spacing = std::move(spacing)};
   if (fit == FitPolicy::Reflow) {
     for (const Line& paragraph : paragraphs) break_into_lines(paragraph, width, layout);
     if (layout.lines.size() > 1) layout.fit_applied = fit;
-    return layout;
+  } else {
+    layout.lines = std::move(paragraphs);
+  }
+  if (starts_on_right) {
+    for (Line& line : layout.lines) arrange(line, *starts_on_right);
   }
 
-  layout.lines = std::move(paragraphs);
   const double length = layout.lines.empty() ? 0 : length_of(layout.lines.front(), layout);
   if (fit == FitPolicy::ShrinkToFit && width > 0 && !fits(length, width)) {
     const double factor = width / std::abs(length);

@@ -9,7 +9,11 @@
 
 namespace pdf_manip::text_edit {
 
-using Line = std::vector<const text_run::Code*>;
+struct Letter {
+  char32_t character;
+  const text_run::Code* code;
+};
+using Line = std::vector<Letter>;
 
 struct Layout {
   // Lines are lowered by text rise, which leaves the text matrices alone.
@@ -22,12 +26,15 @@ struct Layout {
 
   text_run::TextState state;
   LetterSpacing spacing;
-  std::vector<Line> lines;  // none for a deletion
+  std::vector<Line> lines;  // as they stand from left to right; none for a deletion
   FitPolicy fit_applied = FitPolicy::Exact;
 };
 
 // `paragraphs` are the pieces between line feeds, and `width` is that of the match in text space.
+// Letters that are read from the right are put in order if `starts_on_right` says where lines
+// start.
 Layout lay_out(std::vector<Line> paragraphs, const text_run::TextState& state,
-               LetterSpacing spacing, double width, FitPolicy fit);
+               LetterSpacing spacing, double width, FitPolicy fit,
+               std::optional<bool> starts_on_right);
 
 }  // namespace pdf_manip::text_edit

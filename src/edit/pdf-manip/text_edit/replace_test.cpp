@@ -240,9 +240,10 @@ TEST(ReplaceText, KeepsTheOrderOfRightToLeftLetters) {
   const std::string map =
       ref(pdf.add_stream("",
                          "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange "
-                         "1 beginbfrange <05D0> <05EA> <05D0> endbfrange endcmap"));
+                         "2 beginbfrange <05D0> <05EA> <05D0> <0020> <005A> <0020> endbfrange"
+                         " endcmap"));
   // Written from left to right, as they stand on the page.
-  pdf.add_page("BT /H 10 Tf <05D4 05E9 05DE> Tj ET",
+  pdf.add_page("BT /H 10 Tf <05D4 05E9 05DE> Tj 0 50 Td <004E 0041 004D 0045 0053> Tj ET",
                "/Font << /H << /Type /Font /Subtype /Type0 /BaseFont /David /Encoding /Identity-H"
                " /ToUnicode " +
                    map +
@@ -252,6 +253,9 @@ TEST(ReplaceText, KeepsTheOrderOfRightToLeftLetters) {
   Document document = load(pdf.build());
   EXPECT_EQ(replace(document, "משה", "דן").replacements_applied, 1);
   EXPECT_THAT(first_page_content(document), HasSubstr("<05DF05D3> Tj"));
+  // A name in the place of Latin letters, and the first two words in the first of two lines.
+  replace(document, "NAMES", "אב גד הו", {.fit = FitPolicy::Reflow});
+  EXPECT_THAT(first_page_content(document), HasSubstr("<05D305D2002005D105D0> Tj"));
 }
 
 TEST(ReplaceText, DoesNotUseCodesWithoutAWidth) {
