@@ -27,7 +27,8 @@ def test_a_match_is_described():
     fonts = "/Resources << /Font << /C << /Type /Font /Subtype /Type1 /BaseFont /Courier >> >> >>"
     page = f"<< /Type /Page /Parent 2 0 R /Contents {pdf.add_stream(content)} {fonts} >>"
     pdf.pages.append(pdf.add(page))
-    (match,) = TextEditor.from_bytes(pdf.build()).find_text("word")
+    editor = TextEditor.from_bytes(pdf.build())
+    (match,) = editor.find_text("word")
 
     assert list(match) == sorted(match)
     assert match.pop("id").startswith("tavorine-match-v1.")
@@ -56,6 +57,8 @@ def test_a_match_is_described():
         "editable": True,
         "unsupported": None,
     }
+    (result,) = editor.replace_text("word", "text")["results"]
+    assert [diagnostic["code"] for diagnostic in result["diagnostics"]] == ["invisible_text"]
 
 
 def test_an_id_holds_until_an_edit_is_applied(write, out):

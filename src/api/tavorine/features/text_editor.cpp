@@ -262,7 +262,10 @@ Returns
 -------
 dict
     Among the rest `replacements_applied`, `replacements_failed` and `results`,
-    which says in `status` and `diagnostics` what became of each match.)");
+    which says in `status` and `diagnostics` what became of each match: why it
+    was not replaced, or what to look at, such as ``"overflow"`` where the new
+    text is wider than the old, and ``"invisible_text"`` where the page shows a
+    picture of its text, which stays as it is.)");
   c.method<
       "replace_matches($self, edits, *, font_fallback=None, fallback_font_name=None, "
       "unicode_font=None, fit=None, signature_policy=None, commit_policy=None)",

@@ -104,6 +104,7 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
   if (result.applied->overflow) {
     result.diagnostics.push_back({"overflow", "the replacement leaves the box of the old text"});
   }
+  result.diagnostics.insert(result.diagnostics.end(), match.warnings.begin(), match.warnings.end());
   record_ += fmt::format("{} {} {}\n", match.id, edit.replacement.size(), edit.replacement);
   return Placed{glyphs, std::move(layout)};
 }
