@@ -6,9 +6,20 @@ Needs Pillow. A redacted page often has no text left to search, whatever it show
 in the original, and looks whether the redacted page is black there.
 """
 
+import os
 import sys
+import tempfile
 
 import tavorine
+
+
+def find(path, term):
+    """All matches, in capitals or not. A TextEditor refuses a file that forbids changes, so it gets a copy."""
+    with tempfile.TemporaryDirectory() as folder:
+        copy = os.path.join(folder, "decrypted.pdf")
+        tavorine.decrypt_pdf(path, copy, "")
+        editor = tavorine.TextEditor(copy)
+    return editor.find_text(term, case_insensitive=True)
 
 
 def is_black(picture, corner, box):
@@ -21,8 +32,8 @@ def is_black(picture, corner, box):
 
 
 def check(original, redacted, term):
-    """Says what became of a term, in capitals or not, and returns whether it is gone."""
-    matches = tavorine.TextEditor(original).find_text(term, case_insensitive=True)
+    """Says what became of a term, and returns whether it is gone."""
+    matches = find(original, term)
     shown = []
     for page in tavorine.Document(redacted):
         own = [match for match in matches if match["page"] == page.index + 1]

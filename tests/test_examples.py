@@ -9,7 +9,7 @@ from pathlib import Path
 
 import pytest
 import tavorine
-from pdfs import Builder, show
+from pdfs import Builder, run, show
 
 ROOT = Path(__file__).resolve().parent.parent
 
@@ -69,7 +69,8 @@ def test_the_tour_writes_what_it_says(folder):
 def test_the_check_tells_gone_terms_from_those_in_sight(folder):
     pdf = Builder()
     pdf.add_page(show("Ada") + show("QUILL", y=60), entries="/Rotate 90 /CropBox [10 50 150 200]")
-    Path("page.pdf").write_bytes(pdf.build())
+    Path("open.pdf").write_bytes(pdf.build())
+    run("qpdf", "--encrypt", "", "owner", "256", "--modify=none", "--", "open.pdf", "page.pdf")
     document = tavorine.Document("page.pdf")
     document.redact_text("Ada")
     document.save("redacted.pdf")
