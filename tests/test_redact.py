@@ -186,15 +186,19 @@ def excerpt(pdf):
     pdf.add(f"<< {look} /Parent {shared} >>")
     appearance(pdf, SECRET)
     form = pdf.add_stream(show(SECRET), FORM)
-    pdf.add_page(KEPT + show(SECRET), entries=f"/Annots [{shown}]")
-    cut = pdf.add_page(show(SECRET) + "/Fm Do", f"/XObject << /Fm {form} >>", f"/Annots [{alone} {other}]")
+    page = pdf.add_page(KEPT + show(SECRET), entries=f"/Annots [{shown}]")
+    mistaken = "<< /Subtype /Widget /Rect [0 0 9 9] /Parent {} >>"
+    annotations = f"/Annots [{alone} {other} {mistaken.format(page)} {mistaken.format('1 0 R')}]"
+    cut = pdf.add_page(show(SECRET) + "/Fm Do", f"/XObject << /Fm {form} >>", annotations)
     pdf.pages.remove(cut)
     figure = pdf.add_stream(show(SECRET), FORM)
     items = f"<< /Type /MCR /Stm {form} /MCID 0 >> << /Type /OBJR /Obj {figure} >>"
     span = pdf.add(f"<< /S /Span /K [{items}] /Pg {cut} /ActualText ({SECRET}) >>")
     of_lost_page = pdf.add(f"<< /S /Figure /K 0 /Alt ({SECRET}) >>")
+    untyped = pdf.next_reference()
+    pdf.add(f"<< /Annots [{9 * mistaken.format(untyped)}] /B ({SECRET}) >>")
     pdf.catalog = (
-        f"/OpenAction [{cut} /Fit] /AcroForm << /Fields [{shared} {alone}] >>"
+        f"/OpenAction [{cut} /Fit] /Dests << /Lost [{untyped} /Fit] >> /AcroForm << /Fields [{shared} {alone}] >>"
         f" /StructTreeRoot << /Type /StructTreeRoot /K [{span} {of_lost_page}] >>"
     )
 

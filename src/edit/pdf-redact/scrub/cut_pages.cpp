@@ -10,6 +10,11 @@ bool looks_like_page(const Lookup& dict) {
   return !dict["Subtype"] && pdf_manip::has_page_content(dict);
 }
 
+// A damaged file can name a page or the catalog for the parent of a field.
+bool is_annotation_or_field(const Lookup& dict) {
+  return dict.dict() && dict["Type"].name().value_or("Annot") == "Annot" && !looks_like_page(dict);
+}
+
 // Keeps the field tree whole.
 Dictionary bare_field(const Dictionary& field) {
   constexpr std::string_view kKeys[] = {"FT",   "Ff",      "Kids", "Parent",
@@ -32,11 +37,14 @@ std::unordered_set<ObjectId> empty_cut_pages(Document& document, const pdf_manip
   }
   if (cut.empty()) return cut;
 
-  // With the fields above them.
   std::unordered_set<const Dictionary*> done;
+  const auto is_new = [&](const Lookup& node) {
+    return is_annotation_or_field(node) && done.insert(node.dict()).second;
+  };
+  // With the fields above them.
   const auto for_each_new = [&](ObjectId page, auto visit) {
     for (Lookup node : document.lookup(page)["Annots"].elements()) {
-      for (; node.dict() && done.insert(node.dict()).second; node = node["Parent"]) visit(node);
+      for (; is_new(node); node = node["Parent"]) visit(node);
     }
   };
   for (const ObjectId page : tree.pages()) for_each_new(page, [](const Lookup&) {});
