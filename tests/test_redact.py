@@ -146,9 +146,11 @@ def described(pdf):
         f" /Span /Named BDC {header} {show(SECRET)} EMC EMC EMC",
         f"/Properties << /Named << /Alt ({SECRET}) >> >>",
     )
-    span = pdf.add(f"<< /S /Span /K [0] /Pg {page} /ActualText ({SECRET}) >>")
-    figure = pdf.add(f"<< /S /Figure /K {span} /Alt (A {SECRET}) /T ({SECRET}) >>")
-    pdf.catalog = f"/StructTreeRoot << /Type /StructTreeRoot /K [{figure}] >>"
+    properties = f"<< /O /UserProperties /P [<< /N (client) /V ({SECRET}) /F ({SECRET}) >>] >>"
+    span = pdf.add(f"<< /S /Span /K [0] /Pg {page} /ActualText ({SECRET}) /A [{properties} 0] >>")
+    summary = pdf.add(f"<< /O /Table /Summary (A {SECRET}) >>")
+    table = pdf.add(f"<< /S /Table /K {span} /Alt (A {SECRET}) /T ({SECRET}) /A {summary} >>")
+    pdf.catalog = f"/StructTreeRoot << /Type /StructTreeRoot /K [{table}] >>"
 
 
 def private_data(pdf):

@@ -316,16 +316,26 @@ TEST(SearchAndRedact, CountsTheWorkOnSharedStructure) {
   }
 }
 
-TEST(SearchAndRedact, LooksThroughASharedPropertyListOnce) {
+TEST(SearchAndRedact, LooksThroughSharedListsOnce) {
   constexpr int kCount = 2000;
+  fixtures::PdfBuilder pdf;
   std::string sequences;
   std::string texts;
+  std::string attributes;
   for (int i = 0; i < kCount; ++i) {
     sequences += "/P /List BDC EMC ";
     texts += "/Text" + std::to_string(i) + " (a) ";
+    attributes += "<< >> ";
   }
-  fixtures::PdfBuilder pdf;
-  pdf.add_page(sequences + "BT (secret) Tj ET", "/Properties << /List << " + texts + " >> >>");
+  const int page = pdf.add_page(sequences + "/P << /MCID 0 >> BDC BT (secret) Tj ET EMC",
+                                "/Properties << /List << " + texts + " >> >>");
+  const std::string element =
+      "/K 0 /Pg " + ref(page) + " /A " + ref(pdf.add("[" + attributes + "]"));
+  std::string elements;
+  for (int i = 0; i < kCount; ++i) {
+    elements += ref(pdf.add("<< " + element + " >>")) + " ";
+  }
+  pdf.catalog_entries = "/StructTreeRoot << /K [" + elements + "] >>";
   Document document = load(pdf.build());
   const support::WorkLimit limit(50'000'000);
   EXPECT_TRUE(search(document, "secret"));

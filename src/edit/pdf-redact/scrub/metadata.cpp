@@ -1,8 +1,7 @@
 #include "edit/pdf-redact/scrub/metadata.h"
 
-#include <unordered_set>
-
 #include "edit/pdf-redact/scrub/private_data.h"
+#include "edit/pdf-redact/scrub/visits.h"
 
 namespace pdf_redact {
 namespace {
@@ -26,22 +25,15 @@ bool is_structure_element(const Lookup& object) { return object["S"].name() && o
 // Those of a mailing tell who gets each letter.
 void scrub_document_parts(Document& document) {
   std::vector<ObjectId> parts;
-  std::unordered_set<ObjectId> seen;
-  const auto is_new = [&](const Lookup& object) {
-    return !object.id() || seen.insert(*object.id()).second;
-  };
-  // Any number of parts can share one long list.
-  const auto new_elements = [&](const Lookup& list) {
-    return is_new(list) ? list.elements() : std::vector<Lookup>();
-  };
+  Visits visits;
   const auto add = [&](const Lookup& part) {
-    if (part.id() && is_new(part)) parts.push_back(*part.id());
+    if (part.id() && visits.is_new(part)) parts.push_back(*part.id());
   };
   add(document.lookup_catalog()["DPartRoot"]["DPartRootNode"]);
   for (size_t i = 0; i < parts.size(); ++i) {
     const Lookup part = document.lookup(parts[i]);
-    for (const Lookup& group : new_elements(part["DParts"])) {
-      for (const Lookup& inner : new_elements(group)) add(inner);
+    for (const Lookup& group : visits.new_elements(part["DParts"])) {
+      for (const Lookup& inner : visits.new_elements(group)) add(inner);
     }
     drop_private_data(document, part, Keeper::DocumentPart);
   }

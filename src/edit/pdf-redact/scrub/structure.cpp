@@ -2,6 +2,8 @@
 
 #include <ranges>
 
+#include "edit/pdf-redact/scrub/visits.h"
+
 namespace pdf_redact {
 namespace {
 
@@ -12,6 +14,22 @@ std::optional<ContentItem> content_item(const Lookup& kid, const Lookup& page) {
   const auto mcid = kid["MCID"].integer();
   if (!mcid) return std::nullopt;
   return ContentItem::sequence(kid["Stm"] ? kid["Stm"] : kid["Pg"] ? kid["Pg"] : page, *mcid);
+}
+
+// What an element's attributes tell, such as the summary of a table, and the properties that a
+// producer defined among them (14.7.6). None of these has a /Type, unlike the page that a damaged
+// file can name there.
+void erase_attributes(Document& document, const Lookup& element, Visits& visits) {
+  const auto for_each_new = [&](const Lookup& value, auto visit) {
+    for (const Lookup& dict : value.array() ? visits.new_elements(value) : std::vector{value}) {
+      if (dict.dict() && !dict["Type"] && visits.is_new(dict)) visit(dict);
+    }
+  };
+  for_each_new(element["A"], [&](const Lookup& attributes) {
+    for_each_new(attributes["P"],
+                 [&](const Lookup& property) { erase_descriptions(document, property); });
+    erase_descriptions(document, attributes);
+  });
 }
 
 }  // namespace
@@ -49,9 +67,11 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items,
     }
   }
 
+  Visits visits;
   for (const Element& element : std::views::reverse(elements)) {
     if (!element.owns_item) continue;
     elements[element.parent].owns_item = true;
+    erase_attributes(document, element.dict, visits);
     erase_descriptions(document, element.dict);
   }
   // The form that such an item lies in, or is.

@@ -13,7 +13,7 @@ namespace pdf_redact {
 void erase_descriptions(Document& document, const Lookup& from);
 
 // The structure elements that own these items, or any of those pages, and their ancestors lose
-// their descriptions.
+// their descriptions, those among their attributes included.
 void scrub_structure(Document& document, const std::set<ContentItem>& items,
                      const std::unordered_set<ObjectId>& cut_pages);
 
