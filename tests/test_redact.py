@@ -153,6 +153,21 @@ def described(pdf):
     pdf.catalog = f"/StructTreeRoot << /Type /StructTreeRoot /K [{table}] >>"
 
 
+def deleted_comments(pdf):
+    """A pop-up, a reply and the structure still lead to them."""
+    texts = f"/Rect [20 40 40 60] /Contents ({SECRET}) /T ({SECRET})"
+    noted, answered, tagged = (
+        pdf.add(f"<< /Subtype /Text {texts} {more} >>")
+        for more in (f"/Popup {pdf.next_reference(3)}", "/Type /Annot", f"/AP << /N {pdf.next_reference(5)} >>")
+    )
+    popup = pdf.add(f"<< /Type /Annot /Subtype /Popup /Parent {noted} {texts} >>")
+    reply = pdf.add(f"<< /Type /Annot /Subtype /Text /Rect [0 0 0 0] /IRT {answered} /Contents (Yes) >>")
+    appearance(pdf, SECRET)
+    pdf.add_page(KEPT + show(SECRET), entries=f"/Annots [{popup} {reply}]")
+    note = pdf.add(f"<< /S /Annot /K << /Type /OBJR /Obj {tagged} >> >>")
+    pdf.catalog = f"/StructTreeRoot << /Type /StructTreeRoot /K {note} >>"
+
+
 def private_data(pdf):
     copy = f"/PieceInfo << /App << /Private {pdf.add_stream(SECRET)} >> >>"
     entries = f"{copy} /Metadata {pdf.add_stream(SECRET)}"
@@ -275,6 +290,7 @@ HIDING_PLACES = {
             direct_annotation_with_states,
             quoting_highlight,
             described,
+            deleted_comments,
             private_data,
             excerpt,
             masked_image_in_form,
@@ -613,12 +629,17 @@ def test_neighbours_keep_their_data_and_names(write, out):
         pdf.add(f"<< /Subtype /Widget /FT /Btn /T (box) /V /Yes /Contents ({SECRET}) /Rect [150 30 180 60] >>"),
         pdf.add("<< /Subtype /Widget /FT /Sig /T (signed) /V << /Type /Sig >> /Rect [0 0 0 0] >>"),
     ]
-    pdf.catalog = f"/AcroForm << /Fields [{' '.join(fields)}] >> /DSS << /Certs [{pdf.add_stream('Bob')}] >>"
-    pdf.add_page(inline_image("beside", 150) + show(SECRET), entries=f"/Annots [{' '.join(fields)}]")
+    popup = pdf.add(f"<< /Type /Annot /Subtype /Popup /Parent {pdf.next_reference(1)} /Contents (pop-up) >>")
+    note = pdf.add(f"<< /Subtype /Text /Popup {popup} /Contents (note) /Rect [150 30 180 60] >>")
+    unshown = pdf.add(f"<< {look} /V (unshown) /Rect [0 0 0 0] >>")
+    listed = f"/Fields [{' '.join(fields)} {unshown}]"
+    pdf.catalog = f"/AcroForm << {listed} >> /DSS << /Certs [{pdf.add_stream('Bob')}] >>"
+    pdf.add_page(inline_image("beside", 150) + show(SECRET), entries=f"/Annots [{' '.join(fields)} {note}]")
     add_bare_page(pdf, f"/Resources {pdf.add(HELVETICA.replace('Helvetica', 'Mistaken'))}")
     redact(write(pdf.build()), out, SECRET)
     saved = everything_in(out)
     kept = ("beside", "/T (name)", "/V (value)", "/V /Yes", "Bob", "/BaseFont /Mistaken")
+    kept += ("(note)", "(pop-up)", "(unshown)")
     assert [text for text in kept if text not in saved] == []
     assert SECRET not in saved
 

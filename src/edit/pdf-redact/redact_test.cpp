@@ -322,23 +322,28 @@ TEST(SearchAndRedact, LooksThroughSharedListsOnce) {
   std::string sequences;
   std::string texts;
   std::string attributes;
+  std::string links;
   for (int i = 0; i < kCount; ++i) {
     sequences += "/P /List BDC EMC ";
     texts += "/Text" + std::to_string(i) + " (a) ";
     attributes += "<< >> ";
+    links += "<< /Subtype /Link >> ";
   }
+  const std::string annotations = "/Annots " + ref(pdf.add("[" + links + "]"));
   const int page = pdf.add_page(sequences + "/P << /MCID 0 >> BDC BT (secret) Tj ET EMC",
-                                "/Properties << /List << " + texts + " >> >>");
+                                "/Properties << /List << " + texts + " >> >>", annotations);
   const std::string element =
       "/K 0 /Pg " + ref(page) + " /A " + ref(pdf.add("[" + attributes + "]"));
   std::string elements;
   for (int i = 0; i < kCount; ++i) {
+    pdf.add_page("", "", annotations);
     elements += ref(pdf.add("<< " + element + " >>")) + " ";
   }
+  pdf.add("<< /Type /Annot /Subtype /Text >>");
   pdf.catalog_entries = "/StructTreeRoot << /K [" + elements + "] >>";
   Document document = load(pdf.build());
   const support::WorkLimit limit(50'000'000);
-  EXPECT_TRUE(search(document, "secret"));
+  EXPECT_TRUE(search(document, "secret", {.pages = {{1}}}));
 }
 
 TEST(AreaIndex, CountsTheWorkOnAreasThatCross) {

@@ -59,9 +59,13 @@ Lookup popup_of(const Lookup& annotation) {
   return popup["Subtype"].name() == "Popup" ? popup : Lookup();
 }
 
+bool is_popup_of_parent(const Lookup& annotation) {
+  return annotation.id() && popup_of(annotation["Parent"]).id() == annotation.id();
+}
+
 Comment comment_of(const Lookup& annotation) {
   Comment comment;
-  if (annotation.id() && annotation["Parent"]["Popup"].id() == annotation.id()) return comment;
+  if (is_popup_of_parent(annotation)) return comment;
   for (const Lookup& dict : {annotation, popup_of(annotation)}) {
     comment.texts.push_back(text_of(dict["Contents"]));
     comment.texts.push_back(text_of_rich(dict["RC"]));

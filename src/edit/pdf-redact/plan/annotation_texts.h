@@ -25,6 +25,9 @@ Comment comment_of(const Lookup& annotation);
 // Nothing where a damaged file names another object, such as the page.
 Lookup popup_of(const Lookup& annotation);
 
+// Whether it shows the comment of another annotation, which names it as its pop-up.
+bool is_popup_of_parent(const Lookup& annotation);
+
 // Whether it is a choice field that shows all its options, and not just the chosen one.
 bool is_list_box(const Lookup& annotation);
 

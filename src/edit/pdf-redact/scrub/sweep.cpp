@@ -5,7 +5,7 @@
 #include <unordered_set>
 
 #include "edit/pdf-extract/content_categories.h"
-#include "edit/pdf-redact/scrub/cut_pages.h"
+#include "edit/pdf-redact/scrub/deleted.h"
 #include "edit/pdf-redact/scrub/metadata.h"
 #include "edit/pdf-redact/scrub/private_data.h"
 #include "edit/pdf-redact/scrub/structure.h"
@@ -146,7 +146,7 @@ void sweep(Document& document, Remainder& left) {
   tavorine_morsane::Transaction change(document);
   std::unordered_set<ObjectId> cut_pages;
   if (left.has_finds) {
-    cut_pages = empty_cut_pages(document, *pages);
+    cut_pages = empty_deleted(document, *pages);
     scrub_document_metadata(document);
   }
   scrub_structure(document, left.items, cut_pages);
