@@ -156,7 +156,10 @@ class FieldIndex::Walk {
       const auto* string = value.get_if<String>();
       support::spend_work(1 + (string ? string->size() : 0));
     });
-    return *a.object() == *b.object();
+    if (*a.object() == *b.object()) return true;
+    // (abc) and <616263> are one value.
+    const std::vector<std::string> texts = texts_of(a);
+    return !texts.empty() && texts == texts_of(b);
   }
 
   // Whether a page shows any of the widgets that the field had when this was first asked.
@@ -239,6 +242,18 @@ Lookup widget_entry(const Document& document, const Located& field, ObjectId wid
                     std::string_view key) {
   const Lookup own = document.lookup(widget).inherited(key);
   return own ? own : document.lookup(field.object_id()).inherited(key);
+}
+
+std::vector<std::string> texts_of(const Lookup& value) {
+  std::vector<std::string> texts;
+  for (const Lookup& part : value.array() ? value.elements() : std::vector{value}) {
+    auto text = part.text();
+    if (!text) continue;
+    // Any number of parts can refer to one long string.
+    support::spend_memory(2 * sizeof(std::string) + text->size());
+    texts.push_back(*std::move(text));
+  }
+  return texts;
 }
 
 std::vector<StoredOption> choice_options(const Lookup& field) {

@@ -99,6 +99,9 @@ Result<Located> locate_field(const Document& document, std::string_view name,
 Lookup widget_entry(const Document& document, const Located& field, ObjectId widget,
                     std::string_view key);
 
+// What a field's value says: one text, or those of a selection.
+std::vector<std::string> texts_of(const Lookup& value);
+
 struct StoredOption : ChoiceOption {
   size_t index;                     // in /Opt
   tavorine_morsane::String stored;  // the export value as it is written

@@ -63,5 +63,26 @@ TEST(FieldIndex, KnowsTheFieldOfWhateverAPageShows) {
   EXPECT_FALSE(index.find("d"));
 }
 
+TEST(FieldIndex, TakesEqualValuesForOneHoweverTheyAreWritten) {
+  const struct {
+    std::string_view first, second;
+    size_t twins;
+  } cases[] = {{"(abc)", "<616263>", 2},
+               {"(\\351)", "<FEFF00E9>", 2},
+               {"[(a) (b)]", "[<61> (b)]", 2},
+               {"(abc)", "(ab)", 1},
+               {"/Yes", "/No", 1}};
+  for (const auto& c : cases) {
+    fixtures::PdfBuilder pdf;
+    pdf.catalog_entries = "/AcroForm << /Fields [3 0 R 4 0 R] >>";
+    for (const std::string_view value : {c.first, c.second}) {
+      pdf.add("<< /T (f) /Subtype /Widget /Rect [0 0 9 9] /V " + std::string(value) + " >>");
+    }
+    pdf.add_page("", "", "/Annots [3 0 R 4 0 R]");
+    const FieldIndex index(tavorine_morsane::load(pdf.build()));
+    EXPECT_EQ(index.find("f")->object_ids.size(), c.twins) << c.second;
+  }
+}
+
 }  // namespace
 }  // namespace tavorine_forms

@@ -89,11 +89,7 @@ std::optional<size_t> generate_text_widget_appearances(Document& document, const
 
 std::optional<size_t> generate_value_appearances(Document& document, const Located& field) {
   const Lookup holder = document.lookup(field.object_id());
-  const Lookup value = holder.inherited("V");
-  std::vector<std::string> values;
-  for (const Lookup& part : value.array() ? value.elements() : std::vector{value}) {
-    if (auto text = part.text()) values.push_back(*std::move(text));
-  }
+  const std::vector<std::string> values = texts_of(holder.inherited("V"));
   std::string text = values.empty() ? "" : values.front();
   if (holder.inherited("FT").name() != "Ch") {
     return generate_text_widget_appearances(document, field, text);
