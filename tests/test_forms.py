@@ -44,6 +44,17 @@ def form():
     return pdf.build()
 
 
+def page_of_fields(pdf, entries, form):
+    """The file, with a page that shows these fields below each other."""
+    fields = " ".join(
+        pdf.add(f"<< /Subtype /Widget /F 4 /Rect [10 {y} 90 {y + 30}] {entry} >>")
+        for y, entry in zip(range(160, -1, -40), entries)
+    )
+    pdf.add_page(entries=f"/Annots [{fields}]")
+    pdf.catalog = f"/AcroForm << /DA (/Helv 12 Tf 0 g) {form} /Fields [{fields}] >>"
+    return pdf.build()
+
+
 def stored_values(path):
     fields = json.loads(run("qpdf", "--json", "--json-key=acroform", path).encode("latin-1"))
     return {field["fullname"]: field["value"] for field in fields["acroform"]["fields"]}
@@ -149,14 +160,7 @@ def test_a_filled_form_leaves_no_viewer_more_to_draw_than_it_must(out):
         "/T (send) /FT /Btn /Ff 65536 /MK << /CA (Send) >>",
         "/T (agree) /FT /Btn /MK << /CA (4) >> /AP << /N << /Yes << >> >> >>",
     ]
-    fields = " ".join(
-        pdf.add(f"<< /Subtype /Widget /F 4 /Rect [10 {y} 90 {y + 20}] {entry} >>")
-        for y, entry in zip(range(170, 0, -30), entries)
-    )
-    pdf.add_page(entries=f"/Annots [{fields}]")
-    pdf.catalog = f"/AcroForm << /DA (/Helv 12 Tf 0 g) /NeedAppearances true /Fields [{fields}] >>"
-
-    document = tavorine.Document(pdf.build())
+    document = tavorine.Document(page_of_fields(pdf, entries, "/NeedAppearances true"))
     for value, shown in ("Żak", {"Żak", "Łu", "Wien", "Send", "✔"}), ("山", {"✔"}), ("Żak", {"Żak", "✔"}):
         assert document.set_form_field("first", value) and document.set_form_field("agree", "Yes")
         document.save(out)
@@ -167,16 +171,10 @@ def test_a_filled_form_leaves_no_viewer_more_to_draw_than_it_must(out):
 def test_a_form_that_asks_for_new_appearances_loses_all_old_ones(out):
     pdf = Builder()
     font = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
-    old = pdf.add_stream(show("old", 2, 5), f"/Subtype /Form /BBox [0 0 80 40] {font}")
-    entries = "/T (name) /FT /Tx", "/T (cleared) /FT /Tx", "/T (size) /FT /Ch /Opt [(S) (L)]"
-    fields = " ".join(
-        pdf.add(f"<< /Subtype /Widget /F 4 /Rect [10 {y} 90 {y + 40}] {entry} /AP << /N {old} >> >>")
-        for y, entry in zip((150, 100, 50), entries)
-    )
-    pdf.add_page(entries=f"/Annots [{fields}]")
-    pdf.catalog = f"/AcroForm << /DA (/Helv 12 Tf 0 g) /NeedAppearances true /Fields [{fields}] >>"
-
-    document = tavorine.Document(pdf.build())
+    old = pdf.add_stream(show("old", 2, 5), f"/Subtype /Form /BBox [0 0 80 30] {font}")
+    fields = "/T (name) /FT /Tx", "/T (cleared) /FT /Tx", "/T (size) /FT /Ch /Opt [(S) (L)]"
+    entries = [f"{field} /AP << /N {old} >>" for field in fields]
+    document = tavorine.Document(page_of_fields(pdf, entries, "/NeedAppearances true"))
     assert document.set_form_field("name", "new")
     document.save(out)
     assert run("pdftotext", out, "-").split() == ["new", "S", "L"]
@@ -248,6 +246,27 @@ def test_a_box_that_has_no_ticked_appearance_gets_one(out, has_off_state):
         saved = fitz.open(out)
         picture = saved[0].get_pixmap()
         assert picture.pixel(118, 82) == middle and picture.pixel(102, 62) == (0, 255, 0)
+
+
+@pytest.mark.parametrize("needs_appearances", ["true", "false"])
+def test_ticks_show_in_every_viewer(out, needs_appearances):
+    """Poppler draws no state that the widget's /N only refers to, and no viewer a form without /BBox."""
+    pdf = Builder()
+    font = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
+    cross = pdf.add_stream(show("X", 2, 2), f"/Subtype /Form /BBox [0 0 20 20] {font}")
+    shapeless = pdf.add_stream(show("X", 2, 2), f"/Subtype /Form {font}")
+    shared = pdf.add(f"<< /Yes {cross} >>")
+    entries = [
+        f"/T (a) /FT /Btn /AP << /N {shared} >>",
+        f"/T (b) /FT /Btn /AP << /N << /Yes {shapeless} >> >>",
+        f"/T (old) /FT /Btn /V /Yes /AS /Yes /AP << /N {shared} >>",
+    ]
+    document = tavorine.Document(page_of_fields(pdf, entries, f"/NeedAppearances {needs_appearances}"))
+    assert document.set_form_field("a", "Yes") and document.set_form_field("b", "Yes")
+    document.save(out)
+    # The old tick was only seen where the viewer was asked to draw it.
+    expected = ["X", "✔", "X"] if needs_appearances == "true" else ["X", "✔"]
+    assert run("pdftotext", out, "-").encode("latin-1").decode().split() == expected
 
 
 def test_refusals(out):

@@ -62,6 +62,7 @@ bool draw(Document& document, const Located& field, bool is_outdated) {
   if (type != "Btn") return true;
   if (field.has(FieldFlag::Pushbutton)) return draw_captions(document, field);
   for (const ObjectId widget : field.widget_ids) {
+    ensure_own_states(document, widget);
     const auto state = on_state(document.lookup(widget));
     if (state) ensure_check_mark(document, field, widget, *state);
   }

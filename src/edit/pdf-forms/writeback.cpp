@@ -209,6 +209,7 @@ class FieldWriter {
     set_field_v(state);
     for (const ObjectId widget : field_.widget_ids) {
       const bool is_on = state != kOff && shows_state(widget);
+      ensure_own_states(document_, widget);
       if (is_on) ensure_check_mark(document_, field_, widget, state);
       dict(widget).set("AS", is_on ? state : Name(kOff));
     }

@@ -56,14 +56,25 @@ std::string mark(const Lookup& widget, const DefaultAppearance& appearance, cons
 // A copy of what may be shared.
 Dictionary copy_of(const Lookup& dict) { return dict.dict() ? *dict.dict() : Dictionary(); }
 
+void set_states(Document& document, ObjectId widget, Dictionary states) {
+  Dictionary appearances = copy_of(document.lookup(widget)["AP"]);
+  appearances.set("N", std::move(states));
+  document.get_dictionary_mut(widget).value()->set("AP", std::move(appearances));
+}
+
 }  // namespace
+
+void ensure_own_states(Document& document, ObjectId widget) {
+  const Lookup normal = document.lookup(widget)["AP"]["N"];
+  if (normal.id() && is_dictionary(normal)) set_states(document, widget, copy_of(normal));
+}
 
 void ensure_check_mark(Document& document, const Located& field, ObjectId widget,
                        const tavorine_morsane::Name& on) {
   const Lookup box = document.lookup(widget);
   const Lookup normal = box["AP"]["N"];
   // Some producers name a state and leave its drawing to the viewer.
-  if (!normal.stream() && normal[on].stream()) return;
+  if (!normal.stream() && !bounds_of(normal[on]).is_empty()) return;
   Lookup off = normal.stream() ? normal : normal["Off"];
   if (bounds_of(off).is_empty()) {
     auto frame = FramedForm::of(box, 0);
@@ -84,9 +95,7 @@ void ensure_check_mark(Document& document, const Located& field, ObjectId widget
   Dictionary states = normal.stream() ? Dictionary() : copy_of(normal);
   states.set("Off", *off.id());
   states.set(on, document.add_object(std::move(ticked)));
-  Dictionary appearances = copy_of(box["AP"]);
-  appearances.set("N", std::move(states));
-  document.get_dictionary_mut(widget).value()->set("AP", std::move(appearances));
+  set_states(document, widget, std::move(states));
 }
 
 }  // namespace tavorine_forms
