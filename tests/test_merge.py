@@ -111,11 +111,11 @@ def test_attached_files_stay_attached(write, out, tmp_path):
 
 
 def test_each_form_keeps_its_values_to_itself(write, out):
-    def form(value):
+    def form(value, entries=""):
         pdf = Builder()
         field = pdf.add(f"<< /Subtype /Widget /F 4 /FT /Tx /T (name) /V ({value}) /Rect [10 100 190 120] >>")
         pdf.add_page(entries=f"/Annots [{field}]")
-        pdf.catalog = f"/AcroForm << /DA (/Helv 12 Tf 0 g) /Fields [{field}] >>"
+        pdf.catalog = f"/AcroForm << /DA (/Helv 12 Tf 0 g) /Fields [{field}] {entries} >>"
         return write(pdf.build())
 
     for value in "", "same":
@@ -125,6 +125,10 @@ def test_each_form_keeps_its_values_to_itself(write, out):
         document.save(out)
         shown = [run("pdftotext", "-f", page, "-l", page, out, "-").strip() for page in "123"]
         assert shown == ["new", value, "other"]
+
+    # A form that asks its viewer for new appearances asks for them on all pages.
+    tavorine.merge_pdfs([form("first", "/NeedAppearances true"), form(r"\376\377\001A\000u")], out)
+    assert run("pdftotext", out, "-").encode("latin-1").decode().split() == ["first", "Łu"]
 
     # Viewers do not draw a field whose style stayed behind with its form.
     tavorine.merge_pdfs([write(with_text("cover")), form("other")], out)

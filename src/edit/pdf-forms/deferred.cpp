@@ -105,8 +105,9 @@ void relieve_viewer(Document& document, FieldIndex& index) {
   leave_to_viewer(document);
 }
 
-void draw_deferred(Document& document) {
-  const FieldIndex index(document);
+void draw_deferred(Document& document, bool keeps_form) {
+  FieldIndex index(document);
+  if (keeps_form) return relieve_viewer(document, index);
   const Lookup form = document.lookup_catalog()["AcroForm"];
   const bool is_outdated = form[kFlag].boolean() == true;
   // Copied, as a damaged form can list itself among its fields.

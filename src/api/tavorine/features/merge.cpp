@@ -14,7 +14,7 @@ void merge_pdfs(const std::vector<py::Path>& input_paths, const py::Path& output
   if (input_paths.empty()) py::raise(py::Exception::Validation, "input_paths must not be empty");
   const auto merged =
       pdf_manip::pages::merge(std::vector<std::string>(input_paths.begin(), input_paths.end()),
-                              [](auto& file) { tavorine_forms::draw_deferred(file); });
+                              &tavorine_forms::draw_deferred);
   if (!merged) {
     const pdf_manip::ManipError& error = merged.error();
     py::Notes notes;

@@ -116,11 +116,12 @@ double version_number(const Document& document) {
 }  // namespace
 
 Result<Document> merge(std::span<const std::string> paths,
-                       support::FunctionRef<void(Document&)> before_copying) {
+                       support::FunctionRef<void(Document&, bool)> before_joining) {
   if (paths.empty()) return fail(ManipError::EmptyPageRange);
   TRY_ASSIGN(Document base,
              read(paths.front()).and_then(load_first).map_error(naming(paths.front())));
   if (paths.size() == 1) return base;
+  before_joining(base, /*keeps_form=*/true);
   TRY_ASSIGN(Dictionary* const catalog, base.catalog_mut());
 
   // The base's tree moves below a new root, so that no other page inherits from it.
@@ -148,7 +149,7 @@ Result<Document> merge(std::span<const std::string> paths,
     }
     const std::vector<ObjectId> pages = source.page_ids();
     if (!pages.empty()) {
-      before_copying(source);
+      before_joining(source, /*keeps_form=*/false);
       kids.emplace_back(append_pages(base, source, pages, root, labels, attachments));
     }
     count += pages.size();

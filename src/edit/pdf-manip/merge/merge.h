@@ -14,10 +14,11 @@ namespace pdf_manip::pages {
 // file's alone. A file that needs a password is refused, and so is one whose damaged page tree
 // hides pages. One that takes too much work throws support::WorkLimitExceeded.
 //
-// `before_copying` may change each later file first, though not which pages it has. These leave
-// their form behind, so it is the time to draw what a viewer would have drawn for it.
+// If there are several files, `before_joining` may change each of them first, though not which
+// pages it has. Only the first keeps its form, so the pages of the others have to show by then what
+// a viewer would have drawn for theirs.
 Result<Document> merge(
     std::span<const std::string> paths,
-    support::FunctionRef<void(Document&)> before_copying = [](Document&) {});
+    support::FunctionRef<void(Document&, bool keeps_form)> before_joining = [](auto&, bool) {});
 
 }  // namespace pdf_manip::pages
