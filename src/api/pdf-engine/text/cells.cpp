@@ -29,6 +29,14 @@ struct Text {
     }
     lines += fragments > above;
   }
+  // All of which must not be blank.
+  void add(const Text& other) {
+    lines += other.lines;
+    fragments += other.fragments;
+    letters += other.letters;
+    first = first == nullptr ? other.first : std::min(first, other.first);
+    last = std::max(last, other.last);
+  }
 
   size_t lines = 0;
   size_t fragments = 0;
@@ -167,13 +175,32 @@ bool are_drawn_one_by_one(std::span<const Text> cells) {
          }) == drawn.end();
 }
 
-// Whether the row is a label of two or three lines and the figures that belong to it.
-bool are_label_and_figures(std::span<const Cell> cells) {
+// Which cell is a label of several lines, if there are figures for it on its right.
+std::optional<size_t> find_label_of_figures(std::span<const Cell> cells) {
   const auto has_several_lines = [](const Cell& cell) { return cell.size() > 1; };
   const auto label = std::ranges::find_if(cells, has_several_lines);
-  return label != cells.end() && std::none_of(label + 1, cells.end(), has_several_lines) &&
-         std::any_of(label + 1, cells.end(),
-                     [](const Cell& cell) { return is_figure(cell.front().fragments); });
+  if (label == cells.end()) return std::nullopt;
+  const std::span<const Cell> rest(label + 1, cells.end());
+  const bool has_figures =
+      std::ranges::none_of(rest, has_several_lines) &&
+      std::ranges::any_of(rest, [](const Cell& cell) { return is_figure(cell.front().fragments); });
+  return has_figures ? std::optional(label - cells.begin()) : std::nullopt;
+}
+
+// Whether the row was drawn as one, rather than column by column. If it goes on in another table,
+// at least the label was, with what is beside it.
+bool is_drawn_as_row(const Text& row, const Text& label, const Text& beside) {
+  const auto steps = beside.first - label.last;  // 2 if there is a blank between
+  return steps == 1 || steps == 2 || static_cast<size_t>(row.last - row.first) < 2 * row.fragments;
+}
+
+// Whether the lines of a label are closer to each other than to the next line. If not, the last may
+// well be a heading.
+bool is_set_apart(const Cell& label, std::span<const TextBand> row, const TextBand* next) {
+  if (next == nullptr) return false;
+  const double height = row[label.front().line].y - row[label.back().line].y;
+  const double spacing = height / static_cast<double>(label.size() - 1);
+  return row.back().y - next->y >= 1.2 * spacing;
 }
 
 void append(Line& line, const Line& next) { line.insert(line.end(), next.begin(), next.end()); }
@@ -205,8 +232,10 @@ std::vector<Line> one_after_another(std::span<const Cell> cells) {
   return lines;
 }
 
-// The lines of a row cell by cell, or nothing if they are better read across.
-std::vector<Line> read_cells(std::span<const TextBand> lines, std::span<const double> boundaries) {
+// The lines of a row cell by cell, or nothing if they are better read across. `next` is the line
+// below, if there is one.
+std::vector<Line> read_cells(std::span<const TextBand> lines, const TextBand* next,
+                             std::span<const double> boundaries) {
   std::vector<Cell> cells = split_into_cells(lines, boundaries);
   for (size_t i = 1; i < cells.size(); ++i) {
     if (are_paired(cells[i - 1], cells[i])) return {};
@@ -214,17 +243,21 @@ std::vector<Line> read_cells(std::span<const TextBand> lines, std::span<const do
   std::erase_if(cells, [](const Cell& cell) { return cell.empty(); });
 
   std::vector<Text> texts(cells.size());
-  size_t text_lines = 0;
-  size_t letters = 0;
+  Text row;
   for (size_t i = 0; i < cells.size(); ++i) {
     for (const CellLine& part : cells[i]) texts[i].add_line(part.fragments);
-    text_lines += texts[i].lines;
-    letters += texts[i].letters;
+    row.add(texts[i]);
   }
-  const bool has_cell_of_several_lines = text_lines > cells.size();
+  const bool has_cell_of_several_lines = row.lines > cells.size();
   if (!has_cell_of_several_lines || !are_drawn_one_by_one(texts)) return {};
-  if (lines.size() <= 3 && are_label_and_figures(cells)) return {as_one_line(cells)};
-  if (!is_text(letters, text_lines)) return {};
+  const auto label = lines.size() <= 3 ? find_label_of_figures(cells) : std::nullopt;
+  if (label) {
+    const bool is_one_label = is_drawn_as_row(row, texts[*label], texts[*label + 1]) ||
+                              is_set_apart(cells[*label], lines, next);
+    if (!is_one_label) return {};
+    return {as_one_line(cells)};
+  }
+  if (!is_text(row.letters, row.lines)) return {};
   return one_after_another(cells);
 }
 
@@ -268,7 +301,8 @@ void band_based_blocks(Fragments region, double median_font_size, std::vector<Li
     std::vector<Line> cells;
     for (; end > start + 1; --end) {
       examined += end - start;
-      cells = read_cells({&bands[start], end - start}, row.boundaries());
+      const TextBand* next = end < bands.size() ? &bands[end] : nullptr;
+      cells = read_cells({&bands[start], end - start}, next, row.boundaries());
       if (!cells.empty() || examined > kRescanBudget) break;
     }
     if (cells.empty()) {

@@ -143,6 +143,43 @@ TEST(Layout, ReadsALabelOfSeveralLinesWithItsFigures) {
   EXPECT_EQ(page_text(hebrew), "Inhabitants of the cities\nתל אביב יפו 271\n");
 }
 
+// Where a table is drawn column by column, the line below a label may be the heading of other rows.
+// The space below that line tells whether it is.
+TEST(Layout, KeepsFiguresOutOfTheHeadingBelowThem) {
+  const struct {
+    int space_below;
+    std::string_view text;
+  } cases[] = {{12, "Early 11 21\nTotal 12 22\nMarion\nEarly 14 24\nLate 15 25\n"},
+               {16, "Early 11 21\nTotal Marion 12 22\nEarly 14 24\nLate 15 25\n"}};
+  for (const auto& c : cases) {
+    const int heights[] = {48, 36, 24, 24 - c.space_below, 12 - c.space_below};
+    std::vector<TextSpan> spans;
+    for (const int i : {0, 1, 2, 3, 4}) {
+      const std::string_view labels[] = {"Early", "Total", "Marion", "Early", "Late"};
+      spans.push_back(at(0, heights[i], std::string(labels[i])));
+    }
+    for (const int column : {1, 2}) {
+      for (const int i : {0, 1, 3, 4}) {
+        spans.push_back(at(150 + 50 * column, heights[i], fmt::format("{}{}", column, i + 1)));
+      }
+    }
+    EXPECT_EQ(page_text(spans), c.text);
+  }
+}
+
+// The rows of both tables are close, and the right table is drawn after the left one.
+TEST(Layout, ReadsALabelOfSeveralLinesBesideAnotherTable) {
+  std::vector<TextSpan> spans{at(0, 60, "Ellis"), at(0, 48, "(REP)"), at(100, 60, "72")};
+  for (const int y : {36, 24, 12, 0}) {
+    spans.push_back(at(0, y, "Wilson"));
+    spans.push_back(at(100, y, "69"));
+  }
+  spans.push_back(at(200, 60, "Yes"));
+  spans.push_back(at(300, 60, "96"));
+  EXPECT_EQ(page_text(spans),
+            "Ellis (REP) 72 Yes 96\nWilson 69\nWilson 69\nWilson 69\nWilson 69\n");
+}
+
 // Both lines of the first head stand near the middle of the others.
 TEST(Layout, ReadsHeadsThatAreCentredInTheirCellsFromTheTop) {
   const auto page = [](double upper, double lower, std::string lower_text) {
