@@ -28,4 +28,18 @@ uint16_t win_ansi_width(StandardFont font, uint8_t code) {
   return static_cast<uint16_t>(get_width(font, name).value_or(0));
 }
 
+const AsciiWidths& ascii_widths(StandardFont font) {
+  static const auto kWidths = [] {
+    std::array<AsciiWidths, static_cast<size_t>(StandardFont::ZapfDingbats)> widths;
+    for (size_t i = 0; i < widths.size(); ++i) {
+      for (uint8_t code = 0; code < widths[i].size(); ++code) {
+        const bool is_printable = code > ' ' && code < 127;
+        widths[i][code] = win_ansi_width(static_cast<StandardFont>(i), is_printable ? code : ' ');
+      }
+    }
+    return widths;
+  }();
+  return kWidths[static_cast<size_t>(font)];
+}
+
 }  // namespace font_data

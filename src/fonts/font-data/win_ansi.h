@@ -1,6 +1,7 @@
 // Writing text with a Latin standard font in WinAnsiEncoding (ISO 32000-1, D.2).
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 
@@ -14,5 +15,9 @@ std::optional<uint8_t> win_ansi_code(char32_t c);
 // In thousandths of an em. The codes below the space have 0, except in Courier, where all widths
 // are equal. The unused ones show a bullet.
 uint16_t win_ansi_width(StandardFont font, uint8_t code);
+
+// The same for the characters of ASCII, at once. Here the controls are as wide as a space.
+using AsciiWidths = std::array<uint16_t, 128>;
+const AsciiWidths& ascii_widths(StandardFont font);
 
 }  // namespace font_data

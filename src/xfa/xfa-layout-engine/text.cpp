@@ -13,29 +13,6 @@
 namespace xfa_layout_engine::text {
 namespace {
 
-using AsciiWidths = std::array<uint16_t, 128>;
-
-// Control characters are as wide as a space.
-AsciiWidths ascii_widths(font_data::StandardFont font) {
-  AsciiWidths widths{};
-  for (size_t code = 0; code < widths.size(); ++code) {
-    const bool printable = code > ' ' && code < 127;
-    widths[code] = font_data::win_ansi_width(font, printable ? static_cast<uint8_t>(code) : ' ');
-  }
-  return widths;
-}
-
-const AsciiWidths& built_in_widths(font_data::StandardFont face) {
-  static const auto kWidths = [] {
-    std::array<AsciiWidths, static_cast<size_t>(font_data::StandardFont::ZapfDingbats)> widths;
-    for (size_t i = 0; i < widths.size(); ++i) {
-      widths[i] = ascii_widths(static_cast<font_data::StandardFont>(i));
-    }
-    return widths;
-  }();
-  return kWidths[static_cast<size_t>(face)];
-}
-
 // The widths of one font.
 class WidthTable {
  public:
@@ -44,7 +21,7 @@ class WidthTable {
       widths_ = *font.widths;
       fallback_ = advance(' ');
     } else {
-      widths_ = built_in_widths(font.face());
+      widths_ = font_data::ascii_widths(font.face());
       fallback_ = advance('n');
     }
   }

@@ -8,6 +8,7 @@
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/work.h"
+#include "fonts/font-data/win_ansi.h"
 
 namespace pdf_engine::text {
 namespace {
@@ -23,17 +24,35 @@ bool is_longer(const Fragment& first, const Fragment& second) {
   return size(first.text) > size(second.text);
 }
 
+// In thousandths of an em, as wide as most fonts have it.
+uint32_t usual_width(char32_t c) {
+  constexpr char32_t kFirstIdeograph = 0x2E80;
+  static const auto& kWidths = font_data::ascii_widths(font_data::StandardFont::Helvetica);
+  if (c < kWidths.size()) return kWidths[c];
+  return c < kFirstIdeograph ? kWidths['n'] : 1000;
+}
+
 // Whether the letters of a text stand in a longer one too, in the same order and much the same
-// place. Which place that is follows from the number of letters, as their widths are not known.
+// place. Which place that is follows from their usual widths, as the true ones are not known.
 bool repeats_part(const Fragment& part, const Fragment& whole) {
-  const double letter = whole.effective_width() / static_cast<double>(whole.characters);
-  const double tolerance = letter / 4 + whole.effective_width() / 20;
-  const double step = whole.is_mirrored ? -letter : letter;
-  double middle = (whole.is_mirrored ? whole.right() : whole.x) + step / 2;
+  uint64_t usual = 0;
+  for (std::string_view rest = whole.text; !rest.empty();) {
+    usual += usual_width(support::pop_code_point(rest));
+  }
+  const double width = whole.effective_width();
+  const double scale = width / static_cast<double>(usual);
+  const double half_a_letter = width / static_cast<double>(whole.characters) / 2;
+  const double tolerance = part.effective_width() / 4 + std::fmin(half_a_letter, width / 20);
+  const double start = whole.is_mirrored ? whole.right() - part.right() : part.x - whole.x;
+  const double end = start + part.effective_width();
+
+  double right = 0;  // of the letters so far, from the start of the longer text
   std::string_view missing = support::trim_start(part.text);
-  for (std::string_view rest = whole.text; !rest.empty() && !missing.empty(); middle += step) {
+  for (std::string_view rest = whole.text; !rest.empty() && !missing.empty();) {
     const char32_t letter_there = support::pop_code_point(rest);
-    if (middle < part.x - tolerance || middle > part.right() + tolerance) continue;
+    const double left = std::exchange(right, right + scale * usual_width(letter_there));
+    const double middle = (left + right) / 2;
+    if (middle < start - tolerance || middle > end + tolerance) continue;
     std::string_view after = missing;
     if (support::pop_code_point(after) == letter_there) missing = support::trim_start(after);
   }
