@@ -17,9 +17,12 @@ bool coincide(const Fragment& first, const Fragment& second) {
   return first.overlap(second) >= 0.85 && first.shares_baseline(second);
 }
 
+// Blanks count least: some producers print a text again without them.
 bool is_longer(const Fragment& first, const Fragment& second) {
   const auto size = [](std::string_view text) {
-    return text.size() - std::ranges::count(text, ' ');
+    text = support::trim(text);
+    const auto blanks = static_cast<size_t>(std::ranges::count(text, ' '));
+    return std::pair(text.size() - blanks, blanks);
   };
   return size(first.text) > size(second.text);
 }

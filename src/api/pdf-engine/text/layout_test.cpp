@@ -34,6 +34,7 @@ TEST(Layout, JoinsSpansAndLines) {
       {{at(0, 0, "Total 3226"), at(45, 0, "6")}, "Total 3226\n"},
       {{at(0, 0, "Total 3226"), at(45, 0, "3")}, "Total 32263\n"},
       {{at(0, 0, "6"), at(5, 0, "6")}, "66\n"},
+      {{at(0, 0, "calltheoffice"), at(0, 0, "call the office")}, "call the office\n"},
       {{at(0, 0, "Children under 12: __, over 12: __, in a cot: __"), at(95, 0, "2")},
        "Children under 12: __, over 12: __, in a cot: __2\n"},
       // As wide as they usually are, the thin letters end at 19.
