@@ -71,6 +71,8 @@ bool has_space_between(std::string_view before, std::string_view after) {
           is_whitespace(pop_code_point(after)));
 }
 
+bool meet(double gap_in_em) { return std::abs(gap_in_em) < 0.02; }
+
 bool is_accent(std::string_view text) {
   return !text.empty() && mark_of_accent(pop_code_point(text)) != 0 && text.empty();
 }

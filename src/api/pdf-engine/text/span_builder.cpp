@@ -52,7 +52,7 @@ RenderMode render_mode(const GlyphDrawMode& mode) {
 
 // Whether two points are as far along the line of a glyph.
 bool meet(const Placement& glyph, Point a, Point b) {
-  return std::abs(dot(glyph.direction, b - a)) < 0.02 * glyph.em;
+  return support::meet(dot(glyph.direction, b - a) / glyph.em);
 }
 
 void place_span(TextSpan& span, const Placement& first) {
@@ -336,7 +336,9 @@ void SpanBuilder::drop_idle_blank(const Placement& next) {
 
 void SpanBuilder::note_seam(const Placement& placed) {
   if (spans_.empty() || !spans_.back().text.ends_with(' ')) return;
-  if ((placed.pen - last_.pen).length() < 0.02 * placed.em) spans_.back().text.back() = kSeam;
+  if (support::meet((placed.pen - last_.pen).length() / placed.em)) {
+    spans_.back().text.back() = kSeam;
+  }
 }
 
 // Makes one letter of an accent and a letter that are drawn over each other.

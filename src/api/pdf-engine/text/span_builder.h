@@ -1,4 +1,7 @@
 // Joining the glyphs of a page into spans, with a space wherever the pen jumps between words.
+//
+// Edits and redactions read the same glyphs in pdf-manip/scan/reading.h. A new rule for accents or
+// for covered blanks belongs in both, or they no longer find what was extracted.
 #pragma once
 
 #include <memory>

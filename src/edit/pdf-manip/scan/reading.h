@@ -1,4 +1,7 @@
 // What the glyphs of a scan say, one after the other.
+//
+// Text is extracted in pdf-engine/text/span_builder.h. A new rule for accents or for covered blanks
+// belongs in both.
 #pragma once
 
 #include <string>

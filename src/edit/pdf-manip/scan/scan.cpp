@@ -183,13 +183,12 @@ bool Scan::is_continued(const Glyph& previous, const Glyph& next) const {
 }
 
 bool Scan::meet(const Glyph& previous, const Glyph& next) const {
-  constexpr double kMaxGapInEm = 0.02;
   const auto has_size = [&](const Glyph& glyph) {
     const TextState& state = show_of(glyph).state;
     return state.em() * state.scaling() != 0;
   };
   const auto between = gap(previous, next);
-  return between && std::abs(*between) < kMaxGapInEm && has_size(previous) && has_size(next);
+  return between && support::meet(*between) && has_size(previous) && has_size(next);
 }
 
 bool Scan::lie_over_each_other(const Glyph& first, const Glyph& second) const {
