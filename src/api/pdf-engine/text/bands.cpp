@@ -5,6 +5,7 @@
 #include <ranges>
 #include <utility>
 
+#include "api/pdf-engine/text/ideographs.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/work.h"
@@ -29,10 +30,9 @@ bool is_longer(const Fragment& first, const Fragment& second) {
 
 // In thousandths of an em, as wide as most fonts have it.
 uint32_t usual_width(char32_t c) {
-  constexpr char32_t kFirstIdeograph = 0x2E80;
   static const auto& kWidths = font_data::ascii_widths(font_data::StandardFont::Helvetica);
   if (c < kWidths.size()) return kWidths[c];
-  return c < kFirstIdeograph ? kWidths['n'] : 1000;
+  return is_ideograph(c) ? 1000 : kWidths['n'];
 }
 
 // Whether the letters of a text stand in a longer one too, in the same order and much the same

@@ -26,6 +26,14 @@ Placement::Placement(const pdf_interpret::font::Glyph& glyph, const Affine& to_p
   if (measured > 0) padding = advance - measured;
 }
 
+void Placement::place(TextSpan& span) const {
+  span.x = pen.x;
+  span.y = pen.y;
+  span.font_size = span.height = size;
+  span.width = advance;
+  span.quarter_turns = quarter_turns();
+}
+
 Placement Placement::turned() const {
   // A vertical font has its pen above the middle of the glyph.
   const Point up = is_vertical ? -direction : Point{-direction.y, direction.x};

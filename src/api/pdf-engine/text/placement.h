@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "api/pdf-engine/text/span.h"
 #include "base/geometry/affine.h"
 #include "draw/pdf-interpret/font/glyph.h"
 
@@ -18,6 +19,8 @@ struct Placement {
   }
   geometry::Point end() const { return pen + direction * advance; }
   geometry::Point visible_end() const { return pen + direction * (advance - padding); }
+  // Places a span that starts with this glyph.
+  void place(TextSpan& span) const;
   // The same where text runs to the right although its font is vertical, or the other way about.
   Placement turned() const;
   geometry::Rect box() const {

@@ -39,12 +39,6 @@ bool is_point(std::string_view text) {
   return c < 0x900 && support::is_mark(c);
 }
 
-// Whether the text is a Chinese, Japanese or Korean character, or another as wide.
-bool is_ideograph(std::string_view text) {
-  constexpr char32_t kFirst = 0x2E80;
-  return text.size() > 2 && support::pop_code_point(text) >= kFirst && text.empty();
-}
-
 RenderMode render_mode(const GlyphDrawMode& mode) {
   if (std::holds_alternative<FillGlyph>(mode)) return RenderMode::Fill;
   return std::holds_alternative<StrokeProps>(mode) ? RenderMode::Stroke : RenderMode::Invisible;
@@ -53,14 +47,6 @@ RenderMode render_mode(const GlyphDrawMode& mode) {
 // Whether two points are as far along the line of a glyph.
 bool meet(const Placement& glyph, Point a, Point b) {
   return support::meet(dot(glyph.direction, b - a) / glyph.em);
-}
-
-void place_span(TextSpan& span, const Placement& first) {
-  span.x = first.pen.x;
-  span.y = first.pen.y;
-  span.font_size = span.height = first.size;
-  span.width = first.advance;
-  span.quarter_turns = first.quarter_turns();
 }
 
 }  // namespace
@@ -93,10 +79,10 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
     text = support::logical_to_visual(*text, false);
   }
 
-  if (is_ideograph(*text)) {
-    placed = in_direction_of_text(placed);
+  if (is_ideograph(*text) && !follows_last(placed)) {
+    placed = ideographs_.add(placed, last_, spans_);
   } else {
-    stack_.clear();
+    ideographs_.clear();
   }
 
   // The text is copied a few times on its way to the caller.
@@ -108,7 +94,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   if (!is_joined && !(same_font && same_color && extend_span(*text, placed))) {
     if (!support::trim(*text).empty()) {
       end_tight_word(*text, placed);
-      if (gaps_.make_room(placed, spans_)) stack_.clear();
+      if (gaps_.make_room(placed, spans_)) ideographs_.clear();
     }
     start_span(*text, placed);
     if (detail_ == Detail::Appearance) start_appearance(render_mode(mode), to_page);
@@ -189,50 +175,6 @@ bool SpanBuilder::follows_last(const Placement& placed) const {
   const double gap = dot(placed.direction, jump);
   return !spans_.empty() && gap >= -0.25 * placed.em && gap < 0.5 * placed.em &&
          std::abs(cross(placed.direction, jump)) <= 0.35 * std::max(5.0, placed.size);
-}
-
-// Some producers place each ideograph by itself, so that a font for lines writes columns, or one
-// for columns writes lines. Their text runs as its glyphs go on.
-Placement SpanBuilder::in_direction_of_text(const Placement& placed) {
-  // Two glyphs may be a short line above another. Those with a blank between may be labels, one
-  // to a line, unless one starts the text.
-  constexpr size_t kFewestSteps = 2;
-  constexpr double kWidestStep = 0.3;
-  constexpr double kWidestBlank = 1.2;
-  const auto gap = [](const Placement& last, const Placement& next) {
-    const Point jump = next.pen - last.end();
-    const bool are_in_line = last.quarter_turns() == next.quarter_turns() &&
-                             std::abs(cross(next.direction, jump)) < 0.2 * next.em;
-    const double gap = dot(next.direction, jump) / next.em;
-    return are_in_line && gap > -0.25 ? gap : INFINITY;
-  };
-  if (follows_last(placed)) {
-    stack_.clear();
-    return placed;
-  }
-  const Placement turned = placed.turned();
-  if (gap(last_, turned) < kWidestBlank) {
-    stack_.clear();
-    return turned;
-  }
-
-  if (!stack_.empty()) {
-    const bool is_sure = gap(stack_.back(), placed) < kWidestBlank;
-    const double step = gap(stack_.back(), turned);
-    steps_ += step < kWidestStep;
-    if (is_sure || steps_ == kFewestSteps) {
-      for (size_t i = 0; i < stack_.size(); ++i) {
-        place_span(spans_[spans_.size() - stack_.size() + i], stack_[i]);
-      }
-      last_ = stack_.back();
-      stack_.clear();
-      return is_sure ? placed : turned;
-    }
-    if (step >= kWidestBlank) stack_.clear();
-  }
-  if (stack_.empty()) steps_ = 0;
-  stack_.push_back(turned);
-  return placed;
 }
 
 bool SpanBuilder::extend_span(std::string_view text, const Placement& placed) {
@@ -383,7 +325,7 @@ void SpanBuilder::start_span(std::string_view text, const Placement& placed) {
   withheld_blank_.reset();
   // With what layout makes of it.
   support::spend_memory(4 * sizeof(TextSpan) + (appearance_ ? sizeof(SpanAppearance) : 0));
-  place_span(spans_.emplace_back(TextSpan{.text = std::string(text)}), placed);
+  placed.place(spans_.emplace_back(TextSpan{.text = std::string(text)}));
 }
 
 void SpanBuilder::start_appearance(RenderMode mode, const Affine& to_page) {

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "api/pdf-engine/text/gaps.h"
+#include "api/pdf-engine/text/ideographs.h"
 #include "api/pdf-engine/text/placement.h"
 #include "api/pdf-engine/text/span.h"
 #include "base/support/work.h"
@@ -65,7 +66,6 @@ class SpanBuilder {
 
   void add_points(const std::string& points);
   void note_direction(const Placement& placed);
-  Placement in_direction_of_text(const Placement& placed);
 
   void start_span(std::string_view text, const Placement& placed);
   void start_appearance(RenderMode mode, const geometry::Affine& to_page);
@@ -76,12 +76,9 @@ class SpanBuilder {
   std::vector<TextSpan> spans_;
   std::shared_ptr<SpanAppearance> appearance_;  // of the last span
   Gaps gaps_;
+  Ideographs ideographs_;
   bool is_drawn_late_ = false;  // whether the last span is to the left of others, or above them
-  // The last spans if they are ideographs one after another across the direction of their font,
-  // placed as if they ran that way, and how many of them follow at once.
-  std::vector<Placement> stack_;
-  size_t steps_ = 0;
-  std::string points_;  // those that wait for their letter
+  std::string points_;          // those that wait for their letter
   bool is_drawn_from_right_ = false;
   float pending_adjustment_ = 0;  // the TJ numbers since the last glyph
   std::string actual_text_;       // what is left of the outermost
