@@ -549,6 +549,23 @@ def test_invisible_characters_hide_no_word(write, out):
         assert glyphs(out) == []
 
 
+@pytest.mark.parametrize("text, pages", {"1-01": [0], "1\u201101": [0], "101": []}.items())
+def test_words_that_look_alike_are_found_by_every_method(text, pages, write, out):
+    pdf = Builder()
+    # The hyphen is one that breaks no line.
+    texts = pdf.add_stream(
+        "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <30> <39> <0030> endbfrange"
+        " 1 beginbfchar <2D> <2011> endbfchar"
+    )
+    font = HELVETICA.replace(">>", f"/ToUnicode {texts} >>")
+    stream = pdf.add_stream("BT /F1 12 Tf 20 100 Td (1-01) Tj ET")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+    source = write(pdf.build())
+    assert tavorine.Document(source).search(text) == pages
+    assert [match["page"] - 1 for match in tavorine.TextEditor(source).find_text(text)] == pages
+    assert redact(source, out, text).matches_found == len(pages)
+
+
 def test_two_thin_letters_of_a_turned_line_are_not_one(write, out):
     pdf = Builder()
     pdf.add_page("BT /F1 12 Tf 0 1 -1 0 100 20 Tm (Willy, Wily) Tj ET")

@@ -11,7 +11,7 @@
 #include "base/support/checked.h"
 #include "base/support/once.h"
 #include "base/support/unicode.h"
-#include "base/support/utf.h"
+#include "base/support/words.h"
 #include "base/support/work.h"
 #include "draw/pdf-interpret/cache.h"
 #include "draw/pdf-interpret/settings.h"
@@ -88,12 +88,6 @@ Result<T> with_limit_collector(InterpreterSettings settings, Work work) {
   Result<T> result = work(settings);
   if (first) return fail(LimitExceeded{*first});
   return result;
-}
-
-std::string with_visible_hyphens(std::string_view text) {
-  std::u32string characters = support::to_utf32(text);
-  std::ranges::replace(characters, U'\u00AD', U'-');
-  return support::to_utf8(characters);
 }
 
 }  // namespace
@@ -286,7 +280,8 @@ Result<std::vector<text::TextBlock>> PdfDocument::extract_text_blocks(size_t ind
 std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
   const auto limit = limit_work();
   const auto comparable = [](std::string_view text) {
-    return support::to_lowercase(support::to_plain_letters(support::single_spaced(text)));
+    const std::string letters = support::to_plain_letters(support::single_spaced(text));
+    return support::to_lowercase(support::with_plain_hyphens(letters));
   };
   const std::vector<std::string> needles = support::possible_orders(comparable(query));
   const auto holds_match = [&](std::string_view text) {
@@ -300,7 +295,7 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
     std::string text = text::page_text(text::collect_spans(page, settings, text::Detail::Seams));
     // A seam can be a space or nothing, and a soft hyphen a hyphen or nothing.
     if (holds_match(text) || (std::erase(text, text::kSeam) > 0 && holds_match(text)) ||
-        (support::contains(text, "\u00AD") && holds_match(with_visible_hyphens(text)))) {
+        (support::contains(text, "\u00AD") && holds_match(support::with_plain_hyphens(text)))) {
       found.push_back(index);
     }
     ++index;

@@ -101,6 +101,12 @@ bool is_invisible(std::string_view text) {
   return is_ignorable(c) && !is_hyphen(c);
 }
 
+std::string with_plain_hyphens(std::string_view text) {
+  std::u32string characters = to_utf32(text);
+  std::ranges::replace_if(characters, is_hyphen, U'-');
+  return to_utf8(characters);
+}
+
 std::optional<std::string_view> before_hyphen(std::string_view line, std::string_view next_line) {
   // First, as a page can have any number of blank lines, and each would be trimmed with all before.
   if (next_line.empty() || !is_alphabetic(pop_code_point(next_line))) return {};
@@ -117,8 +123,10 @@ std::optional<std::string_view> start_of_broken_word(std::string_view line,
   constexpr size_t kMinLetters = 3;
   constexpr size_t kEnoughBytes = 12;
   const auto start = before_hyphen(line, next_line);
-  // Unlike the others, U+2010 tells whoever reads the text that it is a hyphen.
-  if (!start || line.substr(start->size()).starts_with("\u2010")) return std::nullopt;
+  if (!start) return std::nullopt;
+  // Unlike the others, these tell whoever reads the text that they are hyphens.
+  const std::string_view hyphen = line.substr(start->size());
+  if (hyphen.starts_with("\u2010") || hyphen.starts_with("\u2011")) return std::nullopt;
 
   const size_t length = std::min(start->size(), kEnoughBytes);
   const std::string end = to_plain_letters(start->substr(start->size() - length));

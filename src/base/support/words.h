@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 namespace support {
@@ -47,7 +48,9 @@ bool lie_over_each_other(double width, double gap, double next_width);
 // hyphen is, as some files show it.
 bool is_invisible(std::string_view text);
 
-constexpr bool is_hyphen(char32_t c) { return c == '-' || c == 0xAD || c == 0x2010; }
+constexpr bool is_hyphen(char32_t c) { return c == '-' || c == 0xAD || c == 0x2010 || c == 0x2011; }
+// With "-" for each hyphen.
+std::string with_plain_hyphens(std::string_view text);
 
 // What stands before the hyphen if `line` ends with one between letters, where a word may go on in
 // `next_line`, be it with the hyphen or without.

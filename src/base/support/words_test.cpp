@@ -45,6 +45,7 @@ TEST(Words, GoOnAfterAHyphen) {
       {"to Rodri\u00AD", "guez", "to Rodri", true},
       {"eﬃ-", "ciency", "eﬃ", true},
       {"effi\u2010", "ciency", "effi", false},
+      {"effi\u2011", "ciency", "effi", false},
       {"Мели-", "ков", "Мели", true},
       {"Mar-", "tínez", "Mar", true},
       {"co-", "operate", "co", false},
