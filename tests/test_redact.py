@@ -549,17 +549,27 @@ def test_invisible_characters_hide_no_word(write, out):
         assert glyphs(out) == []
 
 
-@pytest.mark.parametrize("text, pages", {"1-01": [0], "1\u201101": [0], "101": []}.items())
+@pytest.mark.parametrize(
+    "text, pages",
+    {
+        "1-01": [0],
+        "1\u201101": [0],
+        "101": [],
+        "\u0643\u062a\u0628": [0, 1],
+        "\u0643\u0640\u062a\u0628": [0, 1],
+    }.items(),
+)
 def test_words_that_look_alike_are_found_by_every_method(text, pages, write, out):
     pdf = Builder()
-    # The hyphen is one that breaks no line.
+    # A hyphen that breaks no line, and a word in Arabic letters that "_" draws out.
     texts = pdf.add_stream(
         "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <30> <39> <0030> endbfrange"
-        " 1 beginbfchar <2D> <2011> endbfchar"
+        " 5 beginbfchar <2D> <2011> <61> <0643> <62> <062A> <63> <0628> <5F> <0640> endbfchar"
     )
     font = HELVETICA.replace(">>", f"/ToUnicode {texts} >>")
-    stream = pdf.add_stream("BT /F1 12 Tf 20 100 Td (1-01) Tj ET")
-    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+    for lines in ("(1-01) ' (cba) '", "(c___b_a) '"):
+        stream = pdf.add_stream(f"BT /F1 12 Tf 14 TL 20 100 Td {lines} ET")
+        add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
     source = write(pdf.build())
     assert tavorine.Document(source).search(text) == pages
     assert [match["page"] - 1 for match in tavorine.TextEditor(source).find_text(text)] == pages

@@ -309,7 +309,7 @@ std::string to_plain_letters(std::string_view text) {
     rest.remove_prefix(start);
     if (rest.empty()) break;
     const char32_t c = pop_code_point(rest);
-    if (is_ignorable(c)) continue;
+    if (is_ignorable(c) || c == kTatweel) continue;
     if (has_plain_form(c)) {
       plain += decompose_compatibly(to_utf8(c));
     } else {

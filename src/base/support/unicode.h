@@ -20,6 +20,8 @@ inline bool is_alphanumeric(char32_t c) { return is_alphabetic(c) || is_numeric(
 bool is_letter_or_digit(char32_t c);  // general category L or Nd
 // Whether lines end beside the character without a space or a hyphen, as in Chinese and Thai.
 bool is_of_unspaced_script(char32_t c);
+// Draws an Arabic word out.
+inline constexpr char32_t kTatweel = 0x640;
 
 // Whether a byte of UTF-8 is a whole character, and one that can be seen. Nearly all are, so this
 // is worth asking before anything else here.
@@ -46,7 +48,8 @@ std::optional<char32_t> compose(char32_t letter, char32_t mark);
 // Normalisation form KD.
 std::string decompose_compatibly(std::string_view text);
 // Texts that look the same to whoever searches them: composed, with plain letters for ligatures,
-// radicals and joined Hebrew or Arabic shapes, and without ignorable ones unless all are.
+// radicals and joined Hebrew or Arabic shapes, and without tatweels and ignorable ones unless all
+// are such.
 std::string to_plain_letters(std::string_view text);
 
 // Whether a letter of the text is written from right to left, as in Hebrew and Arabic.

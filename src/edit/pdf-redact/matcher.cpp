@@ -25,8 +25,6 @@ constexpr Marks kMarksForPatterns[] = {{"", "", ""}, {" ", " ", "-"}, {" ", " ",
 // space, with `between_letters` inside its words. A soft hyphen that stands alone looks like a
 // hyphen in some files and like nothing in others, so it passes for both.
 std::string literal_pattern(std::string_view text, std::string_view between_letters) {
-  // Draws an Arabic word out. Where several overlap, a reader sees fewer.
-  constexpr char32_t kTatweel = 0x640;
   std::string pattern;
   std::optional<bool> follows_space;  // nothing at the start
   while (!text.empty()) {
@@ -35,7 +33,6 @@ std::string literal_pattern(std::string_view text, std::string_view between_lett
     if (!is_space) {
       if (follows_space == false) pattern += between_letters;
       pattern += support::is_hyphen(c) ? R"([\x1D\x{AD}\x{2010}\x{2011}-])"
-                 : c == kTatweel       ? R"(\x{640}+)"
                                        : RE2::QuoteMeta(support::to_utf8(c));
     } else if (follows_space != true) {
       pattern += R"([\x1E\x1F\t-\r\x{85}\pZ]+)";
@@ -151,9 +148,10 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   // No edges of two lines are likely to spell so much.
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;
-  TRY_ASSIGN(matcher.expression_, compile(pattern_in_any_order(text, R"([\x1D\x{AD}]?\x1E?)")));
+  TRY_ASSIGN(matcher.expression_,
+             compile(pattern_in_any_order(text, R"([\x1D\x{AD}]?[\x1E\x{640}]*)")));
   TRY_ASSIGN(matcher.spaced_out_,
-             compile(pattern_in_any_order(text, R"([\x1D\x{AD}]?[\x1E\x1F]?)")));
+             compile(pattern_in_any_order(text, R"([\x1D\x{AD}]?[\x1E\x1F\x{640}]*)")));
   // The digits of narrow columns stand as far apart as the letters of a spaced-out word.
   constexpr size_t kLongNumber = 4;
   const bool is_short_number =

@@ -33,12 +33,13 @@ bool may_be(char32_t shown, char32_t sought) {
 }
 
 // The end of `sought` in a text if that has it at `start`, and otherwise 0. A seam can be a space
-// or nothing, and a soft hyphen a hyphen or nothing.
+// or nothing, and a soft hyphen a hyphen or nothing. Tatweels only draw an Arabic word out.
 size_t end_of(std::u32string_view sought, std::u32string_view text, size_t start) {
   constexpr int kMostAtOnce = 2;  // as each start in a long run of them would go through the rest
   size_t end = start;
   for (const char32_t c : sought) {
     for (int left_out = 0; end < text.size() && !may_be(text[end], c); ++end) {
+      if (text[end] == support::kTatweel) continue;
       const bool is_optional = text[end] == kSeam || text[end] == kSoftHyphen;
       if (!is_optional || ++left_out > kMostAtOnce) return 0;
     }
