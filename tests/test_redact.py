@@ -555,25 +555,52 @@ def test_invisible_characters_hide_no_word(write, out):
         "1-01": [0],
         "1\u201101": [0],
         "101": [],
+        "2-02": [1],
+        "2\u00ad02": [1, 2],
+        "202": [2],
         "\u0643\u062a\u0628": [0, 1],
         "\u0643\u0640\u062a\u0628": [0, 1],
     }.items(),
 )
 def test_words_that_look_alike_are_found_by_every_method(text, pages, write, out):
     pdf = Builder()
-    # A hyphen that breaks no line, and a word in Arabic letters that "_" draws out.
+    # A hyphen that breaks no line, another that is called a soft one, and a word in Arabic letters
+    # that "_" draws out.
     texts = pdf.add_stream(
         "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <30> <39> <0030> endbfrange"
-        " 5 beginbfchar <2D> <2011> <61> <0643> <62> <062A> <63> <0628> <5F> <0640> endbfchar"
+        " 6 beginbfchar <2D> <2011> <AD> <00AD> <61> <0643> <62> <062A> <63> <0628> <5F> <0640> endbfchar"
     )
     font = HELVETICA.replace(">>", f"/ToUnicode {texts} >>")
-    for lines in ("(1-01) ' (cba) '", "(c___b_a) '"):
+    for lines in ("(1-01) ' (cba) '", "(2\25502) ' (c___b_a) '", "(202) '"):
         stream = pdf.add_stream(f"BT /F1 12 Tf 14 TL 20 100 Td {lines} ET")
         add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
     source = write(pdf.build())
     assert tavorine.Document(source).search(text) == pages
     assert [match["page"] - 1 for match in tavorine.TextEditor(source).find_text(text)] == pages
     assert redact(source, out, text).matches_found == len(pages)
+
+
+def test_a_soft_hyphen_that_is_not_drawn_parts_no_word(write, out):
+    pdf = Builder()
+    box = pdf.add_stream("500 0 0 0 400 700 d1 0 0 400 700 re f")
+    font = (
+        "/Type /Font /Subtype /Type3 /FontMatrix [.001 0 0 .001 0 0] /FontBBox [0 0 500 700]"
+        " /FirstChar 97 /LastChar 99 /Widths [500 500 500]"
+        f" /Encoding << /Differences [97 /a /b /uni00AD] >> /CharProcs << /a {box} /b {box} >>"
+    )
+    stream = pdf.add_stream("BT /F1 12 Tf 20 100 Td [(ac) 500 (b)] TJ ET")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 << {font} >> >> >>")
+    source = write(pdf.build())
+    assert tavorine.Document(source).search("ab") == [0]
+    assert len(tavorine.TextEditor(source).find_text("ab")) == 1
+    assert redact(source, out, "ab").matches_found == 1
+
+
+def test_a_number_goes_on_after_a_soft_hyphen_at_a_line_end(write, out):
+    pdf = Builder()
+    pdf.add_page("BT /F1 12 Tf 14 TL 20 100 Td (12\25534) ' (12\255) ' (34) ' ET")
+    assert redact(write(pdf.build()), out, "1234").matches_found == 1
+    assert "".join(c for c, _, _ in glyphs(out)) == "12-34"
 
 
 def test_two_thin_letters_of_a_turned_line_are_not_one(write, out):
@@ -617,8 +644,9 @@ def test_a_blank_under_the_letters_before_takes_none_along(write, out):
 )
 def test_words_are_parted_and_joined_alike_by_every_method(shown, text, write, out):
     pdf = Builder()
+    widths = 120 * "500 " + 45 * "0 "  # none for the soft hyphen, which is not shown
     font = HELVETICA.replace("Type1", "TrueType").replace(
-        ">>", f"/FirstChar 9 /LastChar 128 /Widths [{'500 ' * 120}] >>"
+        ">>", f"/FirstChar 9 /LastChar 173 /Widths [{widths}] >>"
     )
     stream = pdf.add_stream(f"BT /F1 12 Tf 14 TL 20 100 Td {shown} ET")
     add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")

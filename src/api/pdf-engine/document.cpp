@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <iterator>
 
 #include "api/pdf-engine/text/assembly.h"
 #include "api/pdf-engine/text/extraction_device.h"
@@ -283,7 +284,11 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
     const std::string letters = support::to_plain_letters(support::single_spaced(text));
     return support::to_lowercase(support::with_plain_hyphens(letters));
   };
-  const std::vector<std::string> needles = support::possible_orders(comparable(query));
+  std::vector<std::string> needles = support::possible_orders(comparable(query));
+  if (support::contains(query, "\u00AD")) {
+    std::ranges::move(support::possible_orders(comparable(support::with_plain_hyphens(query))),
+                      std::back_inserter(needles));
+  }
   const auto holds_match = [&](std::string_view text) {
     return std::ranges::any_of(needles, [text = comparable(text)](std::string_view needle) {
       return support::contains(text, needle);

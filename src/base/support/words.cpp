@@ -107,6 +107,21 @@ std::string with_plain_hyphens(std::string_view text) {
   return to_utf8(characters);
 }
 
+std::string to_letters_and_soft_hyphens(std::string_view text) {
+  constexpr std::string_view kHyphen = "\u00AD";
+  std::string out;
+  for (std::string_view rest = text; !rest.empty();) {
+    const size_t end = std::min(rest.find(kHyphen), rest.size());
+    const std::string letters = to_plain_letters(rest.substr(0, end));
+    if (!letters.empty() && !is_invisible(letters)) {
+      if (!out.empty()) out += kHyphen;
+      out += letters;
+    }
+    rest.remove_prefix(std::min(end + kHyphen.size(), rest.size()));
+  }
+  return out.empty() ? with_plain_hyphens(to_plain_letters(text)) : out;
+}
+
 std::optional<std::string_view> before_hyphen(std::string_view line, std::string_view next_line) {
   // First, as a page can have any number of blank lines, and each would be trimmed with all before.
   if (next_line.empty() || !is_alphabetic(pop_code_point(next_line))) return {};

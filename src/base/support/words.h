@@ -48,9 +48,15 @@ bool lie_over_each_other(double width, double gap, double next_width);
 // hyphen is, as some files show it.
 bool is_invisible(std::string_view text);
 
-constexpr bool is_hyphen(char32_t c) { return c == '-' || c == 0xAD || c == 0x2010 || c == 0x2011; }
+inline constexpr char32_t kSoftHyphen = 0xAD;
+constexpr bool is_hyphen(char32_t c) {
+  return c == '-' || c == kSoftHyphen || c == 0x2010 || c == 0x2011;
+}
 // With "-" for each hyphen.
 std::string with_plain_hyphens(std::string_view text);
+// In plain letters, but with the soft hyphens between them. Each may look like a hyphen or like
+// nothing.
+std::string to_letters_and_soft_hyphens(std::string_view text);
 
 // What stands before the hyphen if `line` ends with one between letters, where a word may go on in
 // `next_line`, be it with the hyphen or without.

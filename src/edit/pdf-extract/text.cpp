@@ -4,6 +4,7 @@
 
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
+#include "base/support/words.h"
 
 namespace tavorine_extract::text {
 namespace {
@@ -146,6 +147,13 @@ Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, cons
     const uint32_t first = piece.first_glyph;
     const Glyph& glyph = scan.glyphs[first];
     separation = std::max(separation, piece.separation);
+    if (separation == Separation::NewLine && !characters.empty() && characters.back().ch == U'-') {
+      const Glyph& hyphen = scan.glyphs[characters.back().glyph];
+      // From a line's end, a word or a number may go on without it.
+      if (scan.show_of(hyphen).state.font->stated_text(*hyphen.code) == "\u00AD") {
+        characters.back().ch = support::kSoftHyphen;
+      }
+    }
     const auto add = [&](char32_t c, const geometry::Rect& box) {
       if (separation == Separation::None && !characters.empty()) {
         PositionedChar& letter = characters.back();

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "base/support/ascii.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
@@ -22,8 +23,8 @@ constexpr Marks kMarksForLiterals[] = {{"\x1F", "\x1E", "\x1D\x1E"}};
 constexpr Marks kMarksForPatterns[] = {{"", "", ""}, {" ", " ", "-"}, {" ", " ", ""}};
 
 // An expression for this text alone, except that any white space or gap will do for its white
-// space, with `between_letters` inside its words. A soft hyphen that stands alone looks like a
-// hyphen in some files and like nothing in others, so it passes for both.
+// space, any hyphen for a hyphen, and that or nothing for a soft one, with `between_letters` inside
+// its words.
 std::string literal_pattern(std::string_view text, std::string_view between_letters) {
   std::string pattern;
   std::optional<bool> follows_space;  // nothing at the start
@@ -34,6 +35,7 @@ std::string literal_pattern(std::string_view text, std::string_view between_lett
       if (follows_space == false) pattern += between_letters;
       pattern += support::is_hyphen(c) ? R"([\x1D\x{AD}\x{2010}\x{2011}-])"
                                        : RE2::QuoteMeta(support::to_utf8(c));
+      if (c == support::kSoftHyphen) pattern += '?';
     } else if (follows_space != true) {
       pattern += R"([\x1E\x1F\t-\r\x{85}\pZ]+)";
     }
@@ -88,8 +90,12 @@ std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& e
 }
 
 bool TextMatcher::is_in(std::string_view text) const {
-  const auto matches = find_all(support::to_plain_letters(text));
-  return std::ranges::any_of(matches, [](ByteRange match) { return match.start != match.end; });
+  const auto holds_match = [&](std::string_view spelling) {
+    const auto matches = find_all(support::to_plain_letters(spelling));
+    return std::ranges::any_of(matches, [](ByteRange match) { return match.start != match.end; });
+  };
+  return holds_match(text) ||
+         (support::contains(text, "\u00AD") && holds_match(support::with_plain_hyphens(text)));
 }
 
 std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> characters) const {
@@ -148,10 +154,11 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   // No edges of two lines are likely to spell so much.
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;
+  const std::string sought = support::to_letters_and_soft_hyphens(search_text);
   TRY_ASSIGN(matcher.expression_,
-             compile(pattern_in_any_order(text, R"([\x1D\x{AD}]?[\x1E\x{640}]*)")));
+             compile(pattern_in_any_order(sought, R"([\x1D\x{AD}]?[\x1E\x{640}]*)")));
   TRY_ASSIGN(matcher.spaced_out_,
-             compile(pattern_in_any_order(text, R"([\x1D\x{AD}]?[\x1E\x1F\x{640}]*)")));
+             compile(pattern_in_any_order(sought, R"([\x1D\x{AD}]?[\x1E\x1F\x{640}]*)")));
   // The digits of narrow columns stand as far apart as the letters of a spaced-out word.
   constexpr size_t kLongNumber = 4;
   const bool is_short_number =

@@ -55,7 +55,7 @@ struct TextSpan {
 // What is noted of each span.
 enum class Detail {
   Position,    // all that layout needs
-  Seams,       // also kSeam
+  Seams,       // also kSeam, and a plain hyphen for each soft one that is shown
   Appearance,  // also TextSpan::appearance, for which font programs are read
 };
 

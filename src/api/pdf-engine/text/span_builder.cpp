@@ -72,7 +72,10 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   } else if (pending_adjustment_ > 0 || end_below_blank_) {
     drop_idle_blank(placed);
   }
-  if (detail_ == Detail::Seams) note_seam(placed);
+  if (detail_ == Detail::Seams) {
+    note_seam(placed);
+    if (*text == "\u00AD" && is_seen(glyph)) text = "-";
+  }
   if (!points_.empty()) text->insert(0, std::exchange(points_, ""));
   // The letters of a ligature, like those of a line, are noted from left to right.
   if (text->size() > 2 && support::has_right_to_left_letters(*text)) {
@@ -281,6 +284,13 @@ void SpanBuilder::note_seam(const Placement& placed) {
   if (support::meet((placed.pen - last_.pen).length() / placed.em)) {
     spans_.back().text.back() = kSeam;
   }
+}
+
+bool SpanBuilder::is_seen(const font::Glyph& soft_hyphen) {
+  const auto [known, is_new] =
+      seen_hyphens_.try_emplace({soft_hyphen.shared_font(), soft_hyphen.char_code()});
+  if (is_new) known->second = soft_hyphen.advance() > 0 && soft_hyphen.is_drawn();
+  return known->second;
 }
 
 // Makes one letter of an accent and a letter that are drawn over each other.

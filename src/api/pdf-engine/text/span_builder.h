@@ -4,10 +4,12 @@
 // for covered blanks belongs in both, or they no longer find what was extracted.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "api/pdf-engine/text/gaps.h"
@@ -63,6 +65,7 @@ class SpanBuilder {
   bool is_idle_blank(const Placement& blank);
   void drop_idle_blank(const Placement& next);
   void note_seam(const Placement& placed);
+  bool is_seen(const pdf_interpret::font::Glyph& soft_hyphen);
 
   void add_points(const std::string& points);
   void note_direction(const Placement& placed);
@@ -80,6 +83,9 @@ class SpanBuilder {
   bool is_drawn_late_ = false;  // whether the last span is to the left of others, or above them
   std::string points_;          // those that wait for their letter
   bool is_drawn_from_right_ = false;
+  // Whether the soft hyphens so far are seen, by font and code.
+  std::map<std::pair<std::shared_ptr<const pdf_interpret::font::Font>, uint32_t>, bool>
+      seen_hyphens_;
   float pending_adjustment_ = 0;  // the TJ numbers since the last glyph
   std::string actual_text_;       // what is left of the outermost
   size_t actual_texts_ = 0;       // those around the current glyph

@@ -75,6 +75,8 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
         reader_->presence(character) != GlyphPresence::Drawn) {
       code.text = " ";
     }
+    // Many fonts call their hyphen a soft one.
+    if (code.text == "\u00AD" && has_glyph(code)) code.text = "-";
     code.is_blank = !code.text.empty() && support::trim(code.text).empty();
     code.is_invisible = support::is_invisible(code.text);
   }

@@ -24,7 +24,6 @@ constexpr int kInvisible = 3;
 // No characters, so that no search text can hold them.
 constexpr char32_t kLineEnd = 0x110000;
 constexpr char32_t kSeam = 0x110001;
-constexpr char32_t kSoftHyphen = 0xAD;
 
 bool may_be(char32_t shown, char32_t sought) {
   return shown == sought ||
@@ -38,9 +37,13 @@ size_t end_of(std::u32string_view sought, std::u32string_view text, size_t start
   constexpr int kMostAtOnce = 2;  // as each start in a long run of them would go through the rest
   size_t end = start;
   for (const char32_t c : sought) {
+    if (c == support::kSoftHyphen) {
+      end += end < text.size() && support::is_hyphen(text[end]);
+      continue;
+    }
     for (int left_out = 0; end < text.size() && !may_be(text[end], c); ++end) {
       if (text[end] == support::kTatweel) continue;
-      const bool is_optional = text[end] == kSeam || text[end] == kSoftHyphen;
+      const bool is_optional = text[end] == kSeam || text[end] == support::kSoftHyphen;
       if (!is_optional || ++left_out > kMostAtOnce) return 0;
     }
     if (end++ == text.size()) return 0;
@@ -246,7 +249,7 @@ std::vector<TextRange> PageText::find_in(TextSource source, std::span<const std:
 
 void PageText::find(std::string_view text, bool ignore_case,
                     support::FunctionRef<bool(TextRange)> visit) const {
-  const auto orders = support::possible_orders(support::to_plain_letters(text));
+  const auto orders = support::possible_orders(support::to_letters_and_soft_hyphens(text));
   std::vector<TextRange> found = find_in(TextSource::Glyphs, orders, ignore_case);
   if (!told_.characters.empty()) {
     const auto first_glyph = [&](TextRange range) { return glyphs_of(range).first; };
