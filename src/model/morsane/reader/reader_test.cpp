@@ -52,6 +52,18 @@ TEST(Load, TakesAnyWhiteSpaceInTablesAndTail) {
   }
 }
 
+TEST(Load, TakesTheNewestRevisionOfAFileThatWasCutShort) {
+  FileWriter file;
+  file.object(3, "(old)");
+  file.table();
+  file.object(3, "(new)");
+  file.table();
+  for (const std::string_view lost : {"F\n", "%%EOF\n", "\n%%EOF\n"}) {
+    const std::string_view rest(file.text.data(), file.text.size() - lost.size());
+    EXPECT_EQ(load(rest).lookup(ObjectId{3}).string(), "new") << lost;
+  }
+}
+
 TEST(Load, UpdatesReplaceAndDeleteObjects) {
   FileWriter file;
   file.object(3, "(old)");

@@ -8,6 +8,7 @@
 #include "base/support/utf.h"
 #include "model/morsane/parser/direct_object.h"
 #include "model/morsane/parser/xref_section.h"
+#include "model/pdf-syntax/xref/chain.h"
 
 namespace tavorine_morsane::reader {
 namespace {
@@ -37,27 +38,12 @@ Result<> read_header(Bytes file, Document& document) {
   return {};
 }
 
-// The offset after the "startxref" that precedes the last "%%EOF".
+// That of the newest revision, as pdf-syntax finds it, so that a change goes to what readers show.
+// Its "%%EOF" may be damaged or missing.
 Result<size_t> get_xref_start(Bytes file) {
-  constexpr size_t kTailSize = 512;
-  constexpr size_t kMaxKeywordDistance = 64;
-  constexpr std::string_view kKeyword = "startxref";
-
-  const std::string_view text = support::as_text(file);
-  const size_t tail = text.size() - std::min(text.size(), kTailSize);
-  const size_t end_mark = text.substr(tail).rfind("%%EOF");
-  if (end_mark == std::string_view::npos) return fail(XrefError::Start);
-  std::string_view before = text.substr(0, tail + end_mark);
-  before.remove_prefix(before.size() - std::min(before.size(), kMaxKeywordDistance));
-  const size_t keyword = before.rfind(kKeyword);
-  if (keyword == std::string_view::npos) return fail(XrefError::Start);
-
-  InputSpan input(before.substr(keyword + kKeyword.size()));
-  input.skip_white_spaces();
-  input.forward_tag("+");
-  const auto offset = parser::decimal<size_t>(input);
-  input.skip_white_spaces();
-  if (!offset || *offset > file.size() || !input.at_end()) return fail(XrefError::Start);
+  constexpr size_t kTailSize = 576;
+  const auto offset = pdf_syntax::xref::find_startxref(file.last(std::min(file.size(), kTailSize)));
+  if (!offset || *offset > file.size()) return fail(XrefError::Start);
   return *offset;
 }
 
