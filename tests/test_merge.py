@@ -138,6 +138,17 @@ def test_each_form_keeps_its_values_to_itself(write, out):
     assert run("pdftotext", out, "-").strip().endswith("A")
 
 
+def test_no_page_is_repeated_or_dropped_without_a_word(write, out):
+    pdf = Builder()
+    first = pdf.add("<< /Type /Page /Parent 2 0 R >>")
+    second = pdf.add("<< /Type /Page /Parent 9 0 R >>")
+    # The tree names itself, or a node of it is lost while the count suits the rest.
+    for pdf.pages in [first, "2 0 R", second], [first, "9 0 R"]:
+        damaged = pdf.build().replace(b"/Count %d" % len(pdf.pages), b"/Count 1")
+        with pytest.raises(tavorine.TavorineError, match="^PDF error: the damaged page tree has "):
+            tavorine.merge_pdfs([write(with_text("good")), write(damaged)], out)
+
+
 def test_failures_write_nothing(write, out, tmp_path):
     good, locked = write(with_text("good")), str(tmp_path / "locked.pdf")
     run("qpdf", "--encrypt", "user", "owner", "256", "--", good, locked)

@@ -13,9 +13,8 @@ struct LoadFailure {
   bool needs_password = false;
 };
 
-// Loads the bytes of `opened` for editing, with an empty page for each that is unreadable. The read
-// side also finds pages that a damaged page tree does not reach, so a model with another number of
-// pages is refused.
+// Loads the bytes of `opened` for editing, with an empty page for each that is unreadable. A model
+// whose damaged page tree does not lead to the pages of `opened` is refused.
 support::Result<tavorine_morsane::Document, LoadFailure> load_for_editing(
     const pdf_engine::PdfDocument& opened, std::string_view password = {});
 

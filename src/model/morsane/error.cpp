@@ -57,8 +57,8 @@ constexpr support::EnumTable<Error::Kind, Wording> kKinds = {
       {"UnsupportedSecurityHandler", "unsupported security handler"}},
      {Error::DocumentTooLarge, {"DocumentTooLarge", "document too large: {} exceeds limit of {}"}},
      {Error::ObjStmDecompress, {"ObjStmDecompress", "failed to decompress ObjStm object {}"}},
-     {Error::StreamTooLarge,
-      {"StreamTooLarge", "decompressed stream too large: exceeds {} bytes"}}}};
+     {Error::StreamTooLarge, {"StreamTooLarge", "decompressed stream too large: exceeds {} bytes"}},
+     {Error::PagesLost, {"PagesLost", "the damaged page tree has {} of {} pages"}}}};
 
 constexpr support::EnumTable<ParseError, std::string_view> kParseErrors = {
     {{ParseError::EndOfInput, "unexpected end of input"},
@@ -104,11 +104,6 @@ std::string_view message(DecryptionError error) { return kDecryptionErrors[error
 
 Error::Error(Kind kind, std::string_view first, std::string_view second)
     : kind_(kind), first_(support::utf8_lossy(first)), second_(support::utf8_lossy(second)) {}
-
-Error::Error(Kind kind, uint64_t first, uint64_t second)
-    : kind_(kind), first_(std::to_string(first)) {
-  if (kind == ObjectNotFound || kind == ReferenceCycle) second_ = std::to_string(second);
-}
 
 Error::Error(ParseError cause) : kind_(Parse), cause_(cause), first_(kParseErrors[cause]) {}
 

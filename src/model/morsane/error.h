@@ -94,10 +94,13 @@ class Error {
     DocumentTooLarge,            // size, limit
     ObjStmDecompress,            // the container's number
     StreamTooLarge,              // the limit
+    PagesLost,                   // how many are in place, of how many
   };
 
   Error(Kind kind, std::string_view first = {}, std::string_view second = {});
-  Error(Kind kind, uint64_t first, uint64_t second = 0);
+  Error(Kind kind, uint64_t detail) : Error(kind, std::to_string(detail)) {}
+  Error(Kind kind, uint64_t first, uint64_t second)
+      : Error(kind, std::to_string(first), std::to_string(second)) {}
   Error(Kind kind, ObjectId id) : Error(kind, id.number, id.generation) {}
 
   // The failure of a lower layer, inside the kind that carries it.

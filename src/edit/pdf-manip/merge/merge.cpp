@@ -1,7 +1,5 @@
 #include "edit/pdf-manip/merge/merge.h"
 
-#include <fmt/core.h>
-
 #include "base/support/number_text.h"
 #include "base/support/work.h"
 #include "edit/pdf-manip/merge/attachments.h"
@@ -9,23 +7,10 @@
 #include "edit/pdf-manip/merge/optional_content.h"
 #include "edit/pdf-manip/merge/page_labels.h"
 #include "edit/pdf-manip/object_graph.h"
-#include "model/pdf-syntax/pdf.h"
+#include "model/morsane/shown_pages.h"
 
 namespace pdf_manip::pages {
 namespace {
-
-// The read side finds pages that a damaged tree does not reach, and that a merge would leave out.
-// It is asked only if the tree is empty or does not hold as many pages as it says.
-Result<> check_page_tree(const Document& document, const pdf_syntax::PdfData& file) {
-  const size_t reached = document.page_ids().size();
-  const auto declared = document.lookup_catalog()["Pages"]["Count"].integer();
-  if (reached > 0 && declared == static_cast<int64_t>(reached)) return {};
-
-  const auto repaired = pdf_syntax::Pdf::open(file);
-  if (!repaired || repaired->pages().size() <= reached) return {};
-  return fail(ManipError(ManipError::Pdf, fmt::format("the damaged page tree has {} of {} pages",
-                                                      reached, repaired->pages().size())));
-}
 
 Result<pdf_syntax::PdfData> read(const std::string& path) {
   TRY_ASSIGN(const auto file, support::read_file(path));
@@ -34,7 +19,7 @@ Result<pdf_syntax::PdfData> read(const std::string& path) {
 
 Result<Document> load(const pdf_syntax::PdfData& file) {
   TRY_ASSIGN(Document document, Document::load_mem(file));
-  TRY(check_page_tree(document, file));
+  if (const auto shown = pdf_syntax::Pdf::open(file)) TRY(match_pages(document, *shown));
   return document;
 }
 

@@ -90,6 +90,7 @@ const Page::Parsed& Page::parsed() const {
 }
 
 const XRef& Page::xref() const { return source_->inherited->resource_cache->xref(); }
+std::optional<ObjectIdentifier> Page::obj_id() const { return source_->context.current_object(); }
 const Dict& Page::dict() const { return parsed().dict; }
 const Rect& Page::media_box() const { return parsed().media_box; }
 const Rect& Page::crop_box() const { return parsed().crop_box; }

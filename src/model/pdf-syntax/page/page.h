@@ -50,6 +50,8 @@ class Page {
   ~Page();
 
   const XRef& xref() const;
+  // Nothing for an unreadable page.
+  std::optional<ObjectIdentifier> obj_id() const;
   // As written, without inherited entries.
   const Dict& dict() const;
 

@@ -1,0 +1,42 @@
+#include "model/morsane/shown_pages.h"
+
+#include <algorithm>
+
+namespace tavorine_morsane {
+namespace {
+
+ObjectId model_id(pdf_syntax::ObjectIdentifier id) {
+  return {static_cast<uint32_t>(id.obj_number), static_cast<uint16_t>(id.gen_number)};
+}
+
+// Where the tree names something else, such as the content of another page, that has to stay.
+void add_empty_page(Document& document, ObjectId page, ObjectId parent) {
+  Dictionary empty{{"Type", "Page"}, {"Parent", parent}};
+  if (!document.objects().contains(page)) return document.set_object(page, std::move(empty));
+  const auto node = document.get_dictionary_mut(parent);
+  Array* kids = node ? document.find_mut<Array>(**node, "Kids") : nullptr;
+  if (!kids) return;
+  const auto kid = std::ranges::find(*kids, Object(page));
+  if (kid != kids->end()) *kid = document.add_object(std::move(empty));
+}
+
+}  // namespace
+
+Result<> match_pages(Document& document, const pdf_syntax::Pdf& shown) {
+  for (const auto& [page, parent] : shown.unreadable_pages()) {
+    add_empty_page(document, model_id(page), model_id(parent));
+  }
+  const std::vector<ObjectId> ids = document.page_ids();
+  const size_t count = shown.pages().size();
+  size_t reached = ids.size();
+  if (reached == count) {
+    const auto is_same = [&](ObjectId id, const pdf_syntax::Page& page) {
+      return !page.obj_id() || document.lookup(id).id() == model_id(*page.obj_id());
+    };
+    reached = std::ranges::mismatch(ids, shown.pages(), is_same).in1 - ids.begin();
+  }
+  if (reached == count) return {};
+  return fail(Error(Error::PagesLost, reached, count));
+}
+
+}  // namespace tavorine_morsane
