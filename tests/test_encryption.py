@@ -78,6 +78,19 @@ def test_a_damaged_file_does_not_open_with_its_password(write, locked, out):
             tavorine.decrypt_pdf(write(file), out, "user")
 
 
+def test_the_copy_of_a_damaged_file_has_all_its_pages(write, out):
+    whole = with_text("first", "second")
+    for sound, damaged in ((b"/Kids", b"/Kidz"), (b"6 0 obj", b"6 0 obz")):
+        tavorine.decrypt_pdf(write(whole.replace(sound, damaged)), out, "")
+        assert Document(out).page_count == 2
+
+    misnumbered = whole.replace(b"xref\n0 ", b"xref\n1 ")
+    path = write(misnumbered)
+    with pytest.raises(tavorine.TavorineEncryptedError, match=" has 0 of 2 pages$"):
+        tavorine.decrypt_pdf(path, path, "")
+    assert Path(path).read_bytes() == misnumbered
+
+
 def test_a_locked_file_is_never_rewritten(locked, out):
     document = Document(locked, "user")
     with pytest.raises(tavorine.TavorineError, match="^failed to load PDF for mutation: "):

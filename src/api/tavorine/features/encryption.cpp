@@ -4,12 +4,15 @@
 #include "api/tavorine/files.h"
 #include "base/support/work.h"
 #include "model/morsane/encryption/state.h"
+#include "model/morsane/shown_pages.h"
 #include "model/morsane/transaction.h"
 
 namespace tavorine {
 namespace {
 
+using pdf_syntax::Pdf;
 using tavorine_morsane::Document;
+using tavorine_morsane::Result;
 
 // Print, modify, copy, annotate, fill, extract for accessibility, assemble, print in full quality.
 constexpr uint64_t kAllPermissions = 0xF3C;
@@ -30,10 +33,32 @@ void encrypt(PyDocument& self, const py::Path& output_path, std::string_view pas
   change.commit();
 }
 
+// Readers find pages that a damaged page tree does not lead to. Often they do so in the copy too,
+// as that has every object.
+Result<> check_pages(Document& plain, const Pdf& source) {
+  const auto matched = match_pages(plain, source);
+  if (matched) return {};
+  support::ByteVector copy;
+  if (!plain.save_internal(copy)) return {};  // which writing it will report
+  const auto reopened = Pdf::open(pdf_syntax::PdfData(std::move(copy)));
+  const bool is_complete = reopened && reopened->pages().size() == source.pages().size();
+  return is_complete ? Result<>() : matched;
+}
+
+Result<Document> load_plain(const pdf_syntax::PdfData& source, std::string_view password) {
+  TRY_ASSIGN(Document plain, Document::load_mem_with_password(source, password));
+  // Up to revision 4 of the security handler, the owner's password opens no file for reading, and
+  // then there is nothing to compare with.
+  const auto opened =
+      Pdf::open(source).or_else([&](const auto&) { return Pdf::open(source, password); });
+  if (opened) TRY(check_pages(plain, *opened));
+  return plain;
+}
+
 void write_decrypted(const pdf_syntax::PdfData& source, std::string_view output_path,
                      std::string_view password) {
   const auto limit = support::WorkLimit::for_file(source.bytes().size());
-  const auto plain = Document::load_mem_with_password(source, password);
+  const auto plain = load_plain(source, password);
   if (!plain) {
     py::raise(py::Exception::Encrypted, "failed to open with password: " + plain.error().message());
   }
