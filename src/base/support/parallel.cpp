@@ -12,6 +12,7 @@
 #include <new>
 #include <system_error>
 #include <thread>
+#include <vector>
 
 #include "base/support/checked.h"
 #include "base/support/thread_data.h"
@@ -53,7 +54,17 @@ int start_thread(pthread_t& thread, size_t stack_bytes, void* (*run)(void*), voi
 // One call of parallel_for. Each thread that joins takes indices until none is left.
 class Job {
  public:
-  Job(size_t count, FunctionRef<void(size_t)> task) : count_(count), task_(task) {}
+  Job(size_t count, FunctionRef<void(size_t)> task, size_t most_workers = 0)
+      : most_workers(most_workers),
+        open_seats(std::min(most_workers, std::max<size_t>(count, 1) - 1)),
+        count_(count),
+        task_(task) {}
+
+  // Of the whole pool, that may be busy here and elsewhere.
+  const size_t most_workers;
+  // The pool's lock guards these two.
+  size_t open_seats;
+  size_t busy = 0;
 
   void work() noexcept {
     const WorkLimit limit(allowance_, is_timed_);
@@ -72,7 +83,10 @@ class Job {
 
   // On the calling thread, which pays for the work of all.
   void finish() const {
-    if (failure_) std::rethrow_exception(failure_);
+    if (failure_) {
+      spend_work(std::min<uint64_t>(spent_by_others_, work_left()));
+      std::rethrow_exception(failure_);
+    }
     spend_work(spent_by_others_);
   }
 
@@ -102,31 +116,23 @@ class Pool {
     return *pool;
   }
 
-  void run(Job& job, size_t helpers) {
-    const bool shared = offer(job, helpers);
-    job.work();
-    if (!shared) return;
+  void run(Job& job) {
     std::unique_lock lock(mutex_);
-    open_seats_ = 0;
+    jobs_.push_back(&job);
+    call_worker(job);
+    lock.unlock();
+    job.work();
+    lock.lock();
+    std::erase(jobs_, &job);
     // A thread that is still starting when the process ends would crash it.
-    job_left_.wait(lock, [this] { return busy_ == 0 && starting_ == 0; });
-    job_ = nullptr;
+    job_left_.wait(lock, [&] { return job.busy == 0 && starting_ == 0; });
   }
 
  private:
-  bool offer(Job& job, size_t helpers) {
-    const std::lock_guard lock(mutex_);
-    if (job_ != nullptr) return false;
-    job_ = &job;
-    open_seats_ = helpers;
-    call_worker();
-    return true;
-  }
-
   // Each worker that comes calls the next, so a short job starts no more than it has use for. If
   // the system refuses a thread, the job is done with fewer.
-  void call_worker() {
-    if (idle_ > 0 || workers_ >= busy_ + open_seats_) return job_offered_.notify_one();
+  void call_worker(const Job& job) {
+    if (idle_ > 0 || workers_ >= job.most_workers) return job_offered_.notify_one();
     pthread_t thread;
     if (start_thread(thread, kWorkerStack, serve, this) != 0) return;
     pthread_detach(thread);
@@ -138,39 +144,46 @@ class Pool {
     Pool& pool = *static_cast<Pool*>(argument);
     const bool is_prepared = prepare_thread();
     std::unique_lock lock(pool.mutex_);
-    if (--pool.starting_ == 0) pool.job_left_.notify_one();
+    if (--pool.starting_ == 0) pool.job_left_.notify_all();
     if (!is_prepared) {
       --pool.workers_;
       return nullptr;
     }
     for (;;) {
       ++pool.idle_;
-      pool.job_offered_.wait(lock, [&] { return pool.open_seats_ > 0; });
+      Job* job = nullptr;
+      pool.job_offered_.wait(lock, [&] { return (job = pool.open_job()) != nullptr; });
       --pool.idle_;
-      pool.help(lock);
+      pool.help(*job, lock);
     }
   }
 
-  void help(std::unique_lock<std::mutex>& lock) {
-    Job& job = *job_;
-    --open_seats_;
-    if (!job.has_tasks_left()) open_seats_ = 0;
+  Job* open_job() const {
+    const auto found = std::ranges::find_if(
+        jobs_, [&](const Job* job) { return job->open_seats > 0 && busy_ < job->most_workers; });
+    return found != jobs_.end() ? *found : nullptr;
+  }
+
+  void help(Job& job, std::unique_lock<std::mutex>& lock) {
+    --job.open_seats;
+    if (!job.has_tasks_left()) job.open_seats = 0;
+    ++job.busy;
     ++busy_;
-    if (open_seats_ > 0) call_worker();
+    if (job.open_seats > 0) call_worker(job);
     lock.unlock();
     job.work();
     lock.lock();
-    if (--busy_ == 0) job_left_.notify_one();
+    --busy_;
+    if (--job.busy == 0) job_left_.notify_all();
   }
 
   std::mutex mutex_;
   std::condition_variable job_offered_;
   std::condition_variable job_left_;
-  Job* job_ = nullptr;
+  std::vector<Job*> jobs_;
   size_t workers_ = 0;
   size_t starting_ = 0;
   size_t idle_ = 0;
-  size_t open_seats_ = 0;
   size_t busy_ = 0;
 };
 
@@ -189,10 +202,9 @@ size_t processor_count() {
 }
 
 void parallel_for(size_t count, FunctionRef<void(size_t)> task, size_t threads) {
-  threads = std::min({threads, count, kMaxWorkers + 1});
-  Job job(count, task);
-  if (threads > 1) {
-    Pool::instance().run(job, threads - 1);
+  Job job(count, task, std::clamp<size_t>(threads, 1, kMaxWorkers + 1) - 1);
+  if (job.open_seats > 0) {
+    Pool::instance().run(job);
   } else {
     job.work();
   }

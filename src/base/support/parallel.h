@@ -16,8 +16,7 @@ size_t processor_count();
 // WorkLimit.
 //
 // Workers start on first need, have 8 MiB of stack, take no signals, and start afresh in the child
-// of a fork. While the pool serves one call, any other (a nested one too) runs on its calling
-// thread alone.
+// of a fork. Calls that are made meanwhile, nested ones among them, get the workers that are idle.
 void parallel_for(size_t count, FunctionRef<void(size_t)> task, size_t threads = processor_count());
 
 // Runs `task` on a new thread with that much stack and waits for it; what it throws is rethrown

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <barrier>
 #include <stdexcept>
 #include <vector>
 
@@ -16,6 +17,15 @@ TEST(ParallelFor, RunsEachIndexOnceAlsoWhenNested) {
   parallel_for(
       40, [&](size_t i) { parallel_for(50, [&](size_t j) { ++calls[i * 50 + j]; }); }, 4);
   for (const auto& count : calls) EXPECT_EQ(count, 1);
+}
+
+TEST(ParallelFor, LendsIdleThreadsToNestedCalls) {
+  std::barrier all_four(4);
+  const auto call_again = [&](size_t) {
+    parallel_for(
+        2, [&](size_t) { all_four.arrive_and_wait(); }, 4);
+  };
+  parallel_for(2, call_again, 4);
 }
 
 TEST(ParallelFor, PassesExceptionsToTheCaller) {
