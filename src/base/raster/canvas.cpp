@@ -2,6 +2,7 @@
 
 #include "base/raster/kernels.h"
 #include "base/support/huge_pages.h"
+#include "base/support/memory_share.h"
 #include "base/support/parallel.h"
 #include "base/support/thread_data.h"
 #include "base/support/work.h"
@@ -35,7 +36,9 @@ Canvas::Canvas(const Area& area, CanvasSettings settings)
     : area_(area),
       settings_(std::move(settings)),
       layers_{{.limit = area}},
-      commands_(std::exchange(spare_record(), {})) {}
+      commands_(std::exchange(spare_record(), {})) {
+  support::claim_memory(area.size() * sizeof(Pixel));
+}
 
 Canvas::~Canvas() {
   constexpr size_t kMostSpared = (size_t{2} << 20) / sizeof(Command);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/support/bytes.h"
+#include "base/support/memory_share.h"
 
 namespace support {
 
@@ -19,12 +20,13 @@ void prefer_huge_pages(std::span<const std::byte> memory);
 // Other allocators, and one that the host has tuned, take no notice.
 void keep_freed_blocks();
 
-// As `values.reserve(size)`, for a buffer that may hold a whole image. Growing it piece by piece,
-// each just before it is filled, keeps the zeros that a vector starts with from crossing the whole
-// memory first.
+// As `values.reserve(size)`, for a buffer that may hold a whole image, which it claims from the
+// thread's MemoryShare. Growing it piece by piece, each just before it is filled, keeps the zeros
+// that a vector starts with from crossing the whole memory first.
 template <typename T>
 void reserve_large(std::vector<T>& values, size_t size) {
   if (size <= values.capacity()) return;
+  claim_memory(size * sizeof(T));
   values.reserve(size);
   prefer_huge_pages(std::as_bytes(std::span(values.data(), size)));
 }

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/support/checked.h"
+#include "base/support/memory_share.h"
 #include "base/support/work.h"
 #include "codecs/jbig2/error.h"
 
@@ -35,7 +36,9 @@ class Budget {
   Result<> allocate(uint64_t bytes) {
     // Fresh memory has to be faulted in and cleared.
     TRY(spend(bytes / 2));
-    return take(memory_, bytes, 1);
+    TRY(take(memory_, bytes, 1));
+    support::claim_memory(kMemory - memory_);
+    return {};
   }
   void release(uint64_t bytes) { memory_ += bytes; }
 

@@ -64,13 +64,17 @@ Result<ByteVector> Image::decode() const {
 
   ByteVector pixels;
   const size_t stride = whole.width() * channels(), size = stride * whole.height();
+  support::claim_memory(size);
+  const size_t memory = std::min<uint64_t>(kMaxMemory, support::memory_share());
   const auto write_area = [&](const j2c::IntRect& area, std::span<ComponentData> planes) {
     // Not before the first tile has passed the checks on its size.
     support::resize_large(pixels, size);
     uint8_t* corner = &pixels[(area.y0 - whole.y0) * stride + (area.x0 - whole.x0) * channels()];
     return assemble(planes, {corner, area.width(), area.height(), stride});
   };
-  TRY(j2c::decode(codestream_, header_, kMaxMemory - size, mapped_planes, write_area));
+  const auto done = j2c::decode(codestream_, header_, memory - size, mapped_planes, write_area);
+  if (!done && done.error() == DecodeError::ImageTooLarge) support::claim_memory(kMaxMemory);
+  TRY(done);
   pixels.resize(size);
   return pixels;
 }

@@ -4,6 +4,7 @@
 
 #include "base/support/checked.h"
 #include "base/support/log.h"
+#include "base/support/memory_share.h"
 #include "base/support/work.h"
 #include "draw/pdf-interpret/page_run.h"
 
@@ -182,8 +183,9 @@ std::optional<Samples> ImageDecoder::lay_out(ByteVector data, const ColorSpace& 
     sink_({InterpreterWarning::ImageDecodeFailure});
     return std::nullopt;
   }
-  // Zeros would blacken the rest of a fax that is cut short.
   const size_t size = samples.stride() * samples.height;
+  support::claim_memory(size);
+  // Zeros would blacken the rest of a fax that is cut short.
   const bool is_cut_scan = from_filter_ && is_bilevel && samples.data.size() < size &&
                            (image_.is_stencil_ || !image_.is_mask_);
   samples.data.resize(size, is_cut_scan ? blank_paper(space, read_decode_array(space, 1)) : 0);

@@ -5,6 +5,8 @@
 
 #include "base/fixtures/pdf_builder.h"
 #include "base/fixtures/workspace.h"
+#include "base/support/deflate.h"
+#include "base/support/memory_share.h"
 #include "codecs/jpeg2000/testing/encoder.h"
 #include "draw/pdf-interpret/testing/icc_profiles.h"
 #include "draw/pdf-interpret/testing/recording_device.h"
@@ -207,6 +209,41 @@ TEST(Image, RefusesAHugeStencilThatCannotStayPacked) {
                           warnings.push_back(warning);
                         }});
   EXPECT_EQ(warnings, std::vector<InterpreterWarning>{{InterpreterWarning::ImageDecodeFailure}});
+}
+
+TEST(Image, IsDecodedOnlyWithinTheThreadsShareOfMemory) {
+  using tavorine_jpeg2000::testing::encode;
+  using tavorine_jpeg2000::testing::Picture;
+  const std::string squares(30'000, '\0');
+  const std::string fax(600, '\xFF');  // in Group 4, a white row for each bit
+  const std::string jbig2 =
+      from_hex("00000000 30 00 01 00000013 00000258 00000258 00000000 00000000 00 0000");
+  const struct {
+    std::string entries, data;
+  } cases[] = {
+      {"/BPC 8", squares + squares + squares},
+      {"/BPC 4", "1"},
+      {"/BPC 8 /Filter /FlateDecode",
+       std::string(support::as_text(support::deflate(support::ByteVector(90'000))))},
+      {"/BPC 1 /Filter /CCITTFaxDecode /DecodeParms << /K -1 /Columns 600 /Rows 600 >>", fax},
+      {"/BPC 1 /Filter /JBIG2Decode", jbig2},
+      {"/Filter /JPXDecode", encode(Picture::sample(300, 300, 1))},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.entries);
+    PdfBuilder pdf;
+    const int image = pdf.add_stream("/Subtype /Image /W 300 /H 300 " + c.entries, c.data);
+    pdf.add_page("/I Do", "/XObject << /I " + ref(image) + " >>");
+    const auto document = pdf_syntax::open_pdf(pdf.build());
+    const InterpreterSettings settings{.cache = std::make_shared<Cache>()};
+    {
+      const support::MemoryShare share(30'000);
+      EXPECT_THROW(RecordingDevice().run(document.pages()[0], settings), std::bad_alloc);
+    }
+    RecordingDevice device;
+    device.run(document.pages()[0], settings);
+    EXPECT_TRUE(device.images.at(0));
+  }
 }
 
 }  // namespace

@@ -162,6 +162,9 @@ DecodeResult<FilterResult> decode(Bytes input, std::optional<uint8_t> color_tran
   const bool can_shrink = image.target_dimension && !image.is_indexed;
   const ImageDecodeParams::Dimension whole{info.image_width, info.image_height};
   if (!decompressor.shrink(can_shrink ? *image.target_dimension : whole)) return failure;
+  // Several scans are gathered as coefficients.
+  const size_t coefficients = size_t{info.image_width} * info.image_height * components;
+  if (jpeg_has_multiple_scans(&info)) support::claim_memory(sizeof(JCOEF) * coefficients);
   const size_t row_size = size_t{info.output_width} * components;
   const size_t size = row_size * info.output_height;
   support::ByteVector samples;

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/fixtures/workspace.h"
+#include "base/support/memory_share.h"
 #include "base/support/work.h"
 
 namespace pdf_syntax::filter::dct {
@@ -122,6 +123,13 @@ TEST(Dct, TestsTheDeclaredSizeBeforeDecoding) {
             (DecodeFailure{DecodeFailure::StreamTooLarge, 40 * 64 * 3, 1000}));
   jpeg.replace(jpeg.find("\xFF\xC0") + 5, 4, "\xF0\xF0\xF0\xF0");
   EXPECT_EQ(decode(as_bytes(jpeg)).error().kind, DecodeFailure::ImageDecode);
+}
+
+TEST(Dct, ClaimsMemoryForTheCoefficientsOfSeveralScans) {
+  const support::MemoryShare share(40 * 64 * 3);
+  EXPECT_TRUE(decode(as_bytes(files().read("ycbcr")), {}, {}));
+  EXPECT_THROW(static_cast<void>(decode(as_bytes(files().read("progressive")), {}, {})),
+               std::bad_alloc);
 }
 
 }  // namespace

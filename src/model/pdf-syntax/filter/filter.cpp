@@ -3,6 +3,7 @@
 #include "base/support/checked.h"
 #include "base/support/enum_table.h"
 #include "base/support/log.h"
+#include "base/support/memory_share.h"
 #include "base/support/work.h"
 #include "model/pdf-syntax/filter/ascii_85.h"
 #include "model/pdf-syntax/filter/ascii_hex.h"
@@ -71,7 +72,8 @@ DecodeResult<FilterResult> finish(Decoded decoded, size_t limit,
 DecodeResult<FilterResult> apply_unlogged(Filter filter, Bytes input, const Dict& params,
                                           const ImageDecodeParams& image,
                                           const DecodeLimits& limits) {
-  const size_t limit = std::min<uint64_t>(limits.max_bytes, kMaxDecodedSize);
+  const DecodeLimits shared{std::min(limits.max_bytes, support::memory_share()), limits.max_pixels};
+  const size_t limit = std::min<uint64_t>(shared.max_bytes, kMaxDecodedSize);
   switch (filter) {
     case Filter::AsciiHex: return finish(ascii_hex::decode(input, limit), limit);
     case Filter::Ascii85: return finish(ascii_85::decode(input, limit), limit);
@@ -79,17 +81,19 @@ DecodeResult<FilterResult> apply_unlogged(Filter filter, Bytes input, const Dict
       const bool early_change = params.get<uint8_t>("EarlyChange") != 0;
       return finish(lzw::decode(input, early_change, limit), limit, read_predictor(params));
     }
-    case Filter::Flate:
-      return finish(flate::decode(input, limit, expected_size(image)), limit,
-                    read_predictor(params));
+    case Filter::Flate: {
+      const size_t expected = expected_size(image);
+      support::claim_memory(expected);  // before a part of it is inflated in vain
+      return finish(flate::decode(input, limit, expected), limit, read_predictor(params));
+    }
     case Filter::RunLength:
       if (input.empty()) break;
       return finish(run_length::decode(input, limit), limit);
-    case Filter::Dct:
+    case Filter::Dct:  // may return far less than the whole image
       return dct::decode(input, params.get<uint8_t>("ColorTransform"), image, limits);
-    case Filter::CcittFax: return ccitt::decode(input, params, image, limits);
-    case Filter::Jbig2: return jbig2::decode(input, params, limits);
-    case Filter::Jpx: return jpx::decode(input, image, limits);
+    case Filter::CcittFax: return ccitt::decode(input, params, image, shared);
+    case Filter::Jbig2: return jbig2::decode(input, params, shared);
+    case Filter::Jpx: return jpx::decode(input, image, shared);
     case Filter::Crypt: break;
   }
   return fail(DecodeFailure{DecodeFailure::Decode});
@@ -111,6 +115,9 @@ DecodeResult<FilterResult> apply(Filter filter, Bytes input, const Dict& params,
   support::spend_work(kWorkPerByteRead * input.size());
   auto result = apply_unlogged(filter, input, params, image, limits);
   if (result) support::spend_work(kWorkPerByteWritten * result->data.size());
+  if (!result && result.error().kind == DecodeFailure::StreamTooLarge) {
+    support::claim_memory(result.error().observed);
+  }
   if (!result && filter != Filter::Jbig2) {
     LOG_WARN("failed to apply filter {}", kNames[filter].in_warnings);
   }

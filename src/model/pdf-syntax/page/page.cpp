@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/support/log.h"
+#include "base/support/memory_share.h"
 #include "base/support/once.h"
 #include "model/pdf-syntax/filter/decoded.h"
 #include "model/pdf-syntax/page/resource_cache.h"
@@ -30,6 +31,7 @@ DecodeResult<ByteVector> join_streams(const Array& streams, size_t limit) {
     if (const size_t size = content.size() + part->size(); size > limit) {
       return support::fail(DecodeFailure{DecodeFailure::StreamTooLarge, size, limit});
     }
+    support::claim_memory(content.size() + part->size());
     support::append(content, *part);
     content.push_back(' ');
   }
