@@ -2,12 +2,14 @@
 
 import io
 import multiprocessing
+import os
+import resource
 import zlib
 from concurrent.futures import ProcessPoolExecutor
 from itertools import permutations
 
 from PIL import Image, ImageChops
-from pdfs import Builder
+from pdfs import Builder, with_text
 from tavorine import Document
 
 BLACK, WHITE, RED, BLUE = (0, 0, 0), (255, 255, 255), (255, 0, 0), (0, 0, 255)
@@ -70,17 +72,58 @@ def test_names_mean_what_they_do_where_they_are_used():
 def render_in(order):
     document = Document(with_borrowed_names())
     pixels = {number: document[number].render().pixels for number in order}
-    return tuple(pixels[number] for number in sorted(order))
+    in_turn = tuple(pixels[number] for number in sorted(order))
+    assert tuple(image.pixels for image in Document(with_borrowed_names()).render_all()) == in_turn
+    return in_turn
+
+
+def on_threads(count, monkeypatch, task, *arguments):
+    """PDF_RENDER_THREADS is read once in each process."""
+    monkeypatch.setenv("PDF_RENDER_THREADS", str(count))
+    with ProcessPoolExecutor(1, multiprocessing.get_context("spawn")) as pool:
+        return pool.submit(task, *arguments).result()
 
 
 def test_order_and_threads_change_no_pixel(monkeypatch):
-    results = set()
-    for threads, order in enumerate(permutations(range(3))):
-        monkeypatch.setenv("PDF_RENDER_THREADS", str(threads))
-        # The variable is read once in each process.
-        with ProcessPoolExecutor(1, multiprocessing.get_context("spawn")) as pool:
-            results.add(pool.submit(render_in, order).result())
-    assert len(results) == 1
+    orders = enumerate(permutations(range(3)))
+    assert len({on_threads(count, monkeypatch, render_in, order) for count, order in orders}) == 1
+
+
+def threads_started(document):
+    before = len(os.listdir("/proc/self/task"))
+    Document(document).render_all(300)
+    assert Document(document).search("b") == [1]
+    return len(os.listdir("/proc/self/task")) - before
+
+
+def test_a_whole_document_takes_no_more_threads_than_a_page(monkeypatch):
+    for count, most in (0, 0), (1, 0), (3, 2):
+        assert on_threads(count, monkeypatch, threads_started, with_text(*"abcdefgh")) <= most
+
+
+def peak_memory_alone_and_at_once(document):
+    def peak():
+        return resource.getrusage(resource.RUSAGE_SELF).ru_maxrss
+
+    for page in Document(document):
+        page.render(9)
+    alone = peak()
+    Document(document).render_all(9)
+    return alone, peak()
+
+
+def test_pages_with_large_pictures_do_not_add_up_in_memory(monkeypatch):
+    pdf = Builder()
+    picture = zlib.compress(bytes(100_000_000))
+    for _ in range(8):
+        image = pdf.add_stream(
+            picture,
+            "/Subtype /Image /Width 10000 /Height 10000 /BitsPerComponent 8 /ColorSpace /DeviceGray"
+            " /Filter /FlateDecode",
+        )
+        pdf.add_page("200 0 0 200 0 0 cm /I Do", f"/XObject << /I {image} >>")
+    alone, at_once = on_threads(8, monkeypatch, peak_memory_alone_and_at_once, pdf.build())
+    assert at_once < 1.5 * alone
 
 
 def with_photograph(is_masked=False):

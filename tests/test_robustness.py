@@ -38,7 +38,9 @@ def busy_file():
     """Enough objects and enough drawing for loading and rendering to use the worker threads."""
     pdf = Builder()
     curves = (f"0.{i % 7} G 0 {i % 200} m 90 0 110 200 200 {i % 190} c S " for i in range(600))
-    pdf.add_page("".join(curves) + show("secret"))
+    drawing = "".join(curves) + show("secret")
+    for _ in range(3):
+        pdf.add_page(drawing)
     for number in range(20_000):
         pdf.add(str(number))
     return pdf.build()
@@ -48,7 +50,8 @@ def work(file, opened):
     editor = TextEditor.from_bytes(file)
     editor.replace_text("secret", "public")
     pictures = [document[0].render(300).pixels for document in (opened, Document(file))]
-    return pictures, opened.extract_text(0), editor.to_bytes()
+    pictures += [image.pixels for image in opened.render_all(72)]
+    return pictures, opened.search("secret"), editor.to_bytes()
 
 
 def test_a_forked_child_works_as_its_parent_did():

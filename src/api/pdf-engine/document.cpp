@@ -1,6 +1,7 @@
 #include "api/pdf-engine/document.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstdio>
 #include <iterator>
@@ -10,12 +11,16 @@
 #include "api/pdf-engine/xfa_pages.h"
 #include "base/support/ascii.h"
 #include "base/support/checked.h"
+#include "base/support/log.h"
+#include "base/support/memory_share.h"
 #include "base/support/once.h"
+#include "base/support/parallel.h"
 #include "base/support/unicode.h"
 #include "base/support/words.h"
 #include "base/support/work.h"
 #include "draw/pdf-interpret/cache.h"
 #include "draw/pdf-interpret/settings.h"
+#include "draw/pdf-render/environment.h"
 #include "draw/pdf-render/render.h"
 #include "model/pdf-syntax/pdf.h"
 #include "xfa/pdf-xfa/extract/extract.h"
@@ -76,6 +81,20 @@ pdf_render::RenderSettings thumbnail_request(const Page& page, uint32_t longest_
   const auto [width, height] = page.render_dimensions();
   const auto scale = static_cast<float>(longest_side / double{std::fmax(width, height)});
   return {.x_scale = scale, .y_scale = scale, .allocate = std::move(allocate)};
+}
+
+// Asks for the memory now. The allocator will then hand it out, or fail as it did: false.
+bool allocate_now(raster::PixelAllocator& allocate, size_t bytes) {
+  if (!allocate) return true;
+  try {
+    allocate = [memory = allocate(bytes)](size_t) { return memory; };
+    return true;
+  } catch (...) {
+    allocate = [failure = std::current_exception()](size_t) -> std::shared_ptr<void> {
+      std::rethrow_exception(failure);
+    };
+    return false;
+  }
 }
 
 // Runs `work` with the settings, and turns the first stream that was too large into its failure.
@@ -147,8 +166,42 @@ class PdfDocument::Opened {
     return support::WorkLimit::for_file(pdf.data().bytes().size(), pixels);
   }
 
+  // What `work(index)` returns for each of the first pages. Several are done at once, and share the
+  // limit of work of one and an allowance of memory. A page for which that is too little is done
+  // again by itself, in its turn. So it fails only if it would alone, and the first to fail ends
+  // the call.
+  template <typename Work>
+  auto for_each_page(size_t count, Work work) const {
+    constexpr size_t kMostAtOnce = 16;
+    constexpr size_t kSharedMemory = size_t{512} << 20;
+    // Whoever listens hears of one page after another.
+    const bool is_heard = has_warning_sink || pdf_render::is_tracing() ||
+                          support::log_enabled(support::LogLevel::Error);
+    const size_t threads = is_heard ? 1 : std::min<size_t>(pdf_render::thread_count(), kMostAtOnce);
+    std::vector<std::optional<std::invoke_result_t<Work, size_t>>> results(count);
+    std::atomic<size_t> first_untried = 0;
+    const auto try_next = [&](size_t) {
+      const size_t index = first_untried++;
+      const support::MemoryShare share(kSharedMemory / threads);
+      results[index] = work(index);
+    };
+    for (size_t index = 0; index < count; ++index) {
+      if (threads > 1 && index == first_untried && index + 1 < count) {
+        try {
+          const auto limit = limit_work();
+          support::parallel_for(count - index, try_next, threads);
+        } catch (...) {
+          // The page that failed has no result.
+        }
+      }
+      if (!results[index]) results[index] = work(index);
+    }
+    return results;
+  }
+
   const pdf_syntax::Pdf pdf;
   InterpreterSettings settings;  // its cache borrows from `pdf`
+  bool has_warning_sink = false;
 
  private:
   bool is_place_of_form(size_t index) const {
@@ -215,6 +268,7 @@ PdfDocument::~PdfDocument() = default;
 
 void PdfDocument::set_warning_sink(pdf_interpret::WarningSink sink) {
   opened_->settings.warning_sink = std::move(sink);
+  opened_->has_warning_sink = true;
 }
 
 const pdf_syntax::Pdf& PdfDocument::pdf() const { return opened_->pdf; }
@@ -245,9 +299,20 @@ Result<RenderedPage> PdfDocument::render_page(size_t index, const RenderOptions&
 
 Result<std::vector<RenderedPage>> PdfDocument::render_all(const RenderOptions& options) const {
   const InterpreterSettings settings = opened_->render_settings(*opened_, options);
-  std::vector<RenderedPage> pages;
+  // The caller's allocator need not bear other threads, so it is asked for all pages first.
+  std::vector<pdf_render::RenderSettings> requests;
   for (const Page& page : pdf().pages()) {
-    TRY_ASSIGN(pages.emplace_back(), opened_->render(page, settings, request_for(page, options)));
+    pdf_render::RenderSettings& request = requests.emplace_back(request_for(page, options));
+    const size_t pixels = pdf_render::canvas_area(page, request).size();
+    const bool will_fail = pixels > pdf_render::kMaxCanvasPixels ||
+                           !allocate_now(request.allocate, pixels * sizeof(raster::Pixel));
+    if (will_fail) break;
+  }
+  std::vector<RenderedPage> pages;
+  for (auto& page : opened_->for_each_page(requests.size(), [&](size_t index) {
+         return opened_->render(pdf().pages()[index], settings, requests[index]);
+       })) {
+    TRY_ASSIGN(pages.emplace_back(), *std::move(page));
   }
   return pages;
 }
@@ -295,15 +360,16 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
     });
   };
   const InterpreterSettings settings = opened_->text_settings();
-  std::vector<size_t> found;
-  for (size_t index = 0; const Page& page : pdf().pages()) {
+  const auto matches = opened_->for_each_page(page_count(), [&](size_t index) {
+    const Page& page = pdf().pages()[index];
     std::string text = text::page_text(text::collect_spans(page, settings, text::Detail::Seams));
     // A seam can be a space or nothing, and a soft hyphen a hyphen or nothing.
-    if (holds_match(text) || (std::erase(text, text::kSeam) > 0 && holds_match(text)) ||
-        (support::contains(text, "\u00AD") && holds_match(support::with_plain_hyphens(text)))) {
-      found.push_back(index);
-    }
-    ++index;
+    return holds_match(text) || (std::erase(text, text::kSeam) > 0 && holds_match(text)) ||
+           (support::contains(text, "\u00AD") && holds_match(support::with_plain_hyphens(text)));
+  });
+  std::vector<size_t> found;
+  for (size_t index = 0; index < matches.size(); ++index) {
+    if (*matches[index]) found.push_back(index);
   }
   return found;
 }

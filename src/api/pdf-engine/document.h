@@ -35,6 +35,7 @@ class PdfDocument {
   PdfDocument& operator=(PdfDocument&&) noexcept;
   ~PdfDocument();
 
+  // With a sink, whole documents are drawn and searched one page after another.
   void set_warning_sink(pdf_interpret::WarningSink sink);
 
   const pdf_syntax::Pdf& pdf() const;

@@ -3,6 +3,10 @@
 #include <fmt/core.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <numeric>
+#include <stdexcept>
+
 #include "base/fixtures/pdf_builder.h"
 #include "base/support/binary_text.h"
 
@@ -227,6 +231,44 @@ TEST(Render, KeepsToThePixelBudget) {
   const auto page = open(pdf.build()).render_page(0, {.max_pixels = 1'000'000, .dpi = 300}).value();
   EXPECT_EQ(page.width(), 879);
   EXPECT_EQ(page.height(), 1138);
+}
+
+// Each is as wide and high as it says.
+PdfDocument with_square_pages(const std::vector<int>& sides) {
+  PdfBuilder pdf;
+  const int font = pdf.add("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>");
+  for (const int side : sides) {
+    pdf.add_page(fmt::format("BT /F 9 Tf ({}) Tj ET", side), "/Font << /F " + ref(font) + " >>",
+                 fmt::format("/MediaBox [0 0 {0} {0}]", side));
+  }
+  return open(pdf.build());
+}
+
+TEST(WholeDocument, IsDrawnAndSearchedInOrder) {
+  std::vector<int> sides(100);
+  std::iota(sides.begin(), sides.end(), 100);
+  const PdfDocument document = with_square_pages(sides);
+  const auto pages = document.render_all({.dpi = 72}).value();
+  const auto width = [](const RenderedPage& page) { return page.width(); };
+  EXPECT_TRUE(std::ranges::equal(pages, sides, {}, width));
+  EXPECT_EQ(document.search_text("9"), (std::vector<size_t>{9, 19, 29, 39, 49, 59, 69, 79, 89, 90,
+                                                            91, 92, 93, 94, 95, 96, 97, 98, 99}));
+}
+
+TEST(WholeDocument, FailsAsItsFirstPageDoesThatFails) {
+  constexpr int kTooLarge = 20'000;
+  const auto render = [](const std::vector<int>& sides, size_t pages_with_memory) {
+    const auto allocate = [&](size_t size) -> std::shared_ptr<void> {
+      if (pages_with_memory-- == 0) throw std::range_error("no memory");
+      return std::make_shared<std::byte[]>(size);
+    };
+    return with_square_pages(sides).render_all({.dpi = 72, .allocate = allocate});
+  };
+  EXPECT_TRUE(render({9, 9, 9}, 3));
+  EXPECT_FALSE(render({9, kTooLarge, 9}, 1));
+  EXPECT_THROW((void)render({9, 9, kTooLarge}, 1), std::range_error);
+  const support::WorkLimit limit(1'000'000);
+  EXPECT_THROW((void)render({9, 2000, 9}, 2), support::WorkLimitExceeded);
 }
 
 TEST(Limits, AStreamOverTheLimitFailsOnlyTheCarefulCalls) {

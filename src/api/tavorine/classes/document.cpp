@@ -129,7 +129,7 @@ Examples
   c.context_manager();
   c.method<"render_all($self, dpi=150.0)", render_all>(R"(Render all pages in parallel.
 
-They are drawn one after another, each on all threads.
+Several are drawn at once. A page that takes much memory is drawn by itself.
 
 Parameters
 ----------
