@@ -65,11 +65,12 @@ check-wheel: wheel
 	build/venv/bin/python -I tools/check-imports
 
 format:
+	@tools/install-packages lint
 	@clang-format-16 -i $(SOURCES)
 
 # Of the Python files it minds all but the spacing and the length of lines.
 lint:
-	@tools/install-packages test
+	@tools/install-packages lint
 	@clang-format-16 --dry-run --Werror $(SOURCES)
 	@flake8 --extend-ignore E203,E501 setup.py bench examples fuzz python tests tools
 
