@@ -2,6 +2,7 @@
 
 #include <fmt/core.h>
 
+#include "base/support/number_text.h"
 #include "base/support/unicode.h"
 
 namespace pdf_engine {
@@ -23,8 +24,9 @@ std::string describe(const PageOutOfRange& e) {
   return fmt::format("PageOutOfRange {{ index: {}, count: {} }}", e.index, e.count);
 }
 std::string describe(const InvalidPageGeometry& e) {
-  return fmt::format("InvalidPageGeometry {{ width: {:#}, height: {:#}, reason: {} }}", e.width,
-                     e.height, support::debug_quoted(e.reason));
+  return fmt::format("InvalidPageGeometry {{ width: {}, height: {}, reason: {} }}",
+                     support::format_real(e.width), support::format_real(e.height),
+                     support::debug_quoted(e.reason));
 }
 
 }  // namespace

@@ -57,6 +57,11 @@ std::string shortest(T value) {
   return text;
 }
 
+std::string with_decimals(std::string number) {
+  const bool has_digits_only = number.find_first_not_of("-0123456789") == std::string::npos;
+  return has_digits_only ? number + ".0" : number;
+}
+
 }  // namespace
 
 std::optional<double> parse_double(std::string_view text) { return parse_real<double>(text); }
@@ -64,6 +69,8 @@ std::optional<float> parse_float(std::string_view text) { return parse_real<floa
 
 std::string format_shortest(double value) { return shortest(value); }
 std::string format_shortest(float value) { return shortest(value); }
+std::string format_real(double value) { return with_decimals(shortest(value)); }
+std::string format_real(float value) { return with_decimals(shortest(value)); }
 
 void append_decimal(std::string& out, double value, int decimals) {
   char buffer[kLongestNumber];

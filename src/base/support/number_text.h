@@ -28,6 +28,9 @@ std::optional<float> parse_float(std::string_view text);
 // The shortest text without an exponent that reads back as `value`: "1", "-0.25", "inf", "NaN".
 std::string format_shortest(double value);
 std::string format_shortest(float value);
+// The same, but showing that it is no integer: "1.0".
+std::string format_real(double value);
+std::string format_real(float value);
 
 // A number as PDF syntax wants it: rounded to at most `decimals` places (up to 17), without
 // exponent, trailing zeros or a negative zero. What is not finite is written as 0.

@@ -33,6 +33,9 @@ TEST(NumberText, WritesNoExponent) {
   EXPECT_EQ(format_shortest(1e-7), "0.0000001");
   EXPECT_EQ(format_shortest(-1.25e15f), "-1250000000000000");
   EXPECT_EQ(format_shortest(1e23), "1" + std::string(23, '0'));
+  EXPECT_EQ(format_real(-3.0), "-3.0");
+  EXPECT_EQ(format_real(0.1f), "0.1");
+  EXPECT_EQ(format_real(INFINITY), "inf");
   EXPECT_EQ(format_decimal(100), "100");
   EXPECT_EQ(format_decimal(1.23456), "1.2346");
   EXPECT_EQ(format_decimal(-0.00001), "0");

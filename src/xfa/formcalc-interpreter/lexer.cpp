@@ -178,7 +178,9 @@ std::string_view debug_text(TokenKind kind) { return kNames[kind]; }
 
 std::string debug_text(const Token& token) {
   const std::string_view name = debug_text(token.kind);
-  if (token.kind == NumberLit) return fmt::format("{}({:#})", name, token.number);
+  if (token.kind == NumberLit) {
+    return fmt::format("{}({})", name, support::format_real(token.number));
+  }
   if (token.kind > Ident) return std::string(name);
   return fmt::format("{}({})", name, support::debug_quoted(token.text));
 }

@@ -42,9 +42,7 @@ class ArgumentsStack {
     std::string text = "[";
     for (const Number value : values()) {
       if (text.size() > 1) text += ", ";
-      const std::string digits = support::format_shortest(value);
-      text += digits;
-      if (digits.find_first_not_of("-0123456789") == std::string::npos) text += ".0";
+      text += support::format_real(value);
     }
     return text + "]";
   }

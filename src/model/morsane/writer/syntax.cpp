@@ -85,7 +85,7 @@ void write(Output& out, int64_t value) { out.put_integer(value); }
 void write(Output& out, float value) {
   if (!std::isfinite(value)) return out.put("0");
   // From here on, to_chars would spell out digits that the value does not need.
-  if (std::abs(value) >= 0x1p24F) return out.put(support::format_shortest(value) + ".0");
+  if (std::abs(value) >= 0x1p24F) return out.put(support::format_real(value));
 
   const auto whole = static_cast<int32_t>(value);
   if (static_cast<float>(whole) == value) {

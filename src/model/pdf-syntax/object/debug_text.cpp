@@ -18,8 +18,7 @@ std::string numbered(std::string_view type, ObjectIdentifier id) {
 
 std::string number_text(Number number) {
   if (number.is_integer()) return fmt::format("Integer({})", number.as_i64());
-  const std::string digits = support::format_shortest(number.as_f64());
-  return fmt::format("Real({}{})", digits, digits.find('.') == std::string::npos ? ".0" : "");
+  return fmt::format("Real({})", support::format_real(number.as_f64()));
 }
 
 }  // namespace

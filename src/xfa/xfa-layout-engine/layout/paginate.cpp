@@ -1,11 +1,11 @@
 #include "xfa/xfa-layout-engine/layout/paginate.h"
 
 #include <algorithm>
-#include <cmath>
 #include <compare>
 #include <iterator>
 
 #include "base/support/log.h"
+#include "base/support/number_text.h"
 #include "base/support/work.h"
 #include "xfa/xfa-layout-engine/layout/fitting.h"
 #include "xfa/xfa-layout-engine/layout/place.h"
@@ -143,10 +143,10 @@ class Paginator {
                         holds_only_positioned(queue.front());
     if (context_.tracer.summarises()) {
       context_.tracer.summary(
-          "page_areas={} content_queued={} ca_h=Some({}{}) multi_pos={} single_deleg={} all_pos={} "
+          "page_areas={} content_queued={} ca_h=Some({}) multi_pos={} single_deleg={} all_pos={} "
           "nodes={}",
-          areas.size(), queue.size(), available, available == std::trunc(available) ? ".0" : "",
-          several, single, several || single, describe(queue));
+          areas.size(), queue.size(), support::format_real(available), several, single,
+          several || single, describe(queue));
     }
     return several || single;
   }
