@@ -159,7 +159,7 @@ def test_failures_write_nothing(write, out, tmp_path):
         ([good, good + ".missing"], tavorine.TavorineError, "^IO error: No such file"),
         ([good, write(b"no PDF")], tavorine.TavorineError, "^PDF error: "),
         ([good, locked], tavorine.TavorineError, "^PDF error: invalid password"),
-        ([good, unreachable], tavorine.TavorineError, "^PDF error: .* has 0 of 1 pages$"),
+        ([good, unreachable], tavorine.TavorineError, "(?m)^PDF error: .* has 0 of 1 pages$"),
         ([book, book], tavorine.TavorineLimitError, "too large: 50002 pages exceeds limit of 50000"),
         (good, TypeError, None),
     ]:

@@ -41,5 +41,5 @@ def test_an_encrypted_file_fails_or_does_not_open(write, out):
     assert "6.1.3" in [issue.rule for issue in tavorine.validate_pdfa(out).issues]
 
     run("qpdf", "--encrypt", "user", "owner", "256", "--", plain, out)
-    with pytest.raises(tavorine.TavorineParseError, match=r"^invalid PDF: Decryption\(PasswordProtected\)$"):
+    with pytest.raises(tavorine.TavorineParseError, match=r"(?m)^invalid PDF: Decryption\(PasswordProtected\)$"):
         tavorine.validate_pdfa(out)

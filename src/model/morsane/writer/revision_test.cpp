@@ -131,7 +131,7 @@ TEST(IncrementalSave, AppendsAnUpdateThatOtherReadersFollow) {
   std::string catalog_in_trailer = sample_file();
   const std::string_view root = "/Root 1 0 R";
   catalog_in_trailer.replace(catalog_in_trailer.find(root), root.size(),
-                             "/Root << /Pages 2 0 R >>");
+                             "/Root << /Type /Catalog /Pages 2 0 R >>");
   for (const std::string& file :
        {sample_file(), "mail header\n" + sample_file(), catalog_in_trailer,
         folder.run("qpdf --object-streams=generate source.pdf -")}) {

@@ -12,6 +12,7 @@ namespace pdf_xfa {
 namespace {
 
 using ::testing::AllOf;
+using ::testing::AnyOf;
 using ::testing::HasSubstr;
 using ::testing::Not;
 
@@ -97,8 +98,10 @@ print(base64.encodebytes(file.getvalue()).decode()))",
       <arc sweepAngle="180"><fill><color value="0,255,0"/></fill></arc></value></draw>)",
                                              image("'RGBA', (8, 4), (0, 0, 255, 51)", "PNG"),
                                              image("'L', (8, 8), 128", "JPEG")))));
-  EXPECT_EQ(colors(1, "(20, 10), (20, 30), (70, 30), (120, 10), (120, 30)"),
-            "(204, 204, 255) (255, 255, 255) (128, 128, 128) (0, 255, 0) (255, 255, 255)");
+  // Of what shines through, MuPDF rounds either up or down.
+  EXPECT_THAT(colors(1, "(20, 10),"), AnyOf("(204, 204, 255)", "(205, 205, 255)"));
+  EXPECT_EQ(colors(1, "(20, 30), (70, 30), (120, 10), (120, 30)"),
+            "(255, 255, 255) (128, 128, 128) (0, 255, 0) (255, 255, 255)");
   EXPECT_EQ(folder.run("grep -ao /DCTDecode out.pdf"), "/DCTDecode\n");
 }
 
