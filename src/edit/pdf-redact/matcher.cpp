@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "base/support/ascii.h"
+#include "base/support/thread_data.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
@@ -21,6 +22,9 @@ using re2::RE2;
 constexpr Marks kMarksForLiterals[] = {{"\x1F", "\x1E", "\x1D\x1E"}};
 // For regular expressions, which know of none.
 constexpr Marks kMarksForPatterns[] = {{"", "", ""}, {" ", " ", "-"}, {" ", " ", ""}};
+
+// Some versions of the library end the process if there is not enough.
+void expect_memory_for_expression() { support::expect_memory(RE2::Options::kDefaultMaxMem); }
 
 // An expression for this text alone, except that any white space or gap will do for its white
 // space, any hyphen for a hyphen, and that or nothing for a soft one, with `between_letters` inside
@@ -72,6 +76,7 @@ std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& e
   constexpr uint64_t kWorkPerByte = 2;
   constexpr uint64_t kWorkPerMatch = 200;
   support::spend_work(kWorkPerByte * text.size());
+  expect_memory_for_expression();
   std::vector<ByteRange> matches;
   // An empty text may have no address, and then neither has a match in it.
   const re2::StringPiece subject(text.empty() ? "" : text.data(), text.size());
@@ -136,6 +141,7 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
 Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensitive,
                                   bool use_regex) {
   const auto compile = [&](std::string_view pattern) -> Result<std::shared_ptr<const RE2>> {
+    expect_memory_for_expression();
     const std::string options = case_sensitive ? "" : "(?i)";
     auto expression = std::make_shared<const RE2>(options + std::string(pattern), RE2::Quiet);
     if (expression->ok()) return expression;
