@@ -26,6 +26,9 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION VERSION_L
   # GCC 12 raises these inside std::string, std::vector and std::optional on correct code.
   add_compile_options(-Wno-restrict -Wno-maybe-uninitialized -Wno-array-bounds
                       -Wno-stringop-overflow -Wno-stringop-overread -Wno-free-nonheap-object)
+elseif(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+  # GCC 14 still raises this one.
+  add_compile_options(-Wno-maybe-uninitialized)
 endif()
 
 if(TAVORINE_JOIN_SOURCES AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
