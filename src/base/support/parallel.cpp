@@ -129,7 +129,8 @@ class Pool {
   }
 
  private:
-  // Each worker that comes calls the next, so a short job starts no more than it has use for. If
+  // Each worker that comes calls the next, so a short job starts no more than it has use for. That
+  // also makes up for a call that reached nobody, as idle workers count until they have woken. If
   // the system refuses a thread, the job is done with fewer.
   void call_worker(const Job& job) {
     if (idle_ > 0 || workers_ >= job.most_workers) return job_offered_.notify_one();
@@ -169,7 +170,7 @@ class Pool {
     if (!job.has_tasks_left()) job.open_seats = 0;
     ++job.busy;
     ++busy_;
-    if (job.open_seats > 0) call_worker(job);
+    if (const Job* const next = open_job()) call_worker(*next);
     lock.unlock();
     job.work();
     lock.lock();

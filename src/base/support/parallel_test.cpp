@@ -12,20 +12,23 @@
 namespace support {
 namespace {
 
-TEST(ParallelFor, RunsEachIndexOnceAlsoWhenNested) {
-  std::vector<std::atomic<int>> calls(40 * 50);
-  parallel_for(
-      40, [&](size_t i) { parallel_for(50, [&](size_t j) { ++calls[i * 50 + j]; }); }, 4);
-  for (const auto& count : calls) EXPECT_EQ(count, 1);
-}
-
+// Comes first, as it needs a pool with a single worker: both calls reach it before it has woken.
 TEST(ParallelFor, LendsIdleThreadsToNestedCalls) {
-  std::barrier all_four(4);
+  std::barrier both(2), all_four(4);
+  parallel_for(
+      2, [&](size_t) { both.arrive_and_wait(); }, 2);
   const auto call_again = [&](size_t) {
     parallel_for(
         2, [&](size_t) { all_four.arrive_and_wait(); }, 4);
   };
   parallel_for(2, call_again, 4);
+}
+
+TEST(ParallelFor, RunsEachIndexOnceAlsoWhenNested) {
+  std::vector<std::atomic<int>> calls(40 * 50);
+  parallel_for(
+      40, [&](size_t i) { parallel_for(50, [&](size_t j) { ++calls[i * 50 + j]; }); }, 4);
+  for (const auto& count : calls) EXPECT_EQ(count, 1);
 }
 
 TEST(ParallelFor, PassesExceptionsToTheCaller) {
