@@ -36,9 +36,7 @@ Canvas::Canvas(const Area& area, CanvasSettings settings)
     : area_(area),
       settings_(std::move(settings)),
       layers_{{.limit = area}},
-      commands_(std::exchange(spare_record(), {})) {
-  support::claim_memory(area.size() * sizeof(Pixel));
-}
+      commands_(std::exchange(spare_record(), {})) {}
 
 Canvas::~Canvas() {
   constexpr size_t kMostSpared = (size_t{2} << 20) / sizeof(Command);
@@ -215,6 +213,7 @@ void Canvas::make_bands() {
   constexpr uint64_t kWorkPerCanvas = 500;
   constexpr uint64_t kWorkPerPixel = 3;
   support::spend_work(kWorkPerCanvas + kWorkPerPixel * area_.size());
+  if (!settings_.allocate) support::claim_memory(area_.size() * sizeof(Pixel));
   target_ = Pixmap(area_, settings_.allocate);
   support::prefer_huge_pages(std::as_bytes(target_.values()));
   band_height_ =

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "base/raster/testing/pixels.h"
+#include "base/support/memory_share.h"
 
 namespace raster {
 namespace {
@@ -181,6 +182,17 @@ TEST(Canvas, CanFinishOnlyWhatWasDrawnOn) {
   EXPECT_EQ(mask.inside.area(), (Area{-3, -2, 2, 1}));
   EXPECT_EQ(*mask.inside.at(0, 0), 182);
   EXPECT_EQ(mask.outside, 255);
+}
+
+TEST(Canvas, ClaimsOnlyTheMemoryThatItTakes) {
+  const support::MemoryShare share(100 * sizeof(Pixel));
+  constexpr Area kLarge{0, 0, 4096, 4096};
+  Canvas sparse(kLarge);
+  sparse.fill_area({7, 7, 17, 17}, kBlack);
+  EXPECT_EQ(sparse.finish_drawn_area().width(), 10);
+  const auto supply = [](size_t bytes) { return std::make_shared<std::byte[]>(bytes); };
+  EXPECT_NO_THROW(Canvas(kLarge, {.allocate = supply}).finish());
+  EXPECT_THROW(Canvas(kLarge).finish(), std::bad_alloc);
 }
 
 }  // namespace
