@@ -85,10 +85,12 @@ def test_the_copy_of_a_damaged_file_has_all_its_pages(write, out):
         assert Document(out).page_count == 2
 
     misnumbered = whole.replace(b"xref\n0 ", b"xref\n1 ")
-    path = write(misnumbered)
-    with pytest.raises(tavorine.TavorineEncryptedError, match=" has 0 of 2 pages$"):
-        tavorine.decrypt_pdf(path, path, "")
-    assert Path(path).read_bytes() == misnumbered
+    unreadable = with_text("only").replace(b"4 0 obj", b"4 0 obz")
+    for file in misnumbered, unreadable:
+        path = write(file)
+        with pytest.raises(tavorine.TavorineEncryptedError, match=" has (0|none) of "):
+            tavorine.decrypt_pdf(path, path, "")
+        assert Path(path).read_bytes() == file
 
 
 def test_a_locked_file_is_never_rewritten(locked, out):

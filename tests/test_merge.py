@@ -148,11 +148,19 @@ def test_no_page_is_repeated_or_dropped_without_a_word(write, out):
         with pytest.raises(tavorine.TavorineError, match="^PDF error: the damaged page tree has "):
             tavorine.merge_pdfs([write(with_text("good")), write(damaged)], out)
 
+    # Not every reader follows a second reference.
+    pdf = Builder()
+    pages = pdf.add_page(show("kept")), pdf.add_page(show("too"))
+    pdf.pages = [pdf.add(pages[0]), pages[1]]
+    tavorine.merge_pdfs([write(with_text("good")), write(pdf.build())], out)
+    assert run("pdftotext", out, "-").split() == ["good", "kept", "too"]
+
 
 def test_failures_write_nothing(write, out, tmp_path):
     good, locked = write(with_text("good")), str(tmp_path / "locked.pdf")
     run("qpdf", "--encrypt", "user", "owner", "256", "--", good, locked)
     unreachable = write(with_text("lost").replace(b"/Kids", b"/Kidz"))
+    unreadable = write(with_text("lost").replace(b"4 0 obj", b"4 0 obz"))
     book = write(with_text(*[""] * 25001))
     for paths, error, message in [
         ([], tavorine.TavorineValidationError, "input_paths must not be empty"),
@@ -160,6 +168,7 @@ def test_failures_write_nothing(write, out, tmp_path):
         ([good, write(b"no PDF")], tavorine.TavorineError, "^PDF error: "),
         ([good, locked], tavorine.TavorineError, "^PDF error: invalid password"),
         ([good, unreachable], tavorine.TavorineError, "(?m)^PDF error: .* has 0 of 1 pages$"),
+        ([good, unreadable], tavorine.TavorineError, "(?m)^PDF error: .* has none of its pages$"),
         ([book, book], tavorine.TavorineLimitError, "too large: 50002 pages exceeds limit of 50000"),
         (good, TypeError, None),
     ]:

@@ -15,7 +15,7 @@ support::Result<Document, LoadFailure> load_for_editing(const pdf_engine::PdfDoc
     return support::fail(
         LoadFailure{model.error().message(), model.error() == Error::InvalidPassword});
   }
-  if (const auto matched = match_pages(*model, opened.pdf()); !matched) {
+  if (const auto matched = match_pages(*model, &opened.pdf()); !matched) {
     return support::fail(LoadFailure{matched.error().message()});
   }
   return *std::move(model);

@@ -22,18 +22,24 @@ void add_empty_page(Document& document, ObjectId page, ObjectId parent) {
 
 }  // namespace
 
-Result<> match_pages(Document& document, const pdf_syntax::Pdf& shown) {
-  for (const auto& [page, parent] : shown.unreadable_pages()) {
-    add_empty_page(document, model_id(page), model_id(parent));
+Result<> match_pages(Document& document, const pdf_syntax::Pdf* shown) {
+  if (!shown) {
+    return document.page_ids().empty() ? fail(Error(Error::PagesLost, "none", "its")) : Result<>();
+  }
+  for (const auto& [page, parent] : shown->unreadable_pages()) {
+    // The model also reads a page to which one reference leads by way of another.
+    if (!document.get_dictionary(model_id(page))) {
+      add_empty_page(document, model_id(page), model_id(parent));
+    }
   }
   const std::vector<ObjectId> ids = document.page_ids();
-  const size_t count = shown.pages().size();
+  const size_t count = shown->pages().size();
   size_t reached = ids.size();
   if (reached == count) {
     const auto is_same = [&](ObjectId id, const pdf_syntax::Page& page) {
       return !page.obj_id() || document.lookup(id).id() == model_id(*page.obj_id());
     };
-    reached = std::ranges::mismatch(ids, shown.pages(), is_same).in1 - ids.begin();
+    reached = std::ranges::mismatch(ids, shown->pages(), is_same).in1 - ids.begin();
   }
   if (reached == count) return {};
   return fail(Error(Error::PagesLost, reached, count));

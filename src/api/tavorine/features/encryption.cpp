@@ -35,13 +35,13 @@ void encrypt(PyDocument& self, const py::Path& output_path, std::string_view pas
 
 // Readers find pages that a damaged page tree does not lead to. Often they do so in the copy too,
 // as that has every object.
-Result<> check_pages(Document& plain, const Pdf& source) {
+Result<> check_pages(Document& plain, const Pdf* source) {
   const auto matched = match_pages(plain, source);
-  if (matched) return {};
+  if (matched || !source) return matched;
   support::ByteVector copy;
   if (!plain.save_internal(copy)) return {};  // which writing it will report
   const auto reopened = Pdf::open(pdf_syntax::PdfData(std::move(copy)));
-  const bool is_complete = reopened && reopened->pages().size() == source.pages().size();
+  const bool is_complete = reopened && reopened->pages().size() == source->pages().size();
   return is_complete ? Result<>() : matched;
 }
 
@@ -51,7 +51,7 @@ Result<Document> load_plain(const pdf_syntax::PdfData& source, std::string_view 
   // then there is nothing to compare with.
   const auto opened =
       Pdf::open(source).or_else([&](const auto&) { return Pdf::open(source, password); });
-  if (opened) TRY(check_pages(plain, *opened));
+  TRY(check_pages(plain, opened ? &*opened : nullptr));
   return plain;
 }
 

@@ -19,7 +19,8 @@ Result<pdf_syntax::PdfData> read(const std::string& path) {
 
 Result<Document> load(const pdf_syntax::PdfData& file) {
   TRY_ASSIGN(Document document, Document::load_mem(file));
-  if (const auto shown = pdf_syntax::Pdf::open(file)) TRY(match_pages(document, *shown));
+  const auto shown = pdf_syntax::Pdf::open(file);
+  TRY(match_pages(document, shown ? &*shown : nullptr));
   return document;
 }
 
