@@ -1,3 +1,4 @@
+import re
 import zlib
 from hashlib import md5
 from pathlib import Path
@@ -78,18 +79,23 @@ def test_a_damaged_file_does_not_open_with_its_password(write, locked, out):
             tavorine.decrypt_pdf(write(file), out, "user")
 
 
-def test_the_copy_of_a_damaged_file_has_all_its_pages(write, out):
+def test_the_copy_of_a_damaged_file_has_all_its_pages(write, locked, out):
     whole = with_text("first", "second")
     for sound, damaged in ((b"/Kids", b"/Kidz"), (b"6 0 obj", b"6 0 obz")):
         tavorine.decrypt_pdf(write(whole.replace(sound, damaged)), out, "")
         assert Document(out).page_count == 2
 
-    misnumbered = whole.replace(b"xref\n0 ", b"xref\n1 ")
+    # The key must not depend on the table.
+    locked = Path(locked).read_bytes()
+    number = re.search(rb"/Encrypt (\d+ 0) R", locked)[1]
+    encryption = locked.split(b"\n" + number + b" obj\n")[1].split(b"\nendobj")[0]
+    locked = locked.replace(number + b" R", encryption)
+    misnumbered = [file.replace(b"xref\n0 ", b"xref\n1 ") for file in (whole, locked)]
     unreadable = with_text("only").replace(b"4 0 obj", b"4 0 obz")
-    for file in misnumbered, unreadable:
+    for file, password in zip([unreadable, *misnumbered, misnumbered[1]], ["", "", "user", "owner"]):
         path = write(file)
         with pytest.raises(tavorine.TavorineEncryptedError, match=" has (0|none) of "):
-            tavorine.decrypt_pdf(path, path, "")
+            tavorine.decrypt_pdf(path, path, password)
         assert Path(path).read_bytes() == file
 
 

@@ -47,8 +47,10 @@ Result<> check_pages(Document& plain, const Pdf* source) {
 
 Result<Document> load_plain(const pdf_syntax::PdfData& source, std::string_view password) {
   TRY_ASSIGN(Document plain, Document::load_mem_with_password(source, password));
-  // Up to revision 4 of the security handler, the owner's password opens no file for reading, and
-  // then there is nothing to compare with.
+  // Up to revision 4 of the security handler, reading takes only the user password.
+  const auto& encryption = plain.encryption_state;
+  const auto user = encryption ? encryption->parameters.find_user_password(password) : std::nullopt;
+  if (user) password = support::as_text(*user);
   const auto opened =
       Pdf::open(source).or_else([&](const auto&) { return Pdf::open(source, password); });
   TRY(check_pages(plain, opened ? &*opened : nullptr));

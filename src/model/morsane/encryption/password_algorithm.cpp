@@ -84,22 +84,24 @@ CryptResult<ByteVector> key_from_user_r4(const PasswordAlgorithm& p, Bytes passw
   return key;
 }
 
-CryptResult<ByteVector> key_from_owner_r4(const PasswordAlgorithm& p, Bytes password) {
-  CryptResult<ByteVector> key = fail(IncorrectPassword);
+// Algorithm 7. The result is padded.
+std::optional<ByteVector> user_from_owner_r4(const PasswordAlgorithm& p, Bytes password) {
   for (const size_t size : crypto::file_key_sizes(p.length)) {
     // Some writers hash no more than what the key will have.
     for (const size_t hashed_size : {kDigestSize, size}) {
-      if (key) break;
-      key = key_of_size(p, size, apply_owner_cipher(p, size, password, p.owner_value, hashed_size));
+      ByteVector user = apply_owner_cipher(p, size, password, p.owner_value, hashed_size);
+      if (key_of_size(p, size, user)) return user;
     }
   }
-  return key;
+  return std::nullopt;
 }
 
 // The user password is by far the commoner one, so it is tried first.
 CryptResult<ByteVector> key_from_either_r4(const PasswordAlgorithm& p, Bytes password) {
-  if (auto key = key_from_user_r4(p, password)) return key;
-  return key_from_owner_r4(p, password);
+  auto key = key_from_user_r4(p, password);
+  if (key) return key;
+  const auto user = user_from_owner_r4(p, password);
+  return user ? key_from_user_r4(p, *user) : key;
 }
 
 // Revisions 5 and 6, which treat both passwords alike. /U and /O hold a hash, the salt for that
@@ -191,6 +193,15 @@ CryptResult<ByteVector> PasswordAlgorithm::compute_file_encryption_key(
     if (key || key.error() != IncorrectPassword) break;
   }
   return key;
+}
+
+std::optional<ByteVector> PasswordAlgorithm::find_user_password(
+    std::string_view owner_password) const {
+  if (!uses_md5(*this)) return std::nullopt;
+  for (const ByteVector& form : crypto::password_forms(owner_password, revision_of(*this))) {
+    if (auto user = user_from_owner_r4(*this, form)) return user;
+  }
+  return std::nullopt;
 }
 
 CryptResult<ByteVector> PasswordAlgorithm::set_passwords_r4(Bytes owner_password,

@@ -18,6 +18,10 @@ struct PasswordAlgorithm {
   // unless the parameters are at fault.
   CryptResult<ByteVector> compute_file_encryption_key(std::string_view password) const;
 
+  // The user password, padded to 32 bytes, for what takes no other. Up to revision 4, the owner
+  // password leads to it.
+  std::optional<ByteVector> find_user_password(std::string_view owner_password) const;
+
   // A new encryption, once all but the five password strings are set. The passwords are in the form
   // that the revision stores. Revisions 2 to 4 derive the file key and return it; revisions 5 and 6
   // wrap the given one.
