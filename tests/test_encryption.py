@@ -92,7 +92,11 @@ def test_the_copy_of_a_damaged_file_has_all_its_pages(write, locked, out):
     locked = locked.replace(number + b" R", encryption)
     misnumbered = [file.replace(b"xref\n0 ", b"xref\n1 ") for file in (whole, locked)]
     unreadable = with_text("only").replace(b"4 0 obj", b"4 0 obz")
-    for file, password in zip([unreadable, *misnumbered, misnumbered[1]], ["", "", "user", "owner"]):
+    # Its first page has a high number, and the copy is in the order of these.
+    run("qpdf", "--linearize", write(whole), out)
+    reordered = Path(out).read_bytes().replace(b"/Kids", b"/Kidz")
+    files = [unreadable, reordered, *misnumbered, misnumbered[1]]
+    for file, password in zip(files, ["", "", "", "user", "owner"]):
         path = write(file)
         with pytest.raises(tavorine.TavorineEncryptedError, match=" has (0|none) of "):
             tavorine.decrypt_pdf(path, path, password)

@@ -1,5 +1,7 @@
 #include "api/tavorine/features/encryption.h"
 
+#include <algorithm>
+
 #include "api/tavorine/binding/exceptions.h"
 #include "api/tavorine/files.h"
 #include "base/support/work.h"
@@ -34,15 +36,19 @@ void encrypt(PyDocument& self, const py::Path& output_path, std::string_view pas
 }
 
 // Readers find pages that a damaged page tree does not lead to. Often they do so in the copy too,
-// as that has every object.
+// as that has every object, but the order of these differs.
 Result<> check_pages(Document& plain, const Pdf* source) {
   const auto matched = match_pages(plain, source);
   if (matched || !source) return matched;
   support::ByteVector copy;
   if (!plain.save_internal(copy)) return {};  // which writing it will report
   const auto reopened = Pdf::open(pdf_syntax::PdfData(std::move(copy)));
-  const bool is_complete = reopened && reopened->pages().size() == source->pages().size();
-  return is_complete ? Result<>() : matched;
+  const auto is_same = [](const pdf_syntax::Page& page, const pdf_syntax::Page& shown) {
+    return !shown.obj_id() || page.obj_id() == shown.obj_id();
+  };
+  const bool is_faithful =
+      reopened && std::ranges::equal(reopened->pages(), source->pages(), is_same);
+  return is_faithful ? Result<>() : matched;
 }
 
 Result<Document> load_plain(const pdf_syntax::PdfData& source, std::string_view password) {
