@@ -85,22 +85,26 @@ def test_the_copy_of_a_damaged_file_has_all_its_pages(write, locked, out):
         tavorine.decrypt_pdf(write(whole.replace(sound, damaged)), out, "")
         assert Document(out).page_count == 2
 
-    # The key must not depend on the table.
+    # The copy has its objects in the order of their numbers, and here the first page has a high one.
+    run("qpdf", "--linearize", write(whole), out)
+    linearized = Path(out).read_bytes()
+    # With /Encrypt in the trailer, the password is known however damaged the table is.
     locked = Path(locked).read_bytes()
     number = re.search(rb"/Encrypt (\d+ 0) R", locked)[1]
     encryption = locked.split(b"\n" + number + b" obj\n")[1].split(b"\nendobj")[0]
     locked = locked.replace(number + b" R", encryption)
-    misnumbered = [file.replace(b"xref\n0 ", b"xref\n1 ") for file in (whole, locked)]
-    unreadable = with_text("only").replace(b"4 0 obj", b"4 0 obz")
-    # Its first page has a high number, and the copy is in the order of these.
-    run("qpdf", "--linearize", write(whole), out)
-    reordered = Path(out).read_bytes().replace(b"/Kids", b"/Kidz")
-    files = [unreadable, reordered, *misnumbered, misnumbered[1]]
-    for file, password in zip(files, ["", "", "", "user", "owner"]):
-        path = write(file)
-        with pytest.raises(tavorine.TavorineEncryptedError, match=" has (0|none) of "):
+    for file, sound, damaged, password in [
+        (linearized, b"/Kids", b"/Kidz", ""),
+        (with_text("only"), b"4 0 obj", b"4 0 obz", ""),
+        (whole, b"4 0 obj", b"4 1 obj", ""),
+        (whole, b"xref\n0 ", b"xref\n1 ", ""),
+        (locked, b"xref\n0 ", b"xref\n1 ", "user"),
+        (locked, b"xref\n0 ", b"xref\n1 ", "owner"),
+    ]:
+        path = write(file.replace(sound, damaged))
+        with pytest.raises(tavorine.TavorineEncryptedError, match=" has (0|1|none) of "):
             tavorine.decrypt_pdf(path, path, password)
-        assert Path(path).read_bytes() == file
+        assert Path(path).read_bytes() == file.replace(sound, damaged)
 
 
 def test_a_locked_file_is_never_rewritten(locked, out):

@@ -9,6 +9,15 @@ ObjectId model_id(pdf_syntax::ObjectIdentifier id) {
   return {static_cast<uint32_t>(id.obj_number), static_cast<uint16_t>(id.gen_number)};
 }
 
+// Whether the page is there, though not every reader finds it: behind a second reference, or under
+// a generation that only its own header gives. The latter makes it a lost page, as no other can
+// take its number.
+bool is_in_model(const Document& document, ObjectId page) {
+  const auto stored = document.objects().lower_bound({.number = page.number});
+  const bool has_number = stored != document.objects().end() && stored->first.number == page.number;
+  return has_number && (stored->first != page || document.get_dictionary(page));
+}
+
 // Where the tree names something else, such as the content of another page, that has to stay.
 void add_empty_page(Document& document, ObjectId page, ObjectId parent) {
   Dictionary empty{{"Type", "Page"}, {"Parent", parent}};
@@ -26,11 +35,9 @@ Result<> match_pages(Document& document, const pdf_syntax::Pdf* shown) {
   if (!shown) {
     return document.page_ids().empty() ? fail(Error(Error::PagesLost, "none", "its")) : Result<>();
   }
-  for (const auto& [page, parent] : shown->unreadable_pages()) {
-    // The model also reads a page to which one reference leads by way of another.
-    if (!document.get_dictionary(model_id(page))) {
-      add_empty_page(document, model_id(page), model_id(parent));
-    }
+  for (const auto& [id, parent] : shown->unreadable_pages()) {
+    const ObjectId page = model_id(id);
+    if (!is_in_model(document, page)) add_empty_page(document, page, model_id(parent));
   }
   const std::vector<ObjectId> ids = document.page_ids();
   const size_t count = shown->pages().size();
