@@ -79,15 +79,24 @@ def test_a_damaged_file_does_not_open_with_its_password(write, locked, out):
             tavorine.decrypt_pdf(write(file), out, "user")
 
 
-def test_the_copy_of_a_damaged_file_has_all_its_pages(write, locked, out):
+def test_the_copy_of_a_damaged_file_has_all_its_pages(write, out):
     whole = with_text("first", "second")
     for sound, damaged in ((b"/Kids", b"/Kidz"), (b"6 0 obj", b"6 0 obz")):
         tavorine.decrypt_pdf(write(whole.replace(sound, damaged)), out, "")
         assert Document(out).page_count == 2
 
+
+def test_a_copy_that_would_lose_a_page_is_refused(write, locked, out):
+    single, whole = with_text("only"), with_text("first", "second")
     # The copy has its objects in the order of their numbers, and here the first page has a high one.
     run("qpdf", "--linearize", write(whole), out)
     linearized = Path(out).read_bytes()
+    # Without the older table, only the dictionary of the page is left.
+    page = b"4 0 obj\n<< /Type /Page /Parent 2 0 R /Contents 3 0 R >>\nendobj\n"
+    updated = single + page + (
+        b"xref\n4 1\n%010d 00000 n \ntrailer\n<< /Size 5 /Root 1 0 R /Prev %d >>\nstartxref\n%d\n%%%%EOF\n"
+        % (len(single), single.rindex(b"xref\n0"), len(single + page))
+    )
     # With /Encrypt in the trailer, the password is known however damaged the table is.
     locked = Path(locked).read_bytes()
     number = re.search(rb"/Encrypt (\d+ 0) R", locked)[1]
@@ -95,7 +104,8 @@ def test_the_copy_of_a_damaged_file_has_all_its_pages(write, locked, out):
     locked = locked.replace(number + b" R", encryption)
     for file, sound, damaged, password in [
         (linearized, b"/Kids", b"/Kidz", ""),
-        (with_text("only"), b"4 0 obj", b"4 0 obz", ""),
+        (single, b"4 0 obj", b"4 0 obz", ""),
+        (updated, b"/Prev", b"/Prex", ""),
         (whole, b"4 0 obj", b"4 1 obj", ""),
         (whole, b"xref\n0 ", b"xref\n1 ", ""),
         (locked, b"xref\n0 ", b"xref\n1 ", "user"),

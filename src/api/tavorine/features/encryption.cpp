@@ -12,6 +12,7 @@
 namespace tavorine {
 namespace {
 
+using pdf_syntax::Page;
 using pdf_syntax::Pdf;
 using tavorine_morsane::Document;
 using tavorine_morsane::Result;
@@ -35,19 +36,25 @@ void encrypt(PyDocument& self, const py::Path& output_path, std::string_view pas
   change.commit();
 }
 
+size_t content_size(const Page& page) {
+  const auto content = page.page_stream();
+  return content ? content->size() : 0;
+}
+
 // Readers find pages that a damaged page tree does not lead to. Often they do so in the copy too,
-// as that has every object, but the order of these differs.
+// unless a damaged table hides what is on them. But the copy has its objects in another order.
 Result<> check_pages(Document& plain, const Pdf* source) {
   const auto matched = match_pages(plain, source);
   if (matched || !source) return matched;
   support::ByteVector copy;
   if (!plain.save_internal(copy)) return {};  // which writing it will report
   const auto reopened = Pdf::open(pdf_syntax::PdfData(std::move(copy)));
-  const auto is_same = [](const pdf_syntax::Page& page, const pdf_syntax::Page& shown) {
-    return !shown.obj_id() || page.obj_id() == shown.obj_id();
+  const auto is_whole = [](const Page& page, const Page& shown) {
+    return !shown.obj_id() ||
+           (page.obj_id() == shown.obj_id() && content_size(page) >= content_size(shown));
   };
   const bool is_faithful =
-      reopened && std::ranges::equal(reopened->pages(), source->pages(), is_same);
+      reopened && std::ranges::equal(reopened->pages(), source->pages(), is_whole);
   return is_faithful ? Result<>() : matched;
 }
 
