@@ -58,8 +58,8 @@ std::string shortest(T value) {
 }
 
 std::string with_decimals(std::string number) {
-  const bool has_digits_only = number.find_first_not_of("-0123456789") == std::string::npos;
-  return has_digits_only ? number + ".0" : number;
+  if (number.find_first_not_of("-0123456789") == std::string::npos) number += ".0";
+  return number;
 }
 
 }  // namespace

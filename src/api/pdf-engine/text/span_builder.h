@@ -82,10 +82,10 @@ class SpanBuilder {
   Ideographs ideographs_;
   bool is_drawn_late_ = false;  // whether the last span is to the left of others, or above them
   std::string points_;          // those that wait for their letter
-  bool is_drawn_from_right_ = false;
   // Whether the soft hyphens so far are seen, by font and code.
   std::map<std::pair<std::shared_ptr<const pdf_interpret::font::Font>, uint32_t>, bool>
       seen_hyphens_;
+  bool is_drawn_from_right_ = false;
   float pending_adjustment_ = 0;  // the TJ numbers since the last glyph
   std::string actual_text_;       // what is left of the outermost
   size_t actual_texts_ = 0;       // those around the current glyph

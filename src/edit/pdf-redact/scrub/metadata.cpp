@@ -30,6 +30,7 @@ void scrub_document_parts(Document& document) {
     if (part.id() && visits.is_new(part)) parts.push_back(*part.id());
   };
   add(document.lookup_catalog()["DPartRoot"]["DPartRootNode"]);
+  // NOLINTNEXTLINE(modernize-loop-convert): the list grows meanwhile.
   for (size_t i = 0; i < parts.size(); ++i) {
     const Lookup part = document.lookup(parts[i]);
     for (const Lookup& group : visits.new_elements(part["DParts"])) {
