@@ -564,8 +564,7 @@ def test_invisible_characters_hide_no_word(write, out):
 )
 def test_words_that_look_alike_are_found_by_every_method(text, pages, write, out):
     pdf = Builder()
-    # A hyphen that breaks no line, another that is called a soft one, and a word in Arabic letters
-    # that "_" draws out.
+    # A non-breaking hyphen, one that the font calls a soft hyphen, and an Arabic word that "_" draws out.
     texts = pdf.add_stream(
         "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <30> <39> <0030> endbfrange"
         " 6 beginbfchar <2D> <2011> <AD> <00AD> <61> <0643> <62> <062A> <63> <0628> <5F> <0640> endbfchar"

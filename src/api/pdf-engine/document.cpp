@@ -83,7 +83,8 @@ pdf_render::RenderSettings thumbnail_request(const Page& page, uint32_t longest_
   return {.x_scale = scale, .y_scale = scale, .allocate = std::move(allocate)};
 }
 
-// Asks for the memory now. The allocator will then hand it out, or fail as it did: false.
+// Asks for the memory now, so that `allocate` will only hand it out. If there is none, returns
+// false, and `allocate` will fail as it did now.
 bool allocate_now(raster::PixelAllocator& allocate, size_t bytes) {
   if (!allocate) return true;
   try {

@@ -60,7 +60,7 @@ class Job {
         count_(count),
         task_(task) {}
 
-  // Of the whole pool, that may be busy here and elsewhere.
+  // How many of the pool may be busy, here and elsewhere, for another to join this call.
   const size_t most_workers;
   // The pool's lock guards these two.
   size_t open_seats;

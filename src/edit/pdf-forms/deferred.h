@@ -15,9 +15,9 @@ void leave_to_viewer(Document& document);
 // field, so that a call on one field need not try all others each time.
 void relieve_viewer(Document& document, FieldIndex& index);
 
-// Draws what the form leaves to its viewer, before the document is merged with others. If it keeps
-// its form, that is relieve_viewer, as the viewer would draw the fields of the others anew too. If
-// its pages leave the form, what our faces cannot show takes the form's style along, with which
+// Draws what the form leaves to its viewer, before the document is merged with others. The one that
+// keeps its form only relieves the viewer, which would else draw the fields of the others anew too.
+// Where pages leave their form, what our faces cannot show takes the form's style along, with which
 // some viewers draw it all the same.
 void draw_deferred(Document& document, bool keeps_form);
 

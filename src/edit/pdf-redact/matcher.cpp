@@ -23,7 +23,7 @@ constexpr Marks kMarksForLiterals[] = {{"\x1F", "\x1E", "\x1D\x1E"}};
 // For regular expressions, which know of none.
 constexpr Marks kMarksForPatterns[] = {{"", "", ""}, {" ", " ", "-"}, {" ", " ", ""}};
 
-// Some versions of the library end the process if there is not enough.
+// Some versions of RE2 end the process if there is not enough.
 void expect_memory_for_expression() { support::expect_memory(RE2::Options::kDefaultMaxMem); }
 
 // An expression for this text alone, except that any white space or gap will do for its white

@@ -29,7 +29,7 @@ struct Text {
     }
     lines += fragments > above;
   }
-  // All of which must not be blank.
+  // Which must not be blank.
   void add(const Text& other) {
     lines += other.lines;
     fragments += other.fragments;

@@ -17,8 +17,8 @@ std::optional<ContentItem> content_item(const Lookup& kid, const Lookup& page) {
 }
 
 // What an element's attributes tell, such as the summary of a table, and the properties that a
-// producer defined among them (14.7.6). None of these has a /Type, unlike the page that a damaged
-// file can name there.
+// producer defined among them (ISO 32000-2, 14.7.6). None of these has a /Type, unlike the page
+// that a damaged file can name there.
 void erase_attributes(Document& document, const Lookup& element, Visits& visits) {
   const auto for_each_new = [&](const Lookup& value, auto visit) {
     for (const Lookup& dict : value.array() ? visits.new_elements(value) : std::vector{value}) {
