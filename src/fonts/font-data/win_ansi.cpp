@@ -32,9 +32,10 @@ const AsciiWidths& ascii_widths(StandardFont font) {
   static const auto kWidths = [] {
     std::array<AsciiWidths, static_cast<size_t>(StandardFont::ZapfDingbats)> widths;
     for (size_t i = 0; i < widths.size(); ++i) {
-      for (uint8_t code = 0; code < widths[i].size(); ++code) {
+      for (uint8_t code = 0; auto& width : widths[i]) {
         const bool is_printable = code > ' ' && code < 127;
-        widths[i][code] = win_ansi_width(static_cast<StandardFont>(i), is_printable ? code : ' ');
+        width = win_ansi_width(static_cast<StandardFont>(i), is_printable ? code : ' ');
+        ++code;
       }
     }
     return widths;
