@@ -1,6 +1,7 @@
 #include "xfa/xfa-layout-engine/layout/paginate.h"
 
 #include <algorithm>
+#include <cmath>
 #include <compare>
 #include <iterator>
 
