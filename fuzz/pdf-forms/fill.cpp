@@ -19,5 +19,5 @@ void fuzz_one(const uint8_t* data, size_t size) {
     for (const FieldInput& value : values) (void)apply_field_value(*document, name, value, index);
     (void)apply_choice_multi(*document, name, {&name, 1}, index);
   }
-  draw_deferred(*document, /*keeps_form=*/false);
+  draw_deferred(*document, /*keeps_form=*/size % 2 == 0);
 }
