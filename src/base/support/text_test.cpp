@@ -33,7 +33,8 @@ TEST(Unicode, TransformsText) {
   EXPECT_EQ(to_plain_letters("“Jose\u0301” \u2F2D本"), "“José” 山本");
   EXPECT_EQ(to_plain_letters("Zo\u00ADe\u200D\u0308"), "Zoë");
   EXPECT_EQ(to_plain_letters("كتـــاب"), "كتاب");
-  for (const char* text : {"\u200B", "\u0640"}) EXPECT_EQ(to_plain_letters(text), text);
+  for (const char* text : {"\u200B", "\u0640", "١٤٤٥ هـ", "ـه"})
+    EXPECT_EQ(to_plain_letters(text), text);
   EXPECT_EQ(trim("\u00A0 é\u2003\n"), "é");
   EXPECT_EQ(debug_quoted("é\"\n\u200B"), R"("é\"\n\u{200b}")");
 }

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <new>
 
+#include "base/support/ascii.h"
 #include "base/support/checked.h"
 #include "base/support/utf.h"
 #include "base/support/work.h"
@@ -206,6 +207,20 @@ bool is_printable(char32_t c) {
          !(in_categories(c, U_GC_C_MASK | U_GC_Z_MASK) || has_property(c, UCHAR_GRAPHEME_EXTEND));
 }
 
+// Between letters they only draw a word out. Elsewhere they show how a letter joins others, as in
+// abbreviations of one letter.
+std::string without_tatweels_in_words(std::string_view text) {
+  const std::u32string characters = to_utf32(text);
+  std::u32string kept;
+  for (size_t i = 0; i < characters.size(); ++i) {
+    const bool is_between_letters = i > 0 && i + 1 < characters.size() &&
+                                    is_alphabetic(characters[i - 1]) &&
+                                    is_alphabetic(characters[i + 1]);
+    if (characters[i] != kTatweel || !is_between_letters) kept += characters[i];
+  }
+  return to_utf8(kept);
+}
+
 }  // namespace
 
 bool is_whitespace(char32_t c) {
@@ -309,14 +324,15 @@ std::string to_plain_letters(std::string_view text) {
     rest.remove_prefix(start);
     if (rest.empty()) break;
     const char32_t c = pop_code_point(rest);
-    if (is_ignorable(c) || c == kTatweel) continue;
+    if (is_ignorable(c)) continue;
     if (has_plain_form(c)) {
       plain += decompose_compatibly(to_utf8(c));
     } else {
       append_utf8(plain, c);
     }
   }
-  return plain.empty() ? std::string(text) : compose(plain);
+  if (plain.empty()) return std::string(text);
+  return compose(contains(plain, "\u0640") ? without_tatweels_in_words(plain) : plain);
 }
 
 bool has_right_to_left_letters(std::string_view text) {

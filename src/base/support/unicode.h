@@ -48,8 +48,8 @@ std::optional<char32_t> compose(char32_t letter, char32_t mark);
 // Normalisation form KD.
 std::string decompose_compatibly(std::string_view text);
 // Texts that look the same to whoever searches them: composed, with plain letters for ligatures,
-// radicals and joined Hebrew or Arabic shapes, and without tatweels and ignorable ones unless all
-// are such.
+// radicals and joined Hebrew or Arabic shapes, without tatweels between letters, and without
+// ignorable ones unless all are such.
 std::string to_plain_letters(std::string_view text);
 
 // Whether a letter of the text is written from right to left, as in Hebrew and Arabic.
