@@ -18,14 +18,26 @@ using text_run::Show;
 
 constexpr double kOverflowTolerance = 0.01;
 
-// From the first glyph's origin to the end of the last one's advance, in the first one's text
-// space.
-double width_of(const Scan& scan, GlyphRange glyphs) {
+// Where a match lies along its line, in the text space of its first glyph. It starts there, or to
+// the left if its letters are drawn one by one from the right.
+struct Extent {
+  double start = 0;
+  double width = 0;
+};
+
+Extent extent_of(const Scan& scan, GlyphRange glyphs) {
   const Glyph& first = scan.glyphs[glyphs.first];
   const Glyph& last = scan.glyphs[glyphs.last];
-  const geometry::Point advance{scan.show_of(last).state.advance(*last.code), 0};
+  const auto advance = [&](const Glyph& glyph) {
+    return scan.show_of(glyph).state.advance(*glyph.code);
+  };
   const auto to_text = scan.matrix_at(first).inverse();
-  return to_text ? std::abs((*to_text * (scan.matrix_at(last) * advance)).x) : 0;
+  if (!to_text) return {};
+
+  const geometry::Affine last_to_first = *to_text * scan.matrix_at(last);
+  const double last_start = last_to_first.translation().x;
+  if (last_start * advance(first) < 0) return {last_start, std::abs(advance(first) - last_start)};
+  return {0, std::abs((last_to_first * geometry::Point{advance(last), 0}).x)};
 }
 
 void write_lines(text_run::ShowWriter& writer, const Layout& layout, double pen) {
@@ -40,12 +52,12 @@ void write_lines(text_run::ShowWriter& writer, const Layout& layout, double pen)
 
 // Whether lines of the replacement start on the right, or nothing if its letters are to follow each
 // other as they are read: some pages hold even Hebrew in that order.
-std::optional<bool> starts_on_right(const Edit& edit, const TextMatch& match) {
+std::optional<bool> starts_on_right(const Edit& edit, const TextMatch& match, Extent extent) {
   if (edit.range.is_visual) return true;
-  if (!support::has_right_to_left_letters(edit.replacement) ||
-      support::has_right_to_left_letters(match.text)) {
-    return std::nullopt;
+  if (support::has_right_to_left_letters(match.text)) {
+    return extent.start == 0 ? std::nullopt : std::optional(true);
   }
+  if (!support::has_right_to_left_letters(edit.replacement)) return std::nullopt;
   return support::right_to_left_surplus(edit.replacement) > 0;
 }
 
@@ -72,8 +84,10 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
             .old_font_size = match.style.font_size,
             .tags_affected = page.is_tagged(edit.range)};
 
+  const Scan& scan = page.scan();
   const GlyphRange glyphs = page.glyphs_of(edit.range);
-  const std::optional<bool> from_right = starts_on_right(edit, match);
+  const Extent extent = extent_of(scan, glyphs);
+  const std::optional<bool> from_right = starts_on_right(edit, match, extent);
   // The fonts of Hebrew and Arabic text can name a bracket by its meaning, others only by its
   // shape.
   const std::string replacement = from_right && !edit.range.is_visual
@@ -86,11 +100,11 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
     return std::nullopt;
   }
 
-  const Scan& scan = page.scan();
   Layout layout = lay_out(std::move(encoded->paragraphs), encoded->state,
-                          LetterSpacing(scan, glyphs, encoded->is_substituted),
-                          width_of(scan, glyphs), edit.options->fit, from_right);
-  const geometry::Rect box = layout.box(match.transform);
+                          LetterSpacing(scan, glyphs, encoded->is_substituted), extent.width,
+                          edit.options->fit, from_right);
+  const geometry::Rect box =
+      layout.box(match.transform * geometry::Affine::translate(extent.start, 0));
   const double size = layout.state.font_size;
   const bool keeps_size = size == scan.show_of(scan.glyphs[glyphs.first]).state.font_size;
   result.applied = AppliedReplacement{
@@ -106,7 +120,7 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
   }
   result.diagnostics.insert(result.diagnostics.end(), match.warnings.begin(), match.warnings.end());
   record_ += fmt::format("{} {} {}\n", match.id, edit.replacement.size(), edit.replacement);
-  return Placed{glyphs, std::move(layout)};
+  return Placed{glyphs, extent.start, std::move(layout)};
 }
 
 // Every operation that an edit touches is written anew, and leaves the pen where it did.
@@ -125,7 +139,7 @@ ByteVector Commit::rewrite(const PageText& page, std::span<const Placed> edits) 
         continue;
       }
       if (index == edits.front().glyphs.first) {
-        write_lines(writer, edits.front().layout, glyph.pen);
+        write_lines(writer, edits.front().layout, glyph.pen + edits.front().start);
         writer.set_state(fonts_.named(page, show.state));
       }
       if (index == edits.front().glyphs.last) edits = edits.subspan(1);

@@ -242,8 +242,11 @@ TEST(ReplaceText, KeepsTheOrderOfRightToLeftLetters) {
                          "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange "
                          "2 beginbfrange <05D0> <05EA> <05D0> <0020> <005A> <0020> endbfrange"
                          " endcmap"));
-  // Written from left to right, as they stand on the page.
-  pdf.add_page("BT /H 10 Tf <05D4 05E9 05DE> Tj 0 50 Td <004E 0041 004D 0045 0053> Tj ET",
+  // Written from left to right, as they stand on the page, and then one by one from the right.
+  const std::string content =
+      "BT /H 10 Tf <05D4 05E9 05DE> Tj 0 50 Td <004E 0041 004D 0045 0053> Tj"
+      " 90 50 Td <05DB> Tj -10 0 Td <05D4> Tj -10 0 Td <05DF> Tj ET";
+  pdf.add_page(content,
                "/Font << /H << /Type /Font /Subtype /Type0 /BaseFont /David /Encoding /Identity-H"
                " /ToUnicode " +
                    map +
@@ -256,6 +259,9 @@ TEST(ReplaceText, KeepsTheOrderOfRightToLeftLetters) {
   // A name in the place of Latin letters, and the first two words in the first of two lines.
   replace(document, "NAMES", "אב גד הו", {.fit = FitPolicy::Reflow});
   EXPECT_THAT(first_page_content(document), HasSubstr("<05D305D2002005D105D0> Tj"));
+  // From where the last letter was, two ems to the left of the first.
+  EXPECT_EQ(replace(document, "כהן", "לוי").replacements_applied, 1);
+  EXPECT_THAT(first_page_content(document), HasSubstr("[2000.0<05D905D505DC>"));
 }
 
 TEST(ReplaceText, DoesNotUseCodesWithoutAWidth) {
