@@ -44,7 +44,7 @@ size_t content_size(const Page& page) {
 // Readers find pages that a damaged page tree does not lead to. Often they do so in the copy too,
 // unless a damaged table hides what is on them. But the copy has its objects in another order.
 Result<> check_pages(Document& plain, const Pdf* source) {
-  const auto matched = match_pages(plain, source);
+  auto matched = match_pages(plain, source);
   if (matched || !source) return matched;
   support::ByteVector copy;
   if (!plain.save_internal(copy)) return {};  // which writing it will report
