@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "api/pdf-engine/text/rows.h"
+#include "base/support/ascii.h"
 
 namespace pdf_engine::text {
 namespace {
@@ -112,6 +113,7 @@ struct Side {
 // Whether it can be the mark of a list that hangs into the gutter.
 bool is_mark_before(const Fragment& fragment, double edge) {
   return fragment.characters == 1 && fragment.letters == 0 &&
+         !support::is_ascii_digit(fragment.text.front()) &&
          edge - fragment.x < 1.5 * fragment.font_size;
 }
 

@@ -435,6 +435,26 @@ TEST(Layout, SeesAGutterThatTheMarksOfAListHangInto) {
   EXPECT_EQ(page_text(spans), expected);
 }
 
+// A single digit belongs to the table that it ends, as larger figures do.
+TEST(Layout, TakesNoFigureForAMarkOfTheNextTable) {
+  std::vector<TextSpan> spans;
+  std::string expected;
+  for (const int x : {0, 118}) {
+    double y = 48;
+    for (const auto& [label, figure] : {std::pair("Election Day", "269"),
+                                        {"Absentee", "102"},
+                                        {"Provisional", "8"},
+                                        {"All ballots", "379"}}) {
+      spans.push_back(at(x, y, label));
+      TextSpan& last = spans.emplace_back(at(x + 110, y, figure));
+      last.x -= last.width;
+      expected += fmt::format("{} {}\n", label, figure);
+      y -= 12;
+    }
+  }
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 TEST(Layout, ReadsTheLastLinesOfNarrowlySpacedColumns) {
   std::vector<TextSpan> spans;
   std::string expected;
