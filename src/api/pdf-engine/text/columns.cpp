@@ -117,6 +117,10 @@ bool is_mark_before(const Fragment& fragment, double edge) {
          edge - fragment.x < 1.5 * fragment.font_size;
 }
 
+bool is_percentage(const Fragment& fragment) {
+  return fragment.letters == 0 && fragment.text.find('%') != fragment.text.npos;
+}
+
 // Consecutive bands, and how they lie about the strip on the left of an edge.
 class Block {
  public:
@@ -149,6 +153,8 @@ class Block {
       covered_ = -INFINITY;
       long_lines_ = 1;
     }
+    // It belongs to the text on its left, so this line does not speak for the gutter.
+    if (right != end && is_percentage(*right)) return;
     left_ = Side({band.spans.begin(), right});
     right_ = Side({right, band.spans.end()});
   }

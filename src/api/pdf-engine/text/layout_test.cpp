@@ -455,6 +455,24 @@ TEST(Layout, TakesNoFigureForAMarkOfTheNextTable) {
   EXPECT_EQ(page_text(spans), expected);
 }
 
+// The title leaves only the blank before the first percentage free.
+TEST(Layout, KeepsAPercentageWithTheCandidateOnItsLeft) {
+  std::vector<TextSpan> spans;
+  std::string expected = "General election\n";
+  for (const int x : {0, 240}) {
+    double y = 0;
+    for (const std::string_view line : {"County council", "Vote for one", "Claude Richard 816",
+                                        "No other candidate", "Blank ballots 57"}) {
+      expected += spans.emplace_back(at(x, y, std::string(line))).text;
+      if (y == -24) expected += " " + spans.emplace_back(at(x + 180, y, "100.00%")).text;
+      expected += "\n";
+      y -= 12;
+    }
+  }
+  spans.push_back(at(180, 12, "General election"));
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 TEST(Layout, ReadsTheLastLinesOfNarrowlySpacedColumns) {
   std::vector<TextSpan> spans;
   std::string expected;
