@@ -228,6 +228,14 @@ TEST(Layout, ReadsTheCellsOfARowOneAfterAnother) {
   }
 }
 
+// Empty lines, above them all or beside the second line of one, do not part them.
+TEST(Layout, ReadsARowAcrossWhoseCellsHaveEmptyLines) {
+  const std::vector<TextSpan> spans{
+      at(0, 24, " "),   at(0, 12, "Wilder Cross,"), at(0, 0, "Virginia L."), at(120, 24, " "),
+      at(120, 12, "7"), at(160, 24, " "),           at(160, 12, "651"),      at(160, 0, " ")};
+  EXPECT_EQ(page_text(spans), "\nWilder Cross, Virginia L. 7 651\n");
+}
+
 // Thousands of them would take minutes.
 TEST(Layout, TakesNoLongStaircaseForOneRow) {
   std::vector<TextSpan> spans;

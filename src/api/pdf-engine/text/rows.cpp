@@ -78,7 +78,7 @@ bool reads_in_rows(std::span<const TextBand> bands, double gutter) {
     }
     lines[0] += !left.empty();
     lines[1] += !right.empty();
-    if (!left.empty() && !right.empty()) {
+    if (!is_blank(left) && !is_blank(right)) {
       ++shared_rows;
       table_rows += is_pair(left, right);
     }
