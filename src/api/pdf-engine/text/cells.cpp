@@ -196,11 +196,18 @@ bool is_drawn_as_row(const Text& row, const Text& label, const Text& beside) {
 
 // Whether the lines of a label are closer to each other than to the next line. If not, the last may
 // well be a heading.
-bool is_set_apart(const Cell& label, std::span<const TextBand> row, const TextBand* next) {
-  if (next == nullptr) return false;
+bool is_set_apart(const Cell& label, std::span<const TextBand> row, const TextBand& next) {
   const double height = row[label.front().line].y - row[label.back().line].y;
   const double spacing = height / static_cast<double>(label.size() - 1);
-  return row.back().y - next->y >= 1.2 * spacing;
+  return row.back().y - next.y >= 1.2 * spacing;
+}
+
+// Whether figures stand beside a label as a whole, and on none of its lines.
+bool are_centred_figures(const Cell& beside, const Cell& label) {
+  const Line& figures = beside.front().fragments;
+  return is_figure(figures) && std::ranges::none_of(label, [&](const CellLine& line) {
+           return is_pair(line.fragments, figures);
+         });
 }
 
 void append(Line& line, const Line& next) { line.insert(line.end(), next.begin(), next.end()); }
@@ -252,8 +259,10 @@ std::vector<Line> read_cells(std::span<const TextBand> lines, const TextBand* ne
   if (!has_cell_of_several_lines || !are_drawn_one_by_one(texts)) return {};
   const auto label = lines.size() <= 3 ? find_label_of_figures(cells) : std::nullopt;
   if (label) {
-    const bool is_one_label = is_drawn_as_row(row, texts[*label], texts[*label + 1]) ||
-                              is_set_apart(cells[*label], lines, next);
+    const bool is_one_label =
+        is_drawn_as_row(row, texts[*label], texts[*label + 1]) ||
+        (next != nullptr ? is_set_apart(cells[*label], lines, *next)
+                         : are_centred_figures(cells[*label + 1], cells[*label]));
     if (!is_one_label) return {};
     return {as_one_line(cells)};
   }

@@ -173,6 +173,22 @@ TEST(Layout, KeepsFiguresOutOfTheHeadingBelowThem) {
   }
 }
 
+// With no line below it, only figures between the lines of a label show that it is one.
+TEST(Layout, ReadsTheLastLabelWithFiguresThatAreCentredBesideIt) {
+  const struct {
+    int y;
+    std::string_view text;
+  } cases[] = {{12, "Ballots cast 1178\nTurnout\n"}, {6, "Ballots cast Turnout 1178\n"}};
+  for (const auto& c : cases) {
+    std::vector<TextSpan> spans{at(0, 12, "Ballots cast"), at(0, 0, "Turnout")};
+    std::string heading;
+    for (const int y : {112, 100, 88, 76, 64})
+      heading += spans.emplace_back(at(0, y, "Results")).text + "\n";
+    spans.push_back(at(200, c.y, "1178"));
+    EXPECT_EQ(page_text(spans), heading + std::string(c.text));
+  }
+}
+
 // The rows of both tables are close, and the right table is drawn after the left one.
 TEST(Layout, ReadsALabelOfSeveralLinesBesideAnotherTable) {
   std::vector<TextSpan> spans{at(0, 60, "Ellis"), at(0, 48, "(REP)"), at(100, 60, "72")};
