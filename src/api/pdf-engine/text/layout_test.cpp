@@ -244,6 +244,26 @@ TEST(Layout, ReadsTheCellsOfARowOneAfterAnother) {
   }
 }
 
+// The second row stands closely below the first, and each leaves another cell empty.
+TEST(Layout, PartsRowsThatAreDrawnOneAfterTheOther) {
+  const std::vector<TextSpan> spans{at(0, 12, "2 May"), at(60, 12, "Opening balance"),
+                                    at(60, 0, "Heating"), at(200, 0, "84.00")};
+  EXPECT_EQ(page_text(spans), "2 May Opening balance\nHeating 84.00\n");
+}
+
+TEST(Layout, ReadsARowToItsEndBelowABlankLineInACell) {
+  std::vector<TextSpan> spans;
+  std::string expected;
+  for (const int y : {60, 24}) {
+    for (const TextSpan& line :
+         {at(0, y, "Autumn"), at(0, y - 24, "and winter"), at(130, y, "Partners of"),
+          at(130, y - 12, "the company"), at(130, y - 24, "and auditors")}) {
+      expected += spans.emplace_back(line).text + "\n";
+    }
+  }
+  EXPECT_EQ(page_text(spans), expected);
+}
+
 // Empty lines, above them all or beside the second line of one, do not part them.
 TEST(Layout, ReadsARowAcrossWhoseCellsHaveEmptyLines) {
   const std::vector<TextSpan> spans{
