@@ -602,6 +602,19 @@ def test_a_number_goes_on_after_a_soft_hyphen_at_a_line_end(write, out):
     assert "".join(c for c, _, _ in glyphs(out)) == "12-34"
 
 
+def test_a_name_drawn_from_the_right_is_found_beside_larger_type(write, out):
+    pdf = Builder()
+    letters = to_unicode(pdf, "<61> <7A> <05D0>")
+    # The words of two lines, each from left to right, and then a large letter. The upper one is a name.
+    shown = show("ezo", 70) + show("a", 70, 86) + show("pel", 45) + show("b", 45, 86)
+    stream = pdf.add_stream(f"{shown} BT /F1 30 Tf 100 80 Td (c) Tj ET")
+    font = HELVETICA.replace(">>", f"/ToUnicode {letters} >>")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+    name = "\u05de\u05e9\u05d4 \u05db\u05d4\u05df"
+    redact(write(pdf.build()), out, name)
+    assert [(x, y) for _, x, y in glyphs(out)] == [(70, 86), (45, 86), (100, 80)]
+
+
 def test_two_thin_letters_of_a_turned_line_are_not_one(write, out):
     pdf = Builder()
     pdf.add_page("BT /F1 12 Tf 0 1 -1 0 100 20 Tm (Willy, Wily) Tj ET")

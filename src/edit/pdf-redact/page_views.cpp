@@ -123,9 +123,14 @@ View in_order_of_places(const View& view) {
                        [&](const View::Element& element) { return box_of(element).is_finite(); });
   std::ranges::stable_sort(elements, {}, y_of);
   for (auto line = elements.begin(), next = line; line != elements.end(); line = next) {
-    const double top = y_of(*line) + box_of(*line).height() / 2;
-    next = std::find_if(line + 1, elements.end(),
-                        [&](const View::Element& element) { return y_of(element) > top; });
+    // Every glyph bounds its line, as a large one can stand beside two. The cells of some fonts are
+    // higher than their lines are apart.
+    constexpr double kMaxRise = 1.0 / 3;  // of a cell
+    double top = std::numeric_limits<double>::infinity();
+    while (next != elements.end() && y_of(*next) <= top) {
+      top = std::min(top, y_of(*next) + kMaxRise * box_of(*next).height());
+      ++next;
+    }
     std::ranges::stable_sort(line, next, {}, x_of);
     line->separation = Separation::NewLine;
     for (auto i = line + 1; i != next; ++i) {
