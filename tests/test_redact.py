@@ -611,7 +611,7 @@ def test_a_name_drawn_from_the_right_is_found_beside_larger_type(write, out):
     font = HELVETICA.replace(">>", f"/ToUnicode {letters} >>")
     add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
     name = "\u05de\u05e9\u05d4 \u05db\u05d4\u05df"
-    redact(write(pdf.build()), out, name)
+    assert redact(write(pdf.build()), out, name).matches_found == 1
     assert [(x, y) for _, x, y in glyphs(out)] == [(70, 86), (45, 86), (100, 80)]
 
 

@@ -63,6 +63,7 @@ void merge_overlapping(std::vector<Match>& matches) {
   for (const Match match : matches) {
     if (kept > 0 && match.start < matches[kept - 1].end) {
       matches[kept - 1].end = std::max(matches[kept - 1].end, match.end);
+      matches[kept - 1].is_further_part &= match.is_further_part;
     } else {
       matches[kept++] = match;
     }

@@ -26,6 +26,8 @@ struct ByteRange {
 struct Match {
   size_t start = 0;
   size_t end = 0;  // exclusive
+  // Whether this is no match of its own but a further part of one, which lies in several places.
+  bool is_further_part = false;
 
   friend auto operator<=>(const Match&, const Match&) = default;
 };
@@ -57,8 +59,7 @@ class TextMatcher {
   // that would find others.
   std::shared_ptr<const re2::RE2> spaced_out_;
   bool is_literal_ = false;
-  // Whether this is a right-to-left text, to be sought by the places of its letters too. If it goes
-  // on in the next line, each part is a match.
+  // Whether this is a right-to-left text, to be sought by the places of its letters too.
   bool is_seen_from_right_ = false;
   // Whether the page may show, between the characters, how they are read.
   bool may_have_ruby_ = false;

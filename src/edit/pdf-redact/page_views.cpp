@@ -98,7 +98,7 @@ void View::add_origin(ElementRange range, std::vector<Match>& found) const {
   for (size_t i = range.start; i < range.end; ++i) places.push_back(elements[i].first);
   std::ranges::sort(places);
   for (size_t i = 0; i < places.size(); ++i) {
-    if (i == 0 || places[i] != found.back().end) found.push_back({places[i], places[i]});
+    if (i == 0 || places[i] != found.back().end) found.push_back({places[i], places[i], i > 0});
     ++found.back().end;
   }
 }

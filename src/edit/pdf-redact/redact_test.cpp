@@ -154,7 +154,7 @@ TEST(TextMatcher, FollowsAHebrewNameOverALineEnd) {
     characters[7 * line].separation = Separation::NewLine;
   }
   const auto matcher = search_redact::build_matcher("משה כהן", true, false).value();
-  EXPECT_EQ(matcher.find_among(characters), (std::vector<Match>{{0, 3}, {10, 13}}));
+  EXPECT_EQ(matcher.find_among(characters), (std::vector<Match>{{0, 3}, {10, 13, true}}));
 }
 
 TEST(TextMatcher, FollowsAJapaneseNameOverALineEnd) {

@@ -23,7 +23,6 @@ bool share_a_box(const Rect& box, const Rect& character) {
 }
 
 void add_match(Characters match, Occurrences& found) {
-  ++found.count;
   bool is_new_line = true;
   for (const PositionedChar& character : match) {
     found.glyphs[character.glyph] = true;
@@ -53,13 +52,13 @@ void for_each_actual_text(const Scan& scan, Characters match, Visit visit) {
 void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters characters,
                         std::span<const Match> spelt, Characters told, Occurrences& found) {
   std::unordered_map<uint32_t, size_t> spelt_in;
-  for (const auto [start, end] : spelt) {
+  for (const auto& [start, end, is_further_part] : spelt) {
     if (start == end) continue;
     for_each_actual_text(scan, characters.subspan(start, end - start),
                          [&](uint32_t owner) { ++spelt_in[owner]; });
   }
   std::unordered_set<uint32_t> matched;
-  for (const auto [start, end] : matcher.find_among(told)) {
+  for (const auto& [start, end, is_further_part] : matcher.find_among(told)) {
     if (start == end) continue;
     const Characters match = told.subspan(start, end - start);
     bool is_new = false;
@@ -72,7 +71,9 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
         is_new = true;
       }
     });
-    if (is_new) add_match(match, found);
+    if (!is_new) continue;
+    add_match(match, found);
+    found.count += !is_further_part;
   }
   if (matched.empty()) return;
   for (size_t i = 0; i < scan.glyphs.size(); ++i) {
@@ -91,6 +92,7 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher,
   Occurrences found{.glyphs = Choice(scan.glyphs.size())};
   TRY_ASSIGN(const auto characters, extractor.characters(page, scan));
   const std::vector<Match> spelt = matcher.find_among(characters);
+  found.count = std::ranges::count(spelt, false, &Match::is_further_part);
   TRY(visit_whole_matches(scan, characters, spelt,
                           [&](Characters match) { add_match(match, found); }));
   const auto has_text = [](const MarkedContent& marked) {

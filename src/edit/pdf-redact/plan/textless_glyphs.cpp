@@ -186,7 +186,9 @@ Result<> visit_whole_matches(const Scan& scan, std::span<const PositionedChar> c
                              std::span<const Match> matches, MatchVisitor visit) {
   TextlessGlyphs textless(scan, characters);
   if (!textless.exist()) {
-    for (const auto [start, end] : matches) visit(characters.subspan(start, end - start));
+    for (const Match& match : matches) {
+      visit(characters.subspan(match.start, match.end - match.start));
+    }
     return {};
   }
   TRY(textless.check_maps());
