@@ -355,15 +355,22 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
     std::ranges::move(support::possible_orders(comparable(support::with_plain_hyphens(query))),
                       std::back_inserter(needles));
   }
+  // What a break can be.
+  std::vector<std::string_view> hyphens = {""};
+  if (support::contains(needles.back(), "-")) hyphens = {"", "-", "- "};
   const auto holds_match = [&](std::string_view text) {
-    return std::ranges::any_of(needles, [text = comparable(text)](std::string_view needle) {
-      return support::contains(text, needle);
+    return std::ranges::any_of(hyphens, [&, text = comparable(text)](std::string_view hyphen) {
+      std::string read;
+      for (const char c : text) c == text::kBreak ? read += hyphen : read += c;
+      return std::ranges::any_of(
+          needles, [&](std::string_view needle) { return support::contains(read, needle); });
     });
   };
   const InterpreterSettings settings = opened_->text_settings();
   const auto matches = opened_->for_each_page(page_count(), [&](size_t index) {
     const Page& page = pdf().pages()[index];
-    std::string text = text::page_text(text::collect_spans(page, settings, text::Detail::Seams));
+    std::string text = text::page_text(text::collect_spans(page, settings, text::Detail::Seams),
+                                       text::Detail::Seams);
     // A seam can be a space or nothing, and a soft hyphen a hyphen or nothing.
     return holds_match(text) || (std::erase(text, text::kSeam) > 0 && holds_match(text)) ||
            (support::contains(text, "\u00AD") && holds_match(support::with_plain_hyphens(text)));

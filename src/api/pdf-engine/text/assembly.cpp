@@ -136,8 +136,20 @@ bool stand_apart(const Fragment& left, const Fragment& right) {
   return right.x - left.right() > right.font_size;
 }
 
+// Joins the next line to a text that breaks off within a word. Returns false if it does not.
+bool join_broken_word(std::string& text, std::string_view next_line, Detail detail) {
+  const bool is_sought = detail == Detail::Seams;
+  const auto start = is_sought ? support::before_hyphen(text, next_line)
+                               : support::start_of_broken_word(text, next_line);
+  if (!start) return false;
+  text.resize(start->size());
+  if (is_sought) text += kBreak;
+  text += next_line;
+  return true;
+}
+
 // Adds the text of a fragment, and a blank before it if it stands apart from the one before.
-void append_text(std::string& out, const Fragment& previous, const Fragment& next) {
+void append_text(std::string& out, const Fragment& previous, const Fragment& next, Detail detail) {
   const double gap = next.x - (previous.x + previous.width);
   if (gap < 0 && next.shares_baseline(previous)) {
     if (const auto rest = without_repeated_word(previous, next)) {
@@ -145,13 +157,9 @@ void append_text(std::string& out, const Fragment& previous, const Fragment& nex
       return;
     }
   }
-  if (gap < 0 && previous.is_line_above(next)) {
-    const std::string_view text = support::trim_start(next.text);
-    if (const auto start = support::start_of_broken_word(out, text)) {
-      out.resize(start->size());
-      out += text;
-      return;
-    }
+  if (gap < 0 && previous.is_line_above(next) &&
+      join_broken_word(out, support::trim_start(next.text), detail)) {
+    return;
   }
   if (!support::has_space_between(previous.text, next.text) &&
       (are_separate_texts(previous, next) ||
@@ -162,14 +170,14 @@ void append_text(std::string& out, const Fragment& previous, const Fragment& nex
 }
 
 // As the fragments stand from left to right.
-std::string joined_text(Fragments line) {
+std::string joined_text(Fragments line, Detail detail) {
   std::string out(line.front().text);
-  for (size_t i = 1; i < line.size(); ++i) append_text(out, line[i - 1], line[i]);
+  for (size_t i = 1; i < line.size(); ++i) append_text(out, line[i - 1], line[i], detail);
   return out;
 }
 
-std::string line_text(Fragments line, std::optional<bool> starts_on_right) {
-  if (!starts_on_right) return joined_text(line);
+std::string line_text(Fragments line, std::optional<bool> starts_on_right, Detail detail) {
+  if (!starts_on_right) return joined_text(line, detail);
   // The cells of a row have no order but that of their places. Nor have two lines of a cell, unless
   // text starts on the right: the lower one then comes first until the whole is turned back.
   const auto are_apart = [&](const Fragment& left, const Fragment& right) {
@@ -179,7 +187,7 @@ std::string line_text(Fragments line, std::optional<bool> starts_on_right) {
   while (!line.empty()) {
     const auto last = std::ranges::adjacent_find(line, are_apart);
     const Fragments part(line.begin(), last == line.end() ? last : last + 1);
-    parts.push_back(in_logical_order(joined_text(part), starts_on_right));
+    parts.push_back(in_logical_order(joined_text(part, detail), starts_on_right));
     line = line.subspan(part.size());
   }
   if (*starts_on_right) std::ranges::reverse(parts);
@@ -233,7 +241,7 @@ std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans) 
   std::vector<TextBlock> blocks;
   for (const Line& line : lines_in_reading_order(spans, from_right == true)) {
     TextBlock& block = blocks.emplace_back();
-    block.text = line_text(line, from_right);
+    block.text = line_text(line, from_right, Detail::Appearance);
     for (const Fragment& fragment : line) {
       TextSpan& span = block.spans.emplace_back(to_span(fragment));
       span.text = in_logical_order(std::move(span.text), from_right);
@@ -242,28 +250,22 @@ std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans) 
   return blocks;
 }
 
-std::string page_text(std::span<const TextSpan> spans) {
+std::string page_text(std::span<const TextSpan> spans, Detail detail) {
   const auto from_right = starts_on_right(spans);
   std::string joined;
-  size_t text_end = 0;  // of the last line that is not blank
   const Line* last = nullptr;
   const std::vector<Line> lines = lines_in_reading_order(spans, from_right == true);
   for (const Line& line : lines) {
-    const std::string next = line_text(line, from_right);
+    const std::string next = line_text(line, from_right, detail);
     const std::string_view trimmed = support::trim_start(next);
     if (trimmed.empty()) {
       joined += '\n';
       continue;
     }
-    const auto start =
-        support::start_of_broken_word(std::string_view(joined).substr(0, text_end), trimmed);
-    if (start && !is_elsewhere(line, *last)) {
-      joined.resize(start->size());
-      joined += trimmed;
-    } else {
+    if (last == nullptr || is_elsewhere(line, *last) ||
+        !join_broken_word(joined, trimmed, detail)) {
       joined.append(last == nullptr ? "" : "\n").append(next);
     }
-    text_end = joined.size();
     last = &line;
   }
   return tidy(joined);

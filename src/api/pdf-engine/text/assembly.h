@@ -13,7 +13,8 @@ namespace pdf_engine::text {
 std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans);
 
 // One line per block, with words that were hyphenated at a line's end joined again. Text that is
-// not empty ends with one line feed.
-std::string page_text(std::span<const TextSpan> spans);
+// not empty ends with one line feed. For a search, which passes Detail::Seams, it has a kBreak
+// wherever a word may go on in the next line.
+std::string page_text(std::span<const TextSpan> spans, Detail detail = Detail::Position);
 
 }  // namespace pdf_engine::text

@@ -55,13 +55,16 @@ struct TextSpan {
 // What is noted of each span.
 enum class Detail {
   Position,    // all that layout needs
-  Seams,       // also kSeam, and a plain hyphen for each soft one that is shown
+  Seams,       // for a search: also kSeam, and a plain hyphen for each soft one that is shown
   Appearance,  // also TextSpan::appearance, for which font programs are read
 };
 
 // Takes the place of a blank that the next letter covers, where one word may go on or two may meet.
 // It is white space that no page shows.
 inline constexpr char kSeam = '\v';
+// Takes the place of a hyphen and the line end after it. What follows may belong to the word
+// before, with the hyphen or without it, or be another. No page shows this character.
+inline constexpr char kBreak = '\x1F';
 
 // One line, or its share of one column. A label of several lines is in one block with its figures.
 struct TextBlock {

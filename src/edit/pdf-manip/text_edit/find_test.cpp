@@ -75,7 +75,11 @@ TEST(FindText, NarrowsByCasePagesRegionAndLimit) {
 }
 
 TEST(FindText, TellsWhyAMatchCannotBeEdited) {
-  const std::pair<std::string, Unsupported> cases[] = {
+  const struct {
+    std::string content;
+    Unsupported reason;
+    std::string text = "in";
+  } cases[] = {
       {"ET /X Do BT", Unsupported::FormXObject},
       {"(i) Tj /F1 10 Tf (n) Tj", Unsupported::MixedStyle},
       {"(i) Tj 0.5 g (n) Tj", Unsupported::MixedStyle},
@@ -84,16 +88,15 @@ TEST(FindText, TellsWhyAMatchCannotBeEdited) {
       {"(i) Tj /Span << /ActualText (n) >> BDC (x) Tj (y) Tj EMC", Unsupported::ActualText},
       {"/Span << /ActualText (in) >> BDC (in) Tj EMC", Unsupported::ActualText},
       {"(\\1n) Tj", Unsupported::PartialGlyph},
-      {"(i) Tj 0 -10 Td (n) Tj", Unsupported::LineBreak},
-      {"[(i) -1100 (n)] TJ", Unsupported::WideGap},
+      {"(i) Tj 0 -10 Td (n) Tj", Unsupported::LineBreak, "i n"},
+      {"(i-) Tj 0 -10 Td (n) Tj", Unsupported::LineBreak},
+      {"[(i) -1100 (n)] TJ", Unsupported::WideGap, "i n"},
       {"/V 10 Tf <0069006E> Tj", Unsupported::VerticalText}};
-  for (const auto& [content, reason] : cases) {
+  for (const auto& [content, reason, text] : cases) {
     fixtures::PdfBuilder pdf;
     const std::string form = fixtures::ref(pdf.add_stream("/Subtype /Form", "BT (in) Tj ET"));
     pdf.add_page("BT /C 10 Tf " + content + " ET",
                  add_fonts(pdf) + " /XObject << /X " + form + " >>");
-    const std::string text =
-        reason == Unsupported::LineBreak || reason == Unsupported::WideGap ? "i n" : "in";
     EXPECT_THAT(find(load(pdf.build()), {text}),
                 testing::ElementsAre(testing::Field(&TextMatch::unsupported, reason)))
         << content;

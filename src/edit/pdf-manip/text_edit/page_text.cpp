@@ -32,11 +32,14 @@ bool may_be(char32_t shown, char32_t sought) {
 }
 
 // The end of `sought` in a text if that has it at `start`, and otherwise 0. A seam can be a space
-// or nothing, and a soft hyphen a hyphen or nothing. Tatweels only draw an Arabic word out.
+// or nothing. A soft hyphen can be nothing or a hyphen, also one that ends a word and its line.
+// Tatweels only draw an Arabic word out.
 size_t end_of(std::u32string_view sought, std::u32string_view text, size_t start) {
   constexpr int kMostAtOnce = 2;  // as each start in a long run of them would go through the rest
   size_t end = start;
   for (const char32_t c : sought) {
+    const bool follows_soft_hyphen = end > start && text[end - 1] == support::kSoftHyphen;
+    if (c == U' ' && follows_soft_hyphen && end < text.size() && text[end] != c) continue;
     if (c == support::kSoftHyphen) {
       end += end < text.size() && support::is_hyphen(text[end]);
       continue;
@@ -51,7 +54,8 @@ size_t end_of(std::u32string_view sought, std::u32string_view text, size_t start
   return end;
 }
 
-// Text to be compared, in which a run of white space is one space and no word is broken.
+// Text to be compared, in which a run of white space is one space. Where a word may go on in the
+// next line, there is only a soft hyphen.
 struct Comparable {
   Comparable(std::u32string_view text, bool ignore_case) {
     characters.reserve(text.size());
@@ -61,7 +65,7 @@ struct Comparable {
       const bool is_space = text[i] == kLineEnd || support::is_whitespace(text[i]);
       starts_line |= text[i] == kLineEnd;
       if (is_space && characters.ends_with(U' ')) continue;
-      if (!is_space && std::exchange(starts_line, false)) join_broken_word(text.substr(i));
+      if (!is_space && std::exchange(starts_line, false)) join_broken_word(text[i]);
       characters += is_space ? U' ' : ignore_case ? support::fold_case(text[i]) : text[i];
       places.push_back(i);
     }
@@ -71,16 +75,16 @@ struct Comparable {
   std::vector<uint32_t> places;  // in the text, by character
 
  private:
-  void join_broken_word(std::u32string_view next_line) {
-    constexpr size_t kEnough = 8;  // of either line, to tell
+  void join_broken_word(char32_t next) {
+    constexpr size_t kEnough = 8;  // of the line, to tell
     const std::u32string_view line = characters;
     std::u32string letters(line.substr(line.size() - std::min(line.size(), kEnough)));
     std::erase(letters, kSeam);
     const std::string end = support::to_utf8(letters);
-    const auto start =
-        support::start_of_broken_word(end, support::to_utf8(next_line.substr(0, kEnough)));
+    const auto start = support::before_hyphen(end, support::to_utf8(next));
     if (!start) return;
-    characters.resize(line.size() - support::count_code_points(end.substr(start->size())));
+    characters.resize(line.size() - support::count_code_points(end.substr(start->size())) + 1);
+    characters.back() = support::kSoftHyphen;
     places.resize(characters.size());
   }
 };
