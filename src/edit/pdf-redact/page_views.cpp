@@ -53,10 +53,16 @@ bool runs_on(const View& view, size_t i, bool over_line_ends) {
       support::is_of_unspaced_script(character.ch)) {
     return true;
   }
-  // A double name ends a line at its hyphen. A dash that stands alone is a cell of a table.
-  return i > 1 && before.separation == Separation::None &&
-         !support::is_whitespace(view[i - 2].ch) && !support::is_alphanumeric(before.ch) &&
-         !support::is_mark(before.ch);
+  // A double name ends a line at its hyphen, on the left if it is read from the right. A dash that
+  // stands alone is a cell of a table.
+  const auto is_joined_hyphen = [&](size_t hyphen, size_t letter) {
+    const char32_t c = view.elements[hyphen].ch;
+    return view.elements[std::max(hyphen, letter)].separation == Separation::None &&
+           !support::is_whitespace(view.elements[letter].ch) && !support::is_alphanumeric(c) &&
+           !support::is_mark(c);
+  };
+  return (i > 1 && is_joined_hyphen(i - 1, i - 2)) ||
+         (!view.is_in_order && i + 1 < view.size() && is_joined_hyphen(i, i + 1));
 }
 
 // Whether a reader sees a blank before the character although the page joins it to the one before.

@@ -142,19 +142,25 @@ TEST(TextMatcher, ReadsTheLettersOfALigatureInEitherOrder) {
 
 TEST(TextMatcher, FollowsAHebrewNameOverALineEnd) {
   // Lines stand from left to right, so the name starts at the start of the first one.
-  const std::u32string_view lines[] = {U"השמ אוה", U"רג ןהכ"};
-  std::vector<PositionedChar> characters;
-  for (uint32_t line = 0; line < 2; ++line) {
-    for (uint32_t i = 0; i < lines[line].size(); ++i) {
-      const double x = 6.0 * i;
-      const double y = 20 - 15.0 * line;
-      characters.push_back(
-          {.box = {x, y, x + 6, y + 10}, .ch = lines[line][i], .glyph = 7 * line + i});
+  const struct {
+    std::string_view name;
+    std::u32string_view lines[2];
+    size_t end;  // of its first part
+  } cases[] = {{"משה כהן", {U"השמ אוה", U"רג ןהכ"}, 3}, {"משה-כהן", {U"-השמ הז", U"רג ןהכ"}, 4}};
+  for (const auto& c : cases) {
+    std::vector<PositionedChar> characters;
+    for (uint32_t line = 0; line < 2; ++line) {
+      for (uint32_t i = 0; i < c.lines[line].size(); ++i) {
+        const double x = 6.0 * i;
+        const double y = 20 - 15.0 * line;
+        characters.push_back(
+            {.box = {x, y, x + 6, y + 10}, .ch = c.lines[line][i], .glyph = 7 * line + i});
+      }
+      characters[7 * line].separation = Separation::NewLine;
     }
-    characters[7 * line].separation = Separation::NewLine;
+    const auto matcher = search_redact::build_matcher(c.name, true, false).value();
+    EXPECT_EQ(matcher.find_among(characters), (std::vector<Match>{{0, c.end}, {10, 13, true}}));
   }
-  const auto matcher = search_redact::build_matcher("משה כהן", true, false).value();
-  EXPECT_EQ(matcher.find_among(characters), (std::vector<Match>{{0, 3}, {10, 13, true}}));
 }
 
 TEST(TextMatcher, FollowsAJapaneseNameOverALineEnd) {
