@@ -715,6 +715,39 @@ def test_neighbours_keep_their_data_and_names(write, out):
     assert SECRET not in saved
 
 
+@pytest.mark.parametrize(
+    "sound, damaged",
+    [
+        ("/Pages 2", "/Pages 1"),  # the catalog, which lists the pages too
+        (" 10 0 R]", "  3 0 R]"),  # the resources for a page
+        ("/Parent 0", "/Parent 3"),  # and for a field
+        ("/DPartRootNode 0", "/DPartRootNode 3"),
+        ("/Metadata 0", "/Metadata 7"),  # the content of a page
+        ("/Fm 4", "/Fm 5"),
+        ("/Annots [0", "/Annots [6"),  # a page
+    ],
+)
+def test_a_wrong_reference_costs_no_other_text(sound, damaged, write, out):
+    pdf = Builder("/Kids [6 0 R 8 0 R] /Count 2 /Metadata 0 0 R /DPartRoot << /DPartRootNode 0 0 R >>")
+    pdf.add(f"<< /Font << /F1 {HELVETICA} >> /XObject << /Fm 4 0 R >> >>")
+    pdf.add_stream(show("form", y=50), FORM)
+    for text, annotation in (f"a {SECRET} b", 9), ("other", 0):
+        contents = pdf.add_stream(show(text) + "/Fm Do")
+        add_bare_page(pdf, f"/Contents {contents} /Resources 3 0 R /Annots [{annotation} 0 R]")
+    pdf.add(f"<< /Subtype /Widget /FT /Tx /V ({SECRET}) /Rect [150 150 190 170] /Parent 0 0 R >>")
+    add_bare_page(pdf, "")
+    source = write(pdf.build().replace(sound.encode(), damaged.encode()))
+
+    def texts(path):
+        with fitz.open(path) as document:
+            return [page.get_text().replace(SECRET, "").split() for page in document]
+
+    redact(source, out, SECRET)
+    assert texts(out) == texts(source) and texts(out)[0][:2] == ["a", "b"]
+    saved = run("qpdf", "--qdf", "--preserve-unreferenced", "--warning-exit-0", out, "-")
+    assert SECRET not in saved
+
+
 def test_a_page_split_off_takes_no_old_text_along(write, out, tmp_path):
     pdf = Builder()
     fonts = f"/Resources << /Font << /F1 {HELVETICA} >> >>"

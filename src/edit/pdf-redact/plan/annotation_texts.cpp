@@ -65,7 +65,8 @@ bool is_popup_of_parent(const Lookup& annotation) {
 
 Comment comment_of(const Lookup& annotation) {
   Comment comment;
-  if (is_popup_of_parent(annotation)) return comment;
+  // A damaged file can list a page among the annotations.
+  if (is_popup_of_parent(annotation) || annotation["Type"].name() == "Page") return comment;
   for (const Lookup& dict : {annotation, popup_of(annotation)}) {
     comment.texts.push_back(text_of(dict["Contents"]));
     comment.texts.push_back(text_of_rich(dict["RC"]));

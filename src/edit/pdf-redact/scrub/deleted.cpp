@@ -2,6 +2,7 @@
 
 #include "edit/pdf-redact/plan/annotation_texts.h"
 #include "edit/pdf-redact/scrub/annotations.h"
+#include "edit/pdf-redact/scrub/private_data.h"
 #include "edit/pdf-redact/scrub/visits.h"
 
 namespace pdf_redact {
@@ -10,11 +11,6 @@ namespace {
 bool looks_like_page(const Lookup& dict) {
   if (const auto type = dict["Type"].name()) return type == "Page" || type == "Template";
   return !dict["Subtype"] && pdf_manip::has_page_content(dict);
-}
-
-// A damaged file can name a page or the catalog for the parent of a field.
-bool is_annotation_or_field(const Lookup& dict) {
-  return dict.dict() && dict["Type"].name().value_or("Annot") == "Annot" && !looks_like_page(dict);
 }
 
 // Whether it is an annotation that shows no field.
@@ -55,7 +51,7 @@ std::unordered_set<ObjectId> empty_deleted(Document& document, const pdf_manip::
   Visits visits;
   // With the fields above them.
   const auto for_each_new = [&](Lookup node, auto visit) {
-    for (; is_annotation_or_field(node) && visits.is_new(node);
+    for (; is_annotation_or_field(node) && !looks_like_page(node) && visits.is_new(node);
          node = is_comment(node) ? Lookup() : node["Parent"]) {
       visit(node);
     }

@@ -68,13 +68,10 @@ void scrub_document_metadata(Document& document) {
     }
   }
 
-  const auto catalog = document.catalog_mut();
-  if (!catalog) return;
-  if (Stream* packet = document.find_mut<Stream>(**catalog, "Metadata")) {
-    packet->set_plain_content(support::to_vector(kXmpPacket));
-  } else {
-    Stream fresh({{"Type", "Metadata"}, {"Subtype", "XML"}}, kXmpPacket);
-    (*catalog)->set("Metadata", document.add_object(std::move(fresh)));
+  // What the catalog names for its old packet can be the content of a page.
+  if (const auto catalog = document.catalog_mut()) {
+    Stream packet({{"Type", "Metadata"}, {"Subtype", "XML"}}, kXmpPacket);
+    (*catalog)->set("Metadata", document.add_object(std::move(packet)));
   }
 }
 

@@ -24,12 +24,14 @@ constexpr std::string_view kAnnotationKeys[] = {
 // Those of ISO 32000-2, 7.5.5, without metadata and what belongs to the old file.
 constexpr std::string_view kTrailerKeys[] = {"Encrypt", "ID", "Root", "Size"};
 
-// Those of ISO 32000-2, 7.7.2, without /Perms: the signatures that it names no longer hold.
+// Those of ISO 32000-2, 7.7.2, without /Perms: the signatures that it names no longer hold. It can
+// also be the root of the page tree.
 constexpr std::string_view kCatalogKeys[] = {
-    "AA", "AF", "AcroForm", "Collection", "DPartRoot", "DSS", "Dests", "Extensions", "Lang",
-    "Legal", "MarkInfo", "Metadata", "Names", "NeedsRendering", "OCProperties", "OpenAction",
-    "Outlines", "OutputIntents", "PageLabels", "PageLayout", "PageMode", "Pages", "Requirements",
-    "SpiderInfo", "StructTreeRoot", "Threads", "Type", "URI", "Version", "ViewerPreferences"};
+    "AA", "AF", "AcroForm", "Collection", "Count", "DPartRoot", "DSS", "Dests", "Extensions",
+    "Kids", "Lang", "Legal", "MarkInfo", "Metadata", "Names", "NeedsRendering", "OCProperties",
+    "OpenAction", "Outlines", "OutputIntents", "PageLabels", "PageLayout", "PageMode", "Pages",
+    "Requirements", "SpiderInfo", "StructTreeRoot", "Threads", "Type", "URI", "Version",
+    "ViewerPreferences"};
 
 // Those of ISO 32000-2, 7.7.3.3, without thumbnail and metadata, and the one by which GeoPDF places
 // maps.
@@ -64,35 +66,27 @@ static_assert(std::ranges::is_sorted(kAnnotationKeys) && std::ranges::is_sorted(
               std::ranges::is_sorted(kDocumentPartKeys) && std::ranges::is_sorted(kResourceKeys) &&
               std::ranges::is_sorted(kFormKeys));
 
+// All that the object can have, if it is what the file names it. A damaged file can name any object
+// in the place of another: a font for the resources of a page, or these for a page.
 Keys known_keys(const Lookup& object, Keeper kind) {
+  const auto keys_if = [&](std::string_view expected_type, Keys keys) {
+    const bool has_any = std::ranges::any_of(*object.dict(), [&](const auto& entry) {
+      return std::ranges::binary_search(keys, entry.key.view());
+    });
+    const bool has_type = object["Type"].name().value_or(expected_type) == expected_type;
+    return has_any && has_type ? keys : Keys();
+  };
   switch (kind) {
-    case Keeper::Annotation: return kAnnotationKeys;
+    case Keeper::Annotation: return keys_if("Annot", kAnnotationKeys);
     case Keeper::Catalog: return kCatalogKeys;
-    case Keeper::DocumentPart: return kDocumentPartKeys;
-    case Keeper::Page: return kPageKeys;
-    case Keeper::Resources: return kResourceKeys;
+    case Keeper::DocumentPart: return keys_if("DPart", kDocumentPartKeys);
+    case Keeper::Page: return keys_if("Page", kPageKeys);
+    case Keeper::Resources: return keys_if("", kResourceKeys);
     case Keeper::Trailer: return kTrailerKeys;
-    case Keeper::Stream:
-      if (object["Subtype"].name() == "Form") return kFormKeys;
-      [[fallthrough]];
+    case Keeper::Stream: return object["Subtype"].name() == "Form" ? Keys(kFormKeys) : Keys();
     case Keeper::StructureElement: return {};
   }
   return {};
-}
-
-// A damaged file can name any object in the place of another: the page tree or a font for the
-// resources of a page, or a page for the parent of a field.
-bool is_something_else(const Lookup& object, Keeper kind) {
-  const auto type = object["Type"].name();
-  switch (kind) {
-    case Keeper::Annotation: return type && type != "Annot";
-    case Keeper::DocumentPart: return type && type != "DPart";
-    case Keeper::Resources:
-      return type || std::ranges::none_of(kResourceKeys, [&](std::string_view key) {
-               return object.dict()->has(key);
-             });
-    default: return false;
-  }
 }
 
 }  // namespace
@@ -100,7 +94,6 @@ bool is_something_else(const Lookup& object, Keeper kind) {
 void drop_private_data(Document& document, const Lookup& from, Keeper kind) {
   if (!from.dict()) return;
   const Keys known = known_keys(from, kind);
-  if (is_something_else(from, kind)) return;
   std::vector<std::string> keys;
   for (const auto& entry : *from.dict()) {
     const std::string_view key = entry.key.view();
@@ -112,6 +105,10 @@ void drop_private_data(Document& document, const Lookup& from, Keeper kind) {
   if (keys.empty()) return;
   Dictionary& dict = document.to_change(from);
   for (const std::string& key : keys) dict.remove(key);
+}
+
+bool is_annotation_or_field(const Lookup& object) {
+  return object.dict() && !known_keys(object, Keeper::Annotation).empty();
 }
 
 }  // namespace pdf_redact

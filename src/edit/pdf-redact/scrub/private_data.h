@@ -21,4 +21,7 @@ enum class Keeper : uint8_t {
 // picture.
 void drop_private_data(Document& document, const Lookup& from, Keeper kind);
 
+// Whether it can be one. A damaged file may name any object in the place of another.
+bool is_annotation_or_field(const Lookup& object);
+
 }  // namespace pdf_redact

@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "edit/pdf-extract/content_categories.h"
+#include "edit/pdf-manip/scan/scanner.h"
 #include "edit/pdf-redact/scrub/deleted.h"
 #include "edit/pdf-redact/scrub/metadata.h"
 #include "edit/pdf-redact/scrub/private_data.h"
@@ -105,7 +106,7 @@ class DrawnStreams {
   void follow(const Names& names, const FontMap& resources, size_t depth) {
     for (const auto& [category, name] : names) {
       const Lookup used = category->stream_of(resources.resource(category->name, name));
-      if (used.stream() && used.id() && used["Subtype"].name() != "Image") {
+      if (used.id() && pdf_manip::text_run::is_form(used)) {
         pending_.push_back({*used.id(), resources, depth});
       }
     }
