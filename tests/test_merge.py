@@ -148,12 +148,15 @@ def test_no_page_is_repeated_or_dropped_without_a_word(write, out):
         with pytest.raises(tavorine.TavorineError, match="^PDF error: the damaged page tree has "):
             tavorine.merge_pdfs([write(with_text("good")), write(damaged)], out)
 
-    # Not every reader follows a second reference.
-    pdf = Builder()
+    # Not every reader follows a second reference, and the structure is what another page shows.
+    pdf = Builder("/StructTreeRoot 5 0 R")
     pages = pdf.add_page(show("kept")), pdf.add_page(show("too"))
     pdf.pages = [pdf.add(pages[0]), pages[1]]
-    tavorine.merge_pdfs([write(with_text("good")), write(pdf.build())], out)
-    assert run("pdftotext", out, "-").split() == ["good", "kept", "too"]
+    paths = [write(with_text("good")), write(pdf.build())]
+    for order, words in (paths, ["good", "kept", "too"]), (paths[::-1], ["kept", "too", "good"]):
+        tavorine.merge_pdfs(order, out)
+        run("qpdf", "--check", out)
+        assert run("pdftotext", out, "-").split() == words
 
 
 def test_failures_write_nothing(write, out, tmp_path):

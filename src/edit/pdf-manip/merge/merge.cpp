@@ -17,10 +17,24 @@ Result<pdf_syntax::PdfData> read(const std::string& path) {
   return pdf_syntax::PdfData(file.owner, file.bytes);
 }
 
+// Where the tree names a mere reference to a page, readers find the page only if there is no other.
+// That reference becomes a node above the page.
+void name_pages_directly(Document& document) {
+  for (const ObjectId named : document.page_ids()) {
+    const Lookup page = document.lookup(named);
+    if (page.id() == named) continue;
+    Dictionary node{{"Type", "Pages"}, {"Kids", Array{*page.id()}}, {"Count", 1}};
+    if (const Object* parent = page.dict()->find("Parent")) node.set("Parent", *parent);
+    document.to_change(page).set("Parent", named);
+    document.set_object(named, std::move(node));
+  }
+}
+
 Result<Document> load(const pdf_syntax::PdfData& file) {
   TRY_ASSIGN(Document document, Document::load_mem(file));
   const auto shown = pdf_syntax::Pdf::open(file);
   TRY(match_pages(document, shown ? &*shown : nullptr));
+  name_pages_directly(document);
   return document;
 }
 
@@ -41,12 +55,13 @@ auto naming(const std::string& path) {
 void exclude_document_structure(const Document& source, ObjectCopier& copier) {
   for (const auto& [id, object] : source.objects()) {
     const auto* dict = object.get_if<Dictionary>();
-    if (dict && (dict->has_type("Catalog") || dict->has_type("Pages") || dict->has_type("Page"))) {
+    const auto type = dict ? dict->name("Type") : std::nullopt;
+    if (type == "Catalog" || type == "Pages" || type == "Page" || type == "StructTreeRoot") {
       copier.substitute(id, Null());
     }
   }
   const Lookup catalog = source.lookup_catalog();
-  for (const Lookup& node : {catalog, catalog["Pages"], catalog["StructTreeRoot"]}) {
+  for (const Lookup& node : {catalog, catalog["Pages"]}) {
     if (node.id()) copier.substitute(*node.id(), Null());
   }
 }
