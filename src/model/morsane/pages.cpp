@@ -12,8 +12,11 @@ constexpr size_t kMaxPendingLists = 256;
 
 enum class KidRole { Page, Node, Unusable };
 
+// No save keeps an object with the number 0.
+bool can_be_saved(const Lookup& object) { return object.id() && object.id()->number != 0; }
+
 KidRole role_of(const Lookup& kid) {
-  if (!kid.id() || !kid.object()->is<Dictionary>()) return KidRole::Unusable;
+  if (!can_be_saved(kid) || !kid.object()->is<Dictionary>()) return KidRole::Unusable;
   if (const auto type = kid["Type"].name()) {
     if (type == "Page") return KidRole::Page;
     return type == "Pages" ? KidRole::Node : KidRole::Unusable;
@@ -32,7 +35,7 @@ std::span<const Object> kids_of(const Lookup& node) {
 std::vector<ObjectId> Document::page_ids() const {
   std::vector<ObjectId> pages;
   const Lookup root = lookup_catalog()["Pages"];
-  if (!root.id()) return pages;
+  if (!can_be_saved(lookup_catalog()) || !can_be_saved(root)) return pages;
 
   std::span<const Object> kids = kids_of(root);
   std::vector<std::span<const Object>> pending;

@@ -21,7 +21,8 @@ bool is_in_model(const Document& document, ObjectId page) {
 // Where the tree names something else, such as the content of another page, that has to stay.
 void add_empty_page(Document& document, ObjectId page, ObjectId parent) {
   Dictionary empty{{"Type", "Page"}, {"Parent", parent}};
-  if (!document.objects().contains(page)) return document.set_object(page, std::move(empty));
+  const bool is_free = page.number != 0 && !document.objects().contains(page);
+  if (is_free) return document.set_object(page, std::move(empty));
   const auto node = document.get_dictionary_mut(parent);
   Array* kids = node ? document.find_mut<Array>(**node, "Kids") : nullptr;
   if (!kids) return;

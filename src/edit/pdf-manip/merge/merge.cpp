@@ -33,8 +33,8 @@ void name_pages_directly(Document& document) {
 Result<Document> load(const pdf_syntax::PdfData& file) {
   TRY_ASSIGN(Document document, Document::load_mem(file));
   const auto shown = pdf_syntax::Pdf::open(file);
-  TRY(match_pages(document, shown ? &*shown : nullptr));
   name_pages_directly(document);
+  TRY(match_pages(document, shown ? &*shown : nullptr));
   return document;
 }
 
