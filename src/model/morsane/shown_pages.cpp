@@ -9,9 +9,10 @@ ObjectId model_id(pdf_syntax::ObjectIdentifier id) {
   return {static_cast<uint32_t>(id.obj_number), static_cast<uint16_t>(id.gen_number)};
 }
 
-// Whether the page is there, though not every reader finds it: behind a second reference, or under
-// a generation that only its own header gives. The latter makes it a lost page, as no other can
-// take its number.
+// Whether the model has an object for a page that readers list but cannot read. For `4 0 R` that
+// can be another reference, which the model follows to the page. It can also be one that calls
+// itself `4 1 obj`. Then the tree does not lead to it, and nothing else can have the number 4: the
+// page is lost.
 bool is_in_model(const Document& document, ObjectId page) {
   const auto stored = document.objects().lower_bound({.number = page.number});
   const bool has_number = stored != document.objects().end() && stored->first.number == page.number;

@@ -5,12 +5,12 @@
 
 namespace tavorine_morsane {
 
-// Whether a document that was just loaded has the pages that readers show of its file. They also
-// find those that a damaged page tree does not lead to, and `shown` is the file as they open it, or
-// null if it does not open.
+// Prepares a document that was just loaded for being changed: it gets an empty page for each that
+// is unreadable, so that the others keep their numbers.
 //
-// Each unreadable page becomes an empty one, so that the others keep their numbers. Fails with
-// PagesLost if pages are missing, repeated or in another order, or if nobody finds any.
+// Fails with PagesLost if it still has other pages than readers show of its file, or in another
+// order, or if nobody finds any. Readers also find those that a damaged page tree does not lead to.
+// `shown` is the file as they open it, or null if it does not open.
 Result<> match_pages(Document& document, const pdf_syntax::Pdf* shown);
 
 }  // namespace tavorine_morsane
