@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/support/work.h"
 #include "edit/pdf-manip/merge/tree.h"
 #include "model/morsane/text_string.h"
 
@@ -25,6 +26,8 @@ std::string name_of(const Lookup& file) {
 }  // namespace
 
 std::string Attachments::UniqueNames::add(const std::string& name) {
+  // Here and in the merged document. Thousands of files can share one long name.
+  support::spend_memory(2 * name.size());
   int& uses = uses_[name];
   if (uses++ == 0) return name;
   const size_t end = std::min(name.rfind('.'), name.size());
