@@ -1,5 +1,5 @@
-// The host to which the script phase hands a form's JavaScript. The only one, NullRuntime, runs
-// nothing.
+// The host to which the script phase hands a form's JavaScript if asked to run it. The only one,
+// NullRuntime, runs nothing.
 #pragma once
 
 #include <cstdint>
