@@ -286,6 +286,8 @@ void SpanBuilder::note_seam(const Placement& placed) {
   }
 }
 
+// Search takes a soft hyphen that is drawn for a plain one. So do editing and redaction, by
+// Font::code_of in pdf-manip/fonts, but there the font's /Widths must list its code.
 bool SpanBuilder::is_seen(const font::Glyph& soft_hyphen) {
   const auto [known, is_new] =
       seen_hyphens_.try_emplace({soft_hyphen.shared_font(), soft_hyphen.char_code()});

@@ -75,7 +75,8 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
         reader_->presence(character) != GlyphPresence::Drawn) {
       code.text = " ";
     }
-    // Many fonts call their hyphen a soft one.
+    // Many fonts call their hyphen a soft one. SpanBuilder::is_seen in pdf-engine/text decides this
+    // for search, where /Widths need not list the code.
     if (code.text == "\u00AD" && has_glyph(code)) code.text = "-";
     code.is_blank = !code.text.empty() && support::trim(code.text).empty();
     code.is_invisible = support::is_invisible(code.text);
