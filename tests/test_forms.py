@@ -44,14 +44,14 @@ def form():
     return pdf.build()
 
 
-def page_of_fields(pdf, entries, form):
+def page_of_fields(pdf, entries, form, listed=slice(None)):
     """The file, with a page that shows these fields below each other."""
-    fields = " ".join(
+    fields = [
         pdf.add(f"<< /Subtype /Widget /F 4 /Rect [10 {y} 90 {y + 30}] {entry} >>")
         for y, entry in zip(range(160, -1, -40), entries)
-    )
-    pdf.add_page(entries=f"/Annots [{fields}]")
-    pdf.catalog = f"/AcroForm << /DA (/Helv 12 Tf 0 g) {form} /Fields [{fields}] >>"
+    ]
+    pdf.add_page(entries=f"/Annots [{' '.join(fields)}]")
+    pdf.catalog = f"/AcroForm << /DA (/Helv 12 Tf 0 g) {form} /Fields [{' '.join(fields[listed])}] >>"
     return pdf.build()
 
 
@@ -178,6 +178,31 @@ def test_a_form_that_asks_for_new_appearances_loses_all_old_ones(out):
     assert document.set_form_field("name", "new")
     document.save(out)
     assert run("pdftotext", out, "-").split() == ["new", "S", "L"]
+
+
+@pytest.mark.parametrize("listed", [slice(0), slice(1), slice(2)])
+def test_widgets_outside_of_the_form_keep_their_values(write, out, listed):
+    """Their viewer drew them too, as long as the form asked for it."""
+    pdf = Builder()
+    font = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
+    old = pdf.add_stream(show("old", 2, 5), f"/Subtype /Form /BBox [0 0 80 30] {font}")
+    entries = [
+        "/T (name) /FT /Tx /V (first)",
+        f"/T (name) /FT /Tx /V (second) /AP << /N {old} >>",  # of a joined form
+        f"/T (town) /FT /Tx /V (third) /AP << /N {old} >>",
+        f"/T (none) /V (fourth) /AP << /N {old} >>",  # without a type, which MuPDF leaves out
+    ]
+    form = write(page_of_fields(pdf, entries, "/NeedAppearances true", listed))
+    cover = write(with_text(""))
+    for paths in [form, cover], [cover, form]:
+        tavorine.merge_pdfs(paths, out)
+        assert run("pdftotext", out, "-").split() == ["first", "second", "third", "old"]
+        assert "".join(page.get_text() for page in fitz.open(out)).split() == ["first", "second", "third"]
+
+    document = tavorine.Document(form)
+    if document.set_form_field("name", "new"):
+        document.save(out)
+        assert run("pdftotext", out, "-").split() == ["new", "second", "third", "old"]
 
 
 def test_a_list_box_shows_its_options_and_marks_the_chosen_ones(out):

@@ -56,7 +56,8 @@ bool draw_value(Document& document, Located field, bool is_outdated) {
   return field.widget_ids.empty() || generate_value_appearances(document, field).has_value();
 }
 
-bool draw(Document& document, const Located& field, bool is_outdated) {
+bool draw(Document& document, const FieldParts& parts, bool is_outdated) {
+  const Located field = make_located(document, "", parts);
   const auto type = document.lookup(field.object_id()).inherited("FT").name().value_or("Tx");
   if (type == "Tx" || type == "Ch") return draw_value(document, field, is_outdated);
   if (type != "Btn") return true;
@@ -85,19 +86,17 @@ void leave_to_viewer(Document& document) {
 
 void relieve_viewer(Document& document, FieldIndex& index) {
   if (document.lookup_catalog()["AcroForm"][kFlag].boolean() != true) return;
-  const auto draw_or_remember = [&](const FieldIndex::Entry& entry) {
-    const bool is_drawn = draw(document, make_located(document, entry.first, entry.second), true);
-    if (!is_drawn) index.left_to_viewer = &entry;
-    return is_drawn;
-  };
-  const auto& fields = index.by_name();
-  // Where the last attempt ended, as forms are filled field by field.
-  const auto start =
-      index.left_to_viewer ? fields.find(index.left_to_viewer->first) : fields.begin();
+  const auto& fields = index.drawn();
   {
     tavorine_morsane::Transaction change(document);
-    if (std::all_of(start, fields.end(), draw_or_remember) &&
-        std::all_of(fields.begin(), start, draw_or_remember)) {
+    // Starts where the last attempt ended, as forms are filled field by field.
+    size_t& next = index.left_to_viewer;
+    size_t count = 0;
+    while (count < fields.size() && draw(document, *fields[next], true)) {
+      next = (next + 1) % fields.size();
+      ++count;
+    }
+    if (count == fields.size()) {
       document.to_change(document.lookup_catalog()["AcroForm"]).remove(kFlag);
       return change.commit();
     }
@@ -112,10 +111,9 @@ void draw_deferred(Document& document, bool keeps_form) {
   const bool is_outdated = form[kFlag].boolean() == true;
   // Copied, as a damaged form can list itself among its fields.
   const std::string style(form["DA"].string().value_or(""));
-  for (const auto& [name, parts] : index.by_name()) {
-    const Located field = make_located(document, name, parts);
-    if (draw(document, field, is_outdated)) continue;
-    for (const ObjectId widget : field.widget_ids) {
+  for (const FieldParts* field : index.drawn()) {
+    if (draw(document, *field, is_outdated)) continue;
+    for (const ObjectId widget : field->widget_ids) {
       if (document.lookup(widget).inherited("DA")) continue;
       support::spend_memory(style.size());
       document.get_dictionary_mut(widget).value()->set("DA", tavorine_morsane::String(style));

@@ -1,7 +1,6 @@
 #include "edit/pdf-forms/locate.h"
 
 #include <algorithm>
-#include <span>
 #include <unordered_set>
 #include <utility>
 
@@ -58,7 +57,19 @@ Result<ObjectId> acroform_id(const Document& document) {
 class FieldIndex::Walk {
  public:
   Walk(const Document& document, FieldIndex& index)
-      : document_(document), fields_(index.fields_), owners_(index.owners_) {}
+      : document_(document),
+        fields_(index.fields_),
+        owners_(index.owners_),
+        strays_(index.strays_) {
+    for (const ObjectId page : document.page_ids()) {
+      const Lookup annotations = document.lookup(page)["Annots"];
+      if (annotations.id() && !shown_.insert(*annotations.id()).second) continue;
+      for (const Lookup& annotation : annotations.elements()) {
+        const auto id = annotation.id();
+        if (id && shown_.insert(*id).second) annotations_.push_back(annotation);
+      }
+    }
+  }
 
   void visit_tree() {
     Branch form;
@@ -66,17 +77,12 @@ class FieldIndex::Walk {
   }
 
   void visit_pages() {
-    if (fields_.empty()) return;
     has_shown_widget_.clear();
-    for (const ObjectId page : document_.page_ids()) {
-      for (const Object& element : elements_to_visit(document_.lookup(page)["Annots"])) {
-        const auto* id = element.get_if<ObjectId>();
-        if (!id || owners_.contains(*id)) continue;
-        const Lookup annotation = document_.lookup(*id);
-        if (is_dictionary(annotation) && annotation["Subtype"].name() == "Widget") {
-          visit_unlisted(annotation);
-        }
-      }
+    for (const Lookup& annotation : annotations_) {
+      if (!is_dictionary(annotation) || annotation["Subtype"].name() != "Widget") continue;
+      const ObjectId id = *annotation.id();
+      if (!owners_.contains(id)) visit_unlisted(annotation);
+      if (!owners_[id] && annotation.inherited("FT")) strays_.push_back({{id}, {}, {id}});
     }
   }
 
@@ -87,8 +93,8 @@ class FieldIndex::Walk {
   };
 
   void visit_kids(const Lookup& kids, std::string_view parent_name, Branch& parent, int depth) {
-    if (depth >= kMaxFieldDepth) return;
-    for (const Object& element : elements_to_visit(kids)) {
+    if (depth >= kMaxFieldDepth || !kids.array() || (kids.id() && !enter(*kids.id()))) return;
+    for (const Object& element : *kids.array()) {
       const Lookup node = document_.lookup(element);
       if (!node.id() || !is_dictionary(node)) continue;
       const Lookup title = node["T"];
@@ -166,18 +172,8 @@ class FieldIndex::Walk {
   bool has_shown_widget(const FieldParts& field) {
     const auto [known, is_new] = has_shown_widget_.try_emplace(&field);
     if (!is_new) return known->second;
-    if (!shown_) {
-      shown_.emplace();
-      for (const ObjectId page : document_.page_ids()) {
-        const Lookup annotations = document_.lookup(page)["Annots"];
-        if (annotations.id() && !shown_->insert(*annotations.id()).second) continue;
-        for (const Lookup& annotation : annotations.elements()) {
-          if (annotation.id()) shown_->insert(*annotation.id());
-        }
-      }
-    }
     return known->second = std::ranges::any_of(field.widget_ids,
-                                               [&](ObjectId id) { return shown_->contains(id); });
+                                               [&](ObjectId id) { return shown_.contains(id); });
   }
 
   void add(FieldParts parts, FieldParts& field) {
@@ -195,22 +191,22 @@ class FieldIndex::Walk {
 
   bool enter(ObjectId id) { return owners_.try_emplace(id).second; }
 
-  std::span<const Object> elements_to_visit(const Lookup& kids) {
-    if (!kids.array() || (kids.id() && !enter(*kids.id()))) return {};
-    return *kids.array();
-  }
-
   const Document& document_;
   std::unordered_map<std::string, FieldParts>& fields_;
   std::unordered_map<ObjectId, FieldParts*>& owners_;
-  std::optional<std::unordered_set<ObjectId>> shown_;  // on pages, once it matters
+  std::vector<FieldParts>& strays_;
+  std::vector<Lookup> annotations_;     // on pages
+  std::unordered_set<ObjectId> shown_;  // the same
   std::unordered_map<const FieldParts*, bool> has_shown_widget_;
 };
 
 FieldIndex::FieldIndex(const Document& document) {
+  if (!document.lookup_catalog()["AcroForm"]) return;
   Walk walk(document, *this);
   walk.visit_tree();
   walk.visit_pages();
+  for (const auto& [name, field] : fields_) drawn_.push_back(&field);
+  for (const FieldParts& stray : strays_) drawn_.push_back(&stray);
 }
 
 const FieldParts* FieldIndex::find(std::string_view name) const {

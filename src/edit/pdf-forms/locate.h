@@ -75,21 +75,23 @@ class FieldIndex {
   // if it has no /Parent, or if the form lists another object in its place.
   const FieldParts* find(ObjectId part) const;
 
-  // All fields by their full names, in no order.
-  using Entry = std::pair<const std::string, FieldParts>;
-  const std::unordered_map<std::string, FieldParts>& by_name() const { return fields_; }
+  // Whatever a viewer draws: all fields, and each widget on a page that is part of none but has a
+  // type.
+  const std::vector<const FieldParts*>& drawn() const { return drawn_; }
 
-  // For deferred.h: a field that was left to the viewer when it was last drawn, or null.
-  const Entry* left_to_viewer = nullptr;
+  // For deferred.h: which of these was left to the viewer when they were last drawn.
+  size_t left_to_viewer = 0;
 
  private:
   class Walk;
 
   std::unordered_map<std::string, FieldParts> fields_;
   std::unordered_map<ObjectId, FieldParts*> owners_;  // null for what is part of none
+  std::vector<FieldParts> strays_;
+  std::vector<const FieldParts*> drawn_;
 };
 
-// From an entry of an index of this document.
+// From an index of this document.
 Located make_located(const Document& document, std::string_view name, const FieldParts& parts);
 // Fails if `index`, which is of this document, has no such field.
 Result<Located> locate_field(const Document& document, std::string_view name,
