@@ -205,6 +205,30 @@ def test_widgets_outside_of_the_form_keep_their_values(write, out, listed):
         assert run("pdftotext", out, "-").split() == ["new", "second", "third", "old"]
 
 
+def test_what_another_program_filled_in_is_kept(write, out):
+    """Some write into the widgets that a page shows, whatever the form lists in their place."""
+    pdf = Builder()
+    font = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
+    old = pdf.add_stream(show("old", 2, 5), f"/Subtype /Form /BBox [0 0 80 30] {font}")
+    listed = [pdf.add(f"<< /T ({name}) /FT /Tx /V (old) >>") for name in ("name", "empty", "other")]
+    listed.append(pdf.add(f"<< /T (town) /FT /Tx /V (old) /Kids [{pdf.next_reference(ahead=1)}] >>"))
+    values = [f"/Parent {listed[-1]} /V (first)", "/T (name) /FT /Tx /V (second)", "/T (name) /FT /Tx /V (third)"]
+    entries = [f"{value} /AP << /N {old} >>" for value in [*values, "/T (empty) /FT /Tx"]]
+    page_of_fields(pdf, entries, "")
+    pdf.catalog = f"/AcroForm << /NeedAppearances true /Fields [{' '.join(listed)}] >>"
+    form, cover = write(pdf.build()), write(with_text(""))
+
+    document = tavorine.Document(form)
+    assert document.set_form_field("other", "new")
+    for save in (
+        lambda: document.save(out),
+        lambda: tavorine.merge_pdfs([form, cover], out),
+        lambda: tavorine.merge_pdfs([cover, form], out),
+    ):
+        save()
+        assert run("pdftotext", out, "-").split() == ["first", "second", "third"]
+
+
 def test_a_list_box_shows_its_options_and_marks_the_chosen_ones(out):
     document = tavorine.Document(form())
     assert document.set_form_field_multi("list", ["b", "Apple"])

@@ -49,11 +49,22 @@ bool draw_value(Document& document, Located field, bool is_outdated) {
   const Lookup value = holder.inherited("V");
   const bool has_value = value.size() > 0 || !value.text().value_or("").empty();
   const bool is_list = holder.inherited("FT").name() == "Ch" && !field.has(FieldFlag::Combo);
+  // Another program may have filled in only some of them.
+  std::vector<ObjectId> differing;
   std::erase_if(field.widget_ids, [&](ObjectId id) {
     const Lookup widget = document.lookup(id);
-    return widget["AP"]["N"].stream() ? !is_outdated : !has_value && !is_list && !has_frame(widget);
+    const bool has_look = widget["AP"]["N"].stream() != nullptr;
+    if (has_look && !is_outdated) return true;
+    if (widget.inherited("T") && !say_the_same(widget.inherited("V"), value)) {
+      differing.push_back(id);
+      return true;
+    }
+    return !has_look && !has_value && !is_list && !has_frame(widget);
   });
-  return field.widget_ids.empty() || generate_value_appearances(document, field).has_value();
+  if (!field.widget_ids.empty() && !generate_value_appearances(document, field)) return false;
+  return std::ranges::all_of(differing, [&](ObjectId id) {
+    return draw_value(document, make_located(document, "", {{id}, {}, {id}}), is_outdated);
+  });
 }
 
 bool draw(Document& document, const FieldParts& parts, bool is_outdated) {

@@ -138,7 +138,10 @@ class FieldIndex::Walk {
     const auto namesake = fields_.find(name);
     if (namesake == fields_.end()) return;
     FieldParts& listed = namesake->second;
-    if (have_equal(listed, parts, "FT") && !has_shown_widget(listed)) add(std::move(parts), listed);
+    if (!have_equal(listed, parts, "FT") || has_shown_widget(listed)) return;
+    add(std::move(parts), listed);
+    // What the form lists can be older.
+    std::swap(listed.object_ids.front(), listed.object_ids.back());
   }
 
   void add_listed(const std::string& name, FieldParts parts) {
@@ -151,21 +154,8 @@ class FieldIndex::Walk {
   }
 
   bool have_equal(const FieldParts& a, const FieldParts& b, std::string_view key) const {
-    return are_equal(document_.lookup(a.object_ids.front()).inherited(key),
-                     document_.lookup(b.object_ids.front()).inherited(key));
-  }
-
-  static bool are_equal(const Lookup& a, const Lookup& b) {
-    if (!a || !b) return !a && !b;
-    // Thousands of fields can share one long value.
-    tavorine_morsane::for_each_value(*a.object(), [](const Object& value) {
-      const auto* string = value.get_if<String>();
-      support::spend_work(1 + (string ? string->size() : 0));
-    });
-    if (*a.object() == *b.object()) return true;
-    // (abc) and <616263> are one value.
-    const std::vector<std::string> texts = texts_of(a);
-    return !texts.empty() && texts == texts_of(b);
+    return say_the_same(document_.lookup(a.object_ids.front()).inherited(key),
+                        document_.lookup(b.object_ids.front()).inherited(key));
   }
 
   // Whether a page shows any of the widgets that the field had when this was first asked.
@@ -250,6 +240,20 @@ std::vector<std::string> texts_of(const Lookup& value) {
     texts.push_back(*std::move(text));
   }
   return texts;
+}
+
+bool say_the_same(const Lookup& a, const Lookup& b) {
+  if (a.object() == b.object()) return true;
+  if (!a || !b) return false;
+  // Thousands of fields can share one long value.
+  tavorine_morsane::for_each_value(*a.object(), [](const Object& value) {
+    const auto* string = value.get_if<String>();
+    support::spend_work(1 + (string ? string->size() : 0));
+  });
+  if (*a.object() == *b.object()) return true;
+  // (abc) and <616263> are one value.
+  const std::vector<std::string> texts = texts_of(a);
+  return !texts.empty() && texts == texts_of(b);
 }
 
 std::vector<StoredOption> choice_options(const Lookup& field) {

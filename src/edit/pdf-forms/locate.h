@@ -38,7 +38,8 @@ struct FieldParts {
   // Those with the name. The first is the field proper, whose entries hold for all. Any others are
   // its twins, and one field with it (ISO 32000-2, 12.7.4.2): what the form lists with the same
   // full name, type and value, and if no page shows any of that, also what pages show under the
-  // name. Where files were joined, pages show the fields of others, which are none of these.
+  // name, which then comes first. Where files were joined, pages show the fields of others, which
+  // are none of these.
   std::vector<ObjectId> object_ids;
   // What hangs below these without a name of its own.
   std::vector<ObjectId> kid_ids;
@@ -103,6 +104,8 @@ Lookup widget_entry(const Document& document, const Located& field, ObjectId wid
 
 // What a field's value says: one text, or those of a selection.
 std::vector<std::string> texts_of(const Lookup& value);
+// Whether two values do, however they are written.
+bool say_the_same(const Lookup& a, const Lookup& b);
 
 struct StoredOption : ChoiceOption {
   size_t index;                     // in /Opt
