@@ -219,6 +219,8 @@ def test_what_another_program_filled_in_is_kept(write, out):
     form, cover = write(pdf.build()), write(with_text(""))
 
     document = tavorine.Document(form)
+    fields = [(field.name, field.value, field.page) for field in document.get_form_fields()]
+    assert fields == [("name", "second", 0), ("empty", None, 0), ("other", "old", None), ("town", "first", 0)]
     assert document.set_form_field("other", "new")
     for save in (
         lambda: document.save(out),

@@ -1,6 +1,9 @@
 #include "edit/pdf-forms/parse.h"
 
+#include <algorithm>
+#include <ranges>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "base/support/utf.h"
 #include "base/support/work.h"
@@ -146,6 +149,64 @@ std::vector<size_t> listed_nodes(const Dict& dict, std::string_view key, const N
   return nodes;
 }
 
+// A widget below all that it is a part of, as a tree of their own.
+FieldTree branch_of(const Dict& widget) {
+  std::vector<Dict> path = {widget};
+  while (path.size() < kMaxFieldDepth) {
+    auto parent = path.back().get<Dict>("Parent");
+    if (!parent) break;
+    path.push_back(*std::move(parent));
+  }
+  FieldTree branch;
+  for (const Dict& dict : path | std::views::reverse) {
+    const size_t depth = branch.fields.size();
+    branch.fields.push_back(
+        parse_node({dict, std::nullopt, depth ? std::optional(depth - 1) : std::nullopt}));
+  }
+  return branch;
+}
+
+// A tool that copies pages may leave the form with the widgets of the old ones. People see and fill
+// in the copies, so these have the value.
+void read_copies(const Pdf& pdf, const NodeIndex& index, FieldTree& tree) {
+  const auto is_shown = [&](size_t node) { return tree.fields[node].page.has_value(); };
+  const std::vector<size_t> widgets = tree.terminal_fields();
+  if (std::ranges::all_of(widgets, is_shown)) return;
+  std::unordered_map<std::string, std::vector<size_t>> fields;
+  for (const size_t widget : widgets) {
+    std::string name = tree.fully_qualified_name(widget);
+    support::spend_memory(name.size());
+    fields[std::move(name)].push_back(widget);
+  }
+  std::erase_if(fields,
+                [&](const auto& field) { return std::ranges::any_of(field.second, is_shown); });
+
+  std::unordered_set<ObjectIdentifier> visited;
+  for (size_t page = 0; page < pdf.pages().size(); ++page) {
+    const Array annotations = pdf.pages()[page].dict().get<Array>("Annots").value_or(Array());
+    for (const auto& element : annotations.raw_iter()) {
+      const auto id = element.ref();
+      if (!id || index.contains(*id) || !visited.insert(*id).second) continue;
+      const auto widget = pdf.xref().get<Dict>(*id);
+      if (!widget || widget->get<Name>("Subtype") != "Widget") continue;
+      const FieldTree copy = branch_of(*widget);
+      const size_t last = copy.fields.size() - 1;
+      const auto field = fields.find(copy.fully_qualified_name(last));
+      if (field == fields.end() ||
+          copy.inherited(last, &FieldNode::field_type) !=
+              tree.inherited(field->second.front(), &FieldNode::field_type)) {
+        continue;
+      }
+      for (const size_t node : field->second) {
+        tree.fields[node].page = page;
+        // Read each time, which pays for a long one.
+        tree.fields[node].value = branch_of(*widget).inherited(last, &FieldNode::value);
+      }
+      fields.erase(field);
+    }
+  }
+}
+
 }  // namespace
 
 std::optional<FieldTree> parse_acroform(const Pdf& pdf) {
@@ -170,6 +231,7 @@ std::optional<FieldTree> parse_acroform(const Pdf& pdf) {
       tree.fields[node].page = page;
     }
   }
+  read_copies(pdf, index, tree);
   return tree;
 }
 
