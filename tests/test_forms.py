@@ -1,5 +1,6 @@
 import json
 import pathlib
+import re
 import unicodedata
 
 import fitz
@@ -331,6 +332,31 @@ def test_refusals(out):
     document.encrypt(out, "secret")
     with pytest.raises(tavorine.TavorineError, match="already encrypted"):
         document.set_form_field("notes", "x")
+
+
+def test_a_refusal_names_the_values_that_are_taken():
+    pdf = Builder()
+
+    def buttons(*names):
+        return " ".join(pdf.add(f"<< /AP << /N << /Off 1 /{name} 1 >> >> >>") for name in names)
+
+    cases = [
+        (f"/FT /Btn /Ff 32768 /Kids [{buttons('Choice1', 'Choice1', 'F#E9minin', '#C5#81')}]", '"Choice1", "Féminin", "Ł"'),
+        (f"/FT /Btn /Kids [{buttons('1', '2')}]", '"1", "2"'),
+        # What one option shows is the export value of another.
+        ("/FT /Ch /Opt [(a) [(b) (Bee)] [(1) (2)] [(2) (3)]]", '"a", "Bee", "1", "3"'),
+        (f"/FT /Ch /Ff 2097152 /Opt [{'(x) ' * 23}]", ", ".join(['"x"'] * 20) + " and 3 more"),
+    ]
+    fields = [pdf.add(f"<< /T ({number}) {entries} >>") for number, (entries, _) in enumerate(cases)]
+    pdf.add_page()
+    pdf.catalog = f"/AcroForm << /Fields [{' '.join(fields)}] >>"
+    document = tavorine.Document(pdf.build())
+    for name, (_, options) in enumerate(cases):
+        with pytest.raises(tavorine.TavorineError, match="'z' is not a valid option") as raised:
+            document.set_form_field(str(name), "z")
+        assert raised.value.__notes__ == [f"Options: {options}"]
+        for option in re.findall('"(.*?)"', options):
+            assert document.set_form_field(str(name), option)
 
 
 def test_a_document_without_a_form_is_not_touched(out):

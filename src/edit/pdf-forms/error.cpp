@@ -2,6 +2,8 @@
 
 #include <fmt/core.h>
 
+#include <utility>
+
 namespace tavorine_forms {
 
 WritebackError WritebackError::not_found(std::string_view field) {
@@ -18,9 +20,12 @@ WritebackError WritebackError::type_mismatch(std::string_view field, std::string
                                     field_kind, value_kind)};
 }
 
-WritebackError WritebackError::invalid_option(std::string_view field, std::string_view value) {
-  return {InvalidOption,
-          fmt::format("value '{}' is not a valid option for field '{}'", value, field)};
+WritebackError WritebackError::invalid_option(std::string_view field, std::string_view value,
+                                              std::vector<std::string> options) {
+  WritebackError error(
+      InvalidOption, fmt::format("value '{}' is not a valid option for field '{}'", value, field));
+  error.options = std::move(options);
+  return error;
 }
 
 WritebackError WritebackError::malformed(std::string_view detail) {

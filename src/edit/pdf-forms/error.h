@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/support/failure.h"
 #include "base/support/result.h"
@@ -25,8 +26,11 @@ struct WritebackError : support::Failure<WritebackErrorKind> {
   static WritebackError read_only(std::string_view field);
   static WritebackError type_mismatch(std::string_view field, std::string_view field_kind,
                                       std::string_view value_kind);
-  static WritebackError invalid_option(std::string_view field, std::string_view value);
+  static WritebackError invalid_option(std::string_view field, std::string_view value,
+                                       std::vector<std::string> options);
   static WritebackError malformed(std::string_view detail);
+
+  std::vector<std::string> options;  // the values that an InvalidOption could have been
 };
 
 template <typename T = void>

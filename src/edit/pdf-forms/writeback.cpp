@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <unordered_map>
 
 #include "base/support/utf.h"
 #include "edit/pdf-forms/appearance/check_mark.h"
@@ -28,6 +29,18 @@ std::string_view kind_of(const input::Text&) { return "text"; }
 std::string_view kind_of(const input::Checkbox&) { return "checkbox"; }
 std::string_view kind_of(const input::Radio&) { return "radio"; }
 std::string_view kind_of(const input::Choice&) { return "choice"; }
+
+// What people see of the options, or the export value where that text leads to another one.
+std::vector<std::string> option_texts(const std::vector<StoredOption>& options) {
+  std::unordered_map<std::string_view, size_t> found;
+  for (const StoredOption& option : options) found.emplace(option.export_value, option.index);
+  for (const StoredOption& option : options) found.emplace(option.display, option.index);
+  std::vector<std::string> texts;
+  for (const StoredOption& option : options) {
+    texts.push_back(found[option.display] == option.index ? option.display : option.export_value);
+  }
+  return texts;
+}
 
 // One field that may be written. Each `apply` checks its value before it changes anything.
 class FieldWriter {
@@ -89,7 +102,7 @@ class FieldWriter {
     if (!state) {
       const bool differ = std::ranges::adjacent_find(on, std::ranges::not_equal_to()) != on.end();
       if (input.ticked && differ) {
-        return fail(WritebackError::invalid_option(field_.name, input.state));
+        return fail(WritebackError::invalid_option(field_.name, input.state, state_texts()));
       }
       const Name ticked = on.empty() ? Name("Yes") : on.front();
       state = input.ticked ? ticked : Name(kOff);
@@ -99,7 +112,9 @@ class FieldWriter {
 
   Result<WritebackOutcome> write(input::Radio input) {
     const auto state = input.state == kOff ? Name(kOff) : offered_state(input.state);
-    if (!state) return fail(WritebackError::invalid_option(field_.name, input.state));
+    if (!state) {
+      return fail(WritebackError::invalid_option(field_.name, input.state, state_texts()));
+    }
     return select(*state, [&](ObjectId id) { return has_state(id, *state); });
   }
 
@@ -116,7 +131,7 @@ class FieldWriter {
       } else if (takes_any) {
         selection.push_back(text_string(value));
       } else {
-        return fail(WritebackError::invalid_option(field_.name, value));
+        return fail(WritebackError::invalid_option(field_.name, value, option_texts(options)));
       }
     }
     set_field_v(has_several ? Object(std::move(selection)) : std::move(selection.front()));
@@ -190,6 +205,26 @@ class FieldWriter {
     if (is_offered(value)) return Name(value);
     if (const auto codes = encode_winansi(value); codes && is_offered(*codes)) return Name(*codes);
     return std::nullopt;
+  }
+
+  // What `offered_state` takes, but for "Off".
+  std::vector<std::string> state_texts() const {
+    std::vector<std::string> texts;
+    std::set<std::string_view> seen = {kOff};
+    for (const ObjectId widget : field_.widget_ids) {
+      const Dictionary* states = states_of(widget);
+      if (!states) continue;
+      for (const auto& [state, appearance] : *states) {
+        if (!seen.insert(state).second) continue;
+        if (support::is_valid_utf8(state)) {
+          texts.emplace_back(state);
+        } else if (std::string text = support::latin1_to_utf8(support::as_bytes(state));
+                   encode_winansi(text) == state) {
+          texts.push_back(std::move(text));
+        }
+      }
+    }
+    return texts;
   }
 
   // Viewers prefer a rich text, the place of an option or a widget's own value to the field's, so

@@ -2,6 +2,8 @@
 
 #include <fmt/ranges.h>
 
+#include <ranges>
+
 #include "api/tavorine/repr.h"
 #include "base/support/enum_table.h"
 #include "base/support/work.h"
@@ -56,11 +58,25 @@ bool has_form(const PyDocument& self) {
          self.engine->pdf().xref().catalog().get<pdf_syntax::Dict>("AcroForm");
 }
 
+std::string options_note(const std::vector<std::string>& options) {
+  constexpr size_t kMostNamed = 20;
+  std::vector<std::string> named;
+  for (const std::string& option : options | std::views::take(kMostNamed)) {
+    named.push_back(debug_quoted(option));
+  }
+  std::string note = fmt::format("Options: {}", fmt::join(named, ", "));
+  if (options.size() > named.size()) {
+    note += fmt::format(" and {} more", options.size() - named.size());
+  }
+  return note;
+}
+
 bool was_set(const Result<WritebackOutcome>& result, std::string_view method,
              std::string_view name) {
   if (result || result.error() == WritebackError::NotFound) return result.has_value();
-  py::raise(py::Exception::Base,
-            fmt::format("{} '{}': {}", method, name, result.error().message()));
+  const std::vector<std::string>& options = result.error().options;
+  py::raise(py::Exception::Base, fmt::format("{} '{}': {}", method, name, result.error().message()),
+            options.empty() ? py::Notes() : py::Notes{options_note(options)});
 }
 
 bool set_form_field(PyDocument& self, std::string_view name, std::string_view value) {
@@ -139,8 +155,8 @@ Raises
 ------
 TavorineError
     If the field is read-only or does not take the value, or if the document
-    cannot be edited. One that needed a password to open must go through
-    ``decrypt`` first.)");
+    cannot be edited. A note names the values that the field takes instead. A
+    document that needed a password to open must go through ``decrypt`` first.)");
   c.method<"set_multi_select($self, name, values)", set_multi_select>(
       R"(Set multiple selected values on a multi-select list box.
 
