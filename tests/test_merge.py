@@ -159,12 +159,18 @@ def test_no_page_is_repeated_or_dropped_without_a_word(write, out):
     # Not every reader follows a second reference, and the structure is what another page shows.
     pdf = Builder("/StructTreeRoot 5 0 R")
     pages = pdf.add_page(show("kept")), pdf.add_page(show("too"))
-    pdf.pages = [pdf.add(pages[0]), pages[1]]
+    pdf.pages = [pages[0], pdf.add(pages[1])]
+    outlines = pdf.next_reference()
+    pdf.add(f"<< /First {pdf.next_reference(1)} /Last {pdf.next_reference(1)} >>")
+    pdf.add(f"<< /Title (mark) /Parent {outlines} /Dest [{pdf.pages[1]} /Fit] >>")
+    pdf.catalog += f" /Outlines {outlines}"
     paths = [write(with_text("good")), write(pdf.build())]
     for order, words in (paths, ["good", "kept", "too"]), (paths[::-1], ["kept", "too", "good"]):
         tavorine.merge_pdfs(order, out)
         run("qpdf", "--check", out)
         assert run("pdftotext", out, "-").split() == words
+    with fitz.open(out) as merged:
+        assert merged.get_toc() == [[1, "mark", 2]]
 
 
 def test_failures_write_nothing(write, out, tmp_path):

@@ -22,6 +22,30 @@ void for_each_dictionary(const Document& document,
   }
 }
 
+void name_objects_directly(Document& document) {
+  std::vector<ObjectId> references;
+  std::vector<ObjectId> others;
+  for (const auto& [id, object] : document.objects()) {
+    (object.is<ObjectId>() ? references : others).push_back(id);
+  }
+  if (references.empty()) return;
+
+  std::vector<Object*> pending;
+  for (auto& entry : document.trailer) pending.push_back(&entry.value);
+  for (const ObjectId id : others) {
+    if (const auto object = document.get_object_mut(id)) pending.push_back(*object);
+  }
+  while (!pending.empty()) {
+    Object& value = *pending.back();
+    pending.pop_back();
+    push_children(value, pending);
+    if (const auto named = value.is<ObjectId>() ? document.lookup(value).id() : std::nullopt) {
+      value = *named;
+    }
+  }
+  for (const ObjectId id : references) document.set_object(id, Null());
+}
+
 Object ObjectCopier::copy(Object value) {
   std::vector<Uncopied> uncopied;
   translate(value, uncopied);

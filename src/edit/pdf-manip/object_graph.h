@@ -17,6 +17,10 @@ using tavorine_morsane::reachable_objects;
 void for_each_dictionary(const Document& document,
                          support::FunctionRef<void(const Dictionary&)> visit);
 
+// Where a reference names an object that is only another reference, lets it name the object at the
+// end of that chain. Not every reader follows the second one.
+void name_objects_directly(Document& document);
+
 // Copies values from one document to another, each indirect object once and under a fresh number.
 // Borrows both documents.
 class ObjectCopier {

@@ -17,23 +17,10 @@ Result<pdf_syntax::PdfData> read(const std::string& path) {
   return pdf_syntax::PdfData(file.owner, file.bytes);
 }
 
-// Where the tree names a mere reference to a page, readers find the page only if there is no other.
-// That reference becomes a node above the page.
-void name_pages_directly(Document& document) {
-  for (const ObjectId named : document.page_ids()) {
-    const Lookup page = document.lookup(named);
-    if (page.id() == named) continue;
-    Dictionary node{{"Type", "Pages"}, {"Kids", Array{*page.id()}}, {"Count", 1}};
-    if (const Object* parent = page.dict()->find("Parent")) node.set("Parent", *parent);
-    document.to_change(page).set("Parent", named);
-    document.set_object(named, std::move(node));
-  }
-}
-
 Result<Document> load(const pdf_syntax::PdfData& file) {
   TRY_ASSIGN(Document document, Document::load_mem(file));
   const auto shown = pdf_syntax::Pdf::open(file);
-  name_pages_directly(document);
+  name_objects_directly(document);
   TRY(match_pages(document, shown ? &*shown : nullptr));
   return document;
 }
