@@ -823,10 +823,11 @@ def test_comments_that_hold_the_term_go_wherever_they_stand(write, out):
         "/Subtype /Text /Contents (Another.) /T (Bob)",
     ]
     annotations = [pdf.add(f"<< /Type /Annot {c} /Rect [20 50 180 70] >>") for c in comments]
+    annotations.append(pdf.add(f"<< /Type /Page /Subtype /Text /Contents ({SECRET}) >>"))
     pdf.add_page(KEPT, entries=f"/Annots [{' '.join(annotations)} {popup}]")
     pdf.trailer = f"/Info {pdf.add(f'<< /Title ({SECRET}) >>')}"
     source = write(pdf.build())
-    assert repr(redact(source, out, SECRET)) == "RedactReport(matches=5, redacted=0, pages=0)"
+    assert repr(redact(source, out, SECRET)) == "RedactReport(matches=6, redacted=0, pages=0)"
     saved = everything_in(out)
     assert not any(trace in saved for trace in (SECRET, "<b>ret", utf16))
     assert all(text in saved for text in ("(A word of hers.)", "(Another.)", "(Bob)"))

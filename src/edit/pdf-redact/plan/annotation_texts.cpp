@@ -66,7 +66,8 @@ bool is_popup_of_parent(const Lookup& annotation) {
 Comment comment_of(const Lookup& annotation) {
   Comment comment;
   // A damaged file can list a page among the annotations.
-  if (is_popup_of_parent(annotation) || annotation["Type"].name() == "Page") return comment;
+  const bool is_page = annotation["Type"].name() == "Page" && !annotation["Subtype"];
+  if (is_page || is_popup_of_parent(annotation)) return comment;
   for (const Lookup& dict : {annotation, popup_of(annotation)}) {
     comment.texts.push_back(text_of(dict["Contents"]));
     comment.texts.push_back(text_of_rich(dict["RC"]));
