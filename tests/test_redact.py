@@ -719,9 +719,11 @@ def test_neighbours_keep_their_data_and_names(write, out):
     "sound, damaged",
     [
         ("/Pages 2", "/Pages 1"),  # the catalog, which lists the pages too
-        (" 10 0 R]", "  3 0 R]"),  # the resources for a page
+        (" 11 0 R]", "  3 0 R]"),  # the resources for a page
         ("/Parent 0", "/Parent 3"),  # and for a field
         ("/DPartRootNode 0", "/DPartRootNode 3"),
+        ("/DPartRootNode 0", "/DPartRootNode 9"),  # the information dictionary
+        ("/Info 9", "/Info 6"),
         ("/Metadata 0", "/Metadata 7"),  # the content of a page
         ("/Fm 4", "/Fm 5"),
         ("/Annots [0", "/Annots [6"),  # a page
@@ -731,9 +733,10 @@ def test_a_wrong_reference_costs_no_other_text(sound, damaged, write, out):
     pdf = Builder("/Kids [6 0 R 8 0 R] /Count 2 /Metadata 0 0 R /DPartRoot << /DPartRootNode 0 0 R >>")
     pdf.add(f"<< /Font << /F1 {HELVETICA} >> /XObject << /Fm 4 0 R >> >>")
     pdf.add_stream(show("form", y=50), FORM)
-    for text, annotation in (f"a {SECRET} b", 9), ("other", 0):
+    for text, annotation in (f"a {SECRET} b", 10), ("other", 0):
         contents = pdf.add_stream(show(text) + "/Fm Do")
         add_bare_page(pdf, f"/Contents {contents} /Resources 3 0 R /Annots [{annotation} 0 R]")
+    pdf.trailer = f"/Info {pdf.add(f'<< /Title ({SECRET}) >>')}"
     pdf.add(f"<< /Subtype /Widget /FT /Tx /V ({SECRET}) /Rect [150 150 190 170] /Parent 0 0 R >>")
     add_bare_page(pdf, "")
     source = write(pdf.build().replace(sound.encode(), damaged.encode()))

@@ -1,5 +1,7 @@
 #include "edit/pdf-redact/scrub/metadata.h"
 
+#include <algorithm>
+
 #include "edit/pdf-redact/scrub/private_data.h"
 #include "edit/pdf-redact/scrub/visits.h"
 
@@ -22,6 +24,20 @@ static_assert(kXmpPacket.size() == 344);
 // name.
 bool is_structure_element(const Lookup& object) { return object["S"].name() && object["P"].dict(); }
 
+// Whether it has an entry of ISO 32000-2, 14.3.3, and leads nowhere else, unlike a bookmark.
+bool is_information(const Lookup& object) {
+  constexpr std::string_view kKeys[] = {"Author",  "CreationDate", "Creator", "Keywords",
+                                        "ModDate", "Producer",     "Subject", "Title"};
+  if (!object.dict() || object.stream()) return false;
+  bool has_any = false;
+  for (const auto& entry : *object.dict()) {
+    const Lookup value = object[entry.key.view()];
+    if (value.dict() || value.array()) return false;
+    has_any |= std::ranges::count(kKeys, entry.key.view()) != 0;
+  }
+  return has_any;
+}
+
 // Those of a mailing tell who gets each letter.
 void scrub_document_parts(Document& document) {
   std::vector<ObjectId> parts;
@@ -43,6 +59,9 @@ void scrub_document_parts(Document& document) {
 }  // namespace
 
 void scrub_document_metadata(Document& document) {
+  // A damaged file can name it in other places too, or something else here.
+  const Lookup information = document.lookup(document.trailer)["Info"];
+  if (is_information(information)) document.to_change(information) = Dictionary();
   drop_private_data(document, document.lookup(document.trailer), Keeper::Trailer);
   drop_private_data(document, document.lookup_catalog(), Keeper::Catalog);
   // What one page keeps for an application can hold the text of them all.
