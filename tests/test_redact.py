@@ -727,9 +727,11 @@ def test_neighbours_keep_their_data_and_names(write, out):
         ("/Metadata 0", "/Metadata 7"),  # the content of a page
         ("/Fm 4", "/Fm 5"),
         ("/Annots [0", "/Annots [6"),  # a page
+        ("/Type /Catalog", "/Type /Page   "),
+        ("/Type /Pages", "/Type /Page "),
     ],
 )
-def test_a_wrong_reference_costs_no_other_text(sound, damaged, write, out):
+def test_a_wrong_reference_or_type_costs_no_other_text(sound, damaged, write, out):
     pdf = Builder("/Kids [6 0 R 8 0 R] /Count 2 /Metadata 0 0 R /DPartRoot << /DPartRootNode 0 0 R >>")
     pdf.add(f"<< /Font << /F1 {HELVETICA} >> /XObject << /Fm 4 0 R >> >>")
     pdf.add_stream(show("form", y=50), FORM)

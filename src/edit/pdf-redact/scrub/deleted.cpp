@@ -40,8 +40,11 @@ void empty_node(Document& document, const Lookup& node) {
 std::unordered_set<ObjectId> empty_deleted(Document& document, const pdf_manip::PageTree& tree) {
   std::unordered_set<ObjectId> cut_pages;
   std::vector<ObjectId> comments;
+  // Viewers open a file whatever these two call themselves.
+  const auto catalog = document.lookup_catalog().id();
+  const auto root = document.lookup_catalog()["Pages"].id();
   for (const auto& [id, object] : document.objects()) {
-    if (!object.is<Dictionary>()) continue;
+    if (!object.is<Dictionary>() || id == catalog || id == root) continue;
     const Lookup dict = document.lookup(id);
     if (is_comment(dict)) comments.push_back(id);
     if (!tree.parent_of(id) && looks_like_page(dict)) cut_pages.insert(id);
