@@ -81,7 +81,7 @@ Keys known_keys(const Lookup& object, Keeper kind) {
     case Keeper::Catalog: return kCatalogKeys;
     case Keeper::DocumentPart: return keys_if("DPart", kDocumentPartKeys);
     case Keeper::Page: return keys_if("Page", kPageKeys);
-    case Keeper::Resources: return keys_if("", kResourceKeys);
+    case Keeper::Resources: return keys_if("", kResourceKeys);  // without /Type
     case Keeper::Trailer: return kTrailerKeys;
     case Keeper::Stream: return object["Subtype"].name() == "Form" ? Keys(kFormKeys) : Keys();
     case Keeper::StructureElement: return {};
