@@ -602,17 +602,34 @@ def test_a_number_goes_on_after_a_soft_hyphen_at_a_line_end(write, out):
     assert "".join(c for c, _, _ in glyphs(out)) == "12-34"
 
 
-def test_a_name_drawn_from_the_right_is_found_beside_larger_type(write, out):
+HEBREW_NAME = "\u05de\u05e9\u05d4 \u05db\u05d4\u05df"  # "ezo pel" in the font below, as it is seen
+
+
+def with_hebrew_letters(shown):
     pdf = Builder()
     letters = to_unicode(pdf, "<61> <7A> <05D0>")
+    font = HELVETICA.replace(">>", f"/ToUnicode {letters} >>")
+    resources = f"/Resources << /Font << /F1 {font} >> >>"
+    add_bare_page(pdf, f"/Contents {pdf.add_stream(shown)} {resources}")
+    return pdf.build()
+
+
+def test_a_name_drawn_from_the_right_is_found_beside_larger_type(write, out):
     # The words of two lines, each from left to right, and then a large letter. The upper one is a name.
     shown = show("ezo", 70) + show("a", 70, 86) + show("pel", 45) + show("b", 45, 86)
-    stream = pdf.add_stream(f"{shown} BT /F1 30 Tf 100 80 Td (c) Tj ET")
-    font = HELVETICA.replace(">>", f"/ToUnicode {letters} >>")
-    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
-    name = "\u05de\u05e9\u05d4 \u05db\u05d4\u05df"
-    assert redact(write(pdf.build()), out, name).matches_found == 1
+    file = write(with_hebrew_letters(f"{shown} BT /F1 30 Tf 100 80 Td (c) Tj ET"))
+    assert redact(file, out, HEBREW_NAME).matches_found == 1
     assert [(x, y) for _, x, y in glyphs(out)] == [(70, 86), (45, 86), (100, 80)]
+
+
+@pytest.mark.parametrize("told, text", [("ezo", "05DE05E905D4"), ("pel", "05DB05D405DF")])
+def test_a_name_over_a_line_end_goes_whole_if_one_word_has_actual_text(told, text, write, out):
+    # It is the left word of the upper line and the right one of the lower.
+    lines = show("ezo", 20) + show("abc", 60) + show("abc", 20, 86) + show("pel", 60, 86)
+    span = f"/Span << /ActualText <FEFF{text}> >> BDC (xxx) Tj EMC"
+    file = write(with_hebrew_letters(lines.replace(f"({told}) Tj", span)))
+    assert redact(file, out, HEBREW_NAME).matches_found == 1
+    assert {(x, y) for _, x, y in glyphs(out) if x in (20, 60)} == {(60, 100), (20, 86)}
 
 
 def test_two_thin_letters_of_a_turned_line_are_not_one(write, out):

@@ -62,7 +62,9 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
     if (start == end) continue;
     const Characters match = told.subspan(start, end - start);
     bool is_new = false;
+    bool has_actual_text = false;
     for_each_actual_text(scan, match, [&](uint32_t owner) {
+      has_actual_text = true;
       size_t& unmet = spelt_in[owner];
       if (unmet > 0) {
         --unmet;
@@ -70,6 +72,10 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
         matched.insert(owner);
         is_new = true;
       }
+    });
+    // It may be the plain part of a match that has an /ActualText elsewhere.
+    is_new |= !has_actual_text && !std::ranges::all_of(match, [&](const PositionedChar& character) {
+      return found.glyphs[character.glyph];
     });
     if (!is_new) continue;
     add_match(match, found);
