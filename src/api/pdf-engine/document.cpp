@@ -111,6 +111,15 @@ Result<T> with_limit_collector(InterpreterSettings settings, Work work) {
   return result;
 }
 
+// The text with `hyphen` in place of each text::kBreak.
+std::string with_breaks_as(std::string_view hyphen, std::string_view text) {
+  std::string read;
+  for (size_t end; (end = text.find(text::kBreak)) != text.npos; text.remove_prefix(end + 1)) {
+    read.append(text.substr(0, end)).append(hyphen);
+  }
+  return read.append(text);
+}
+
 }  // namespace
 
 // A file with all that is kept from one page to the next.
@@ -355,13 +364,13 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
     std::ranges::move(support::possible_orders(comparable(support::with_plain_hyphens(query))),
                       std::back_inserter(needles));
   }
-  // What a break can be.
+  // What a break can be. Only a needle with a hyphen can need more than the first.
   std::vector<std::string_view> hyphens = {""};
   if (support::contains(needles.back(), "-")) hyphens = {"", "-", "- "};
   const auto holds_match = [&](std::string_view text) {
-    return std::ranges::any_of(hyphens, [&, text = comparable(text)](std::string_view hyphen) {
-      std::string read;
-      for (const char c : text) c == text::kBreak ? read += hyphen : read += c;
+    const std::string letters = comparable(text);
+    return std::ranges::any_of(hyphens, [&](std::string_view hyphen) {
+      const std::string read = with_breaks_as(hyphen, letters);
       return std::ranges::any_of(
           needles, [&](std::string_view needle) { return support::contains(read, needle); });
     });
