@@ -211,9 +211,10 @@ class FieldWriter {
   std::vector<std::string> state_texts() const {
     std::vector<std::string> texts;
     std::set<std::string_view> seen = {kOff};
+    std::set<const Dictionary*> visited = {nullptr};  // thousands of widgets can share one
     for (const ObjectId widget : field_.widget_ids) {
       const Dictionary* states = states_of(widget);
-      if (!states) continue;
+      if (!visited.insert(states).second) continue;
       for (const auto& [state, appearance] : *states) {
         if (!seen.insert(state).second) continue;
         if (support::is_valid_utf8(state)) {
