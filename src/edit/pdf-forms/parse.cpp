@@ -149,7 +149,7 @@ std::vector<size_t> listed_nodes(const Dict& dict, std::string_view key, const N
   return nodes;
 }
 
-// A widget below all that it is a part of, as a tree of their own.
+// A widget below all that it is a part of, with their names, types and values only.
 FieldTree branch_of(const Dict& widget) {
   std::vector<Dict> path = {widget};
   while (path.size() < kMaxFieldDepth) {
@@ -160,8 +160,10 @@ FieldTree branch_of(const Dict& widget) {
   FieldTree branch;
   for (const Dict& dict : path | std::views::reverse) {
     const size_t depth = branch.fields.size();
-    branch.fields.push_back(
-        parse_node({dict, std::nullopt, depth ? std::optional(depth - 1) : std::nullopt}));
+    branch.fields.push_back({.parent = depth ? std::optional(depth - 1) : std::nullopt,
+                             .partial_name = get_string_value(dict, "T").value_or(""),
+                             .field_type = parse_field_type(dict),
+                             .value = parse_field_value(dict, "V")});
   }
   return branch;
 }
@@ -182,9 +184,12 @@ void read_copies(const Pdf& pdf, const NodeIndex& index, FieldTree& tree) {
                 [&](const auto& field) { return std::ranges::any_of(field.second, is_shown); });
 
   std::unordered_set<ObjectIdentifier> visited;
-  for (size_t page = 0; page < pdf.pages().size(); ++page) {
-    const Array annotations = pdf.pages()[page].dict().get<Array>("Annots").value_or(Array());
-    for (const auto& element : annotations.raw_iter()) {
+  for (size_t page = 0; page < pdf.pages().size() && !fields.empty(); ++page) {
+    const Dict& dict = pdf.pages()[page].dict();
+    // Thousands of pages can share an array.
+    const auto list = dict.get_ref("Annots");
+    if (list && !visited.insert(*list).second) continue;
+    for (const auto& element : dict.get<Array>("Annots").value_or(Array()).raw_iter()) {
       const auto id = element.ref();
       if (!id || index.contains(*id) || !visited.insert(*id).second) continue;
       const auto widget = pdf.xref().get<Dict>(*id);
@@ -199,7 +204,7 @@ void read_copies(const Pdf& pdf, const NodeIndex& index, FieldTree& tree) {
       }
       for (const size_t node : field->second) {
         tree.fields[node].page = page;
-        // Read each time, which pays for a long one.
+        // Read anew for each, so that the limit of work counts every copy of a long one.
         tree.fields[node].value = branch_of(*widget).inherited(last, &FieldNode::value);
       }
       fields.erase(field);
