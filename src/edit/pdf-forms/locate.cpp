@@ -61,9 +61,11 @@ class FieldIndex::Walk {
         fields_(index.fields_),
         owners_(index.owners_),
         strays_(index.strays_) {
+    // Pages can share an array, and a damaged tree can list a page more than once.
+    std::unordered_set<const tavorine_morsane::Array*> visited;
     for (const ObjectId page : document.page_ids()) {
       const Lookup annotations = document.lookup(page)["Annots"];
-      if (annotations.id() && !shown_.insert(*annotations.id()).second) continue;
+      if (!visited.insert(annotations.array()).second) continue;
       for (const Lookup& annotation : annotations.elements()) {
         const auto id = annotation.id();
         if (id && shown_.insert(*id).second) annotations_.push_back(annotation);
