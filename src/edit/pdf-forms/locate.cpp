@@ -142,8 +142,10 @@ class FieldIndex::Walk {
     FieldParts& listed = namesake->second;
     if (!have_equal(listed, parts, "FT") || has_shown_widget(listed)) return;
     add(std::move(parts), listed);
-    // What the form lists can be older.
-    std::swap(listed.object_ids.front(), listed.object_ids.back());
+    // What the form lists can be older. Of several copies the first counts, as it does for parse.h.
+    if (copied_.insert(&listed).second) {
+      std::swap(listed.object_ids.front(), listed.object_ids.back());
+    }
   }
 
   void add_listed(const std::string& name, FieldParts parts) {
@@ -190,6 +192,7 @@ class FieldIndex::Walk {
   std::vector<Lookup> annotations_;     // on pages
   std::unordered_set<ObjectId> shown_;  // the same
   std::unordered_map<const FieldParts*, bool> has_shown_widget_;
+  std::unordered_set<const FieldParts*> copied_;
 };
 
 FieldIndex::FieldIndex(const Document& document) {

@@ -57,7 +57,7 @@ TEST(FieldIndex, KnowsTheFieldOfWhateverAPageShows) {
   EXPECT_THAT(a.widget_ids, ids({4, 7}));
   const FieldParts& c = *index.find("b.c");
   EXPECT_THAT(c.object_ids, ids({6, 10, 15}));
-  EXPECT_NE(c.object_ids.front(), ObjectId{6}) << "no page shows it";
+  EXPECT_EQ(c.object_ids.front(), ObjectId{10}) << "the first that a page shows";
   for (const ObjectId id : {ObjectId{4}, {7}}) EXPECT_EQ(index.find(id), &a);
   for (const ObjectId id : {ObjectId{6}, {10}, {15}}) EXPECT_EQ(index.find(id), &c);
   for (const ObjectId id : {ObjectId{5}, {8}, {9}, {12}, {13}, {14}}) EXPECT_FALSE(index.find(id));
