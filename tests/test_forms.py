@@ -232,6 +232,19 @@ def test_what_another_program_filled_in_is_kept(write, out):
         assert run("pdftotext", out, "-").split() == ["first", "second", "third"]
 
 
+@pytest.mark.parametrize("parent", ["/T (name) /FT /Tx /V (old)", "/T (other) /FT /Tx"])
+def test_a_new_value_is_shown_by_a_widget_that_has_a_wrong_parent(out, parent):
+    pdf = Builder()
+    wrong = pdf.add(f"<< {parent} >>")
+    field = pdf.add(f"<< /T (name) /FT /Tx /V (old) /Kids [{pdf.next_reference(ahead=1)}] >>")
+    page_of_fields(pdf, [f"/Parent {wrong}"], "")
+    pdf.catalog = f"/AcroForm << /NeedAppearances true /Fields [{field}] >>"
+    document = tavorine.Document(pdf.build())
+    assert document.set_form_field("name", "new")
+    document.save(out)
+    assert run("pdftotext", out, "-").split() == ["new"]
+
+
 def test_a_list_box_shows_its_options_and_marks_the_chosen_ones(out):
     document = tavorine.Document(form())
     assert document.set_form_field_multi("list", ["b", "Apple"])

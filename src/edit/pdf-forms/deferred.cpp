@@ -30,6 +30,13 @@ std::optional<Name> on_state(const Lookup& widget) {
   return std::nullopt;
 }
 
+// Whether /Parent leads from a widget to its field, as it should.
+bool is_below(const Lookup& widget, const Located& field) {
+  Lookup node = widget;
+  for (int depth = 0; node && !node["T"] && depth < kMaxFieldDepth; ++depth) node = node["Parent"];
+  return node.id() && std::ranges::count(field.object_ids, *node.id()) > 0;
+}
+
 // These draw what one field leaves to the viewer. They return false if our faces lack a character.
 
 bool draw_captions(Document& document, const Located& field) {
@@ -49,13 +56,13 @@ bool draw_value(Document& document, Located field, bool is_outdated) {
   const Lookup value = holder.inherited("V");
   const bool has_value = value.size() > 0 || !value.text().value_or("").empty();
   const bool is_list = holder.inherited("FT").name() == "Ch" && !field.has(FieldFlag::Combo);
-  // Another program may have filled in only some of them.
+  // Widgets with a value of their own, as another program may have filled in only some.
   std::vector<ObjectId> differing;
   std::erase_if(field.widget_ids, [&](ObjectId id) {
     const Lookup widget = document.lookup(id);
     const bool has_look = widget["AP"]["N"].stream() != nullptr;
     if (has_look && !is_outdated) return true;
-    if (widget.inherited("T") && !say_the_same(widget.inherited("V"), value)) {
+    if (!say_the_same(widget.inherited("V"), value) && is_below(widget, field)) {
       differing.push_back(id);
       return true;
     }
