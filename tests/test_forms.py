@@ -232,6 +232,17 @@ def test_what_another_program_filled_in_is_kept(write, out):
         assert run("pdftotext", out, "-").split() == ["first", "second", "third"]
 
 
+def test_a_value_that_we_cannot_draw_does_not_keep_the_next_one_from_it(write, out):
+    pdf = Builder()
+    font = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
+    old = pdf.add_stream(show("old", 2, 5), f"/Subtype /Form /BBox [0 0 80 30] {font}")
+    listed = pdf.add("<< /T (name) /FT /Tx /V (old) >>")
+    page_of_fields(pdf, [f"/T (name) /FT /Tx /V {value} /AP << /N {old} >>" for value in ("<FEFF05D0>", "(new)")], "")
+    pdf.catalog = f"/AcroForm << /NeedAppearances true /Fields [{listed}] >>"
+    tavorine.merge_pdfs([write(form()), write(pdf.build())], out)
+    assert "new" in run("pdftotext", out, "-").split()
+
+
 @pytest.mark.parametrize("parent", ["/T (name) /FT /Tx /V (old)", "/T (other) /FT /Tx"])
 def test_a_new_value_is_shown_by_a_widget_that_has_a_wrong_parent(out, parent):
     pdf = Builder()

@@ -68,10 +68,12 @@ bool draw_value(Document& document, Located field, bool is_outdated) {
     }
     return !has_look && !has_value && !is_list && !has_frame(widget);
   });
-  if (!field.widget_ids.empty() && !generate_value_appearances(document, field)) return false;
-  return std::ranges::all_of(differing, [&](ObjectId id) {
-    return draw_value(document, make_located(document, "", {{id}, {}, {id}}), is_outdated);
-  });
+  bool is_drawn =
+      field.widget_ids.empty() || generate_value_appearances(document, field).has_value();
+  for (const ObjectId id : differing) {
+    is_drawn &= draw_value(document, make_located(document, "", {{id}, {}, {id}}), is_outdated);
+  }
+  return is_drawn;
 }
 
 bool draw(Document& document, const FieldParts& parts, bool is_outdated) {
