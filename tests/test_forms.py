@@ -365,7 +365,7 @@ def test_a_refusal_names_the_values_that_are_taken():
         return " ".join(pdf.add(f"<< /AP << /N << /Off 1 /{name} 1 >> >> >>") for name in names)
 
     cases = [
-        (f"/FT /Btn /Ff 32768 /Kids [{buttons('Choice1', 'Choice1', 'F#E9minin', '#C5#81')}]", '"Choice1", "Féminin", "Ł"'),
+        (f"/FT /Btn /Ff 32768 /Kids [{buttons('Choice1', 'Choice1', 'F#E9minin', 'N#92a', '#C5#81')}]", '"Choice1", "Féminin", "N’a", "Ł"'),
         (f"/FT /Btn /Kids [{buttons('1', '2')}]", '"1", "2"'),
         # What one option shows is the export value of another.
         ("/FT /Ch /Opt [(a) [(b) (Bee)] [(1) (2)] [(2) (3)]]", '"a", "Bee", "1", "3"'),

@@ -16,6 +16,16 @@ std::optional<std::string> encode_winansi(std::string_view text) {
   return codes;
 }
 
+std::optional<std::string> decode_winansi(std::string_view codes) {
+  std::string text;
+  for (const uint8_t code : support::as_bytes(codes)) {
+    const auto c = font_data::win_ansi_character(code);
+    if (!c) return std::nullopt;
+    support::append_utf8(text, *c);
+  }
+  return text;
+}
+
 std::string escape_string_bytes(std::string_view bytes) {
   constexpr std::string_view kSpecial = "\n\r()\\";
   constexpr std::string_view kEscapes = "nr()\\";

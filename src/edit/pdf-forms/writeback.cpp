@@ -217,12 +217,8 @@ class FieldWriter {
       if (!visited.insert(states).second) continue;
       for (const auto& [state, appearance] : *states) {
         if (!seen.insert(state).second) continue;
-        if (support::is_valid_utf8(state)) {
-          texts.emplace_back(state);
-        } else if (std::string text = support::latin1_to_utf8(support::as_bytes(state));
-                   encode_winansi(text) == state) {
-          texts.push_back(std::move(text));
-        }
+        auto text = support::is_valid_utf8(state) ? std::string(state) : decode_winansi(state);
+        if (text) texts.push_back(*std::move(text));
       }
     }
     return texts;

@@ -52,10 +52,13 @@ TEST(Encoding, NamesCodesAsAViewerDoes) {
 TEST(WinAnsi, WritesEachCharacterWithTheCodeThatReadsAsIt) {
   for (int code = ' '; code <= 0xFF; ++code) {
     if (const auto name = tabled_glyph_name(Encoding::WinAnsi, code)) {
-      EXPECT_EQ(win_ansi_code(glyph_list_character(*name).value()), code);
+      const char32_t character = glyph_list_character(*name).value();
+      EXPECT_EQ(win_ansi_code(character), code);
+      EXPECT_EQ(win_ansi_character(code), character);
     }
   }
   EXPECT_EQ(win_ansi_code(0x81), std::nullopt);
+  EXPECT_EQ(win_ansi_character(0x81), std::nullopt);
   EXPECT_EQ(win_ansi_width(StandardFont::Helvetica, 0xA0), 278);
   EXPECT_EQ(win_ansi_width(StandardFont::Helvetica, 0), 0);
   EXPECT_EQ(win_ansi_width(StandardFont::CourierBold, '\t'), 600);

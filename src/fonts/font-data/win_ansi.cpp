@@ -20,6 +20,12 @@ std::optional<uint8_t> win_ansi_code(char32_t c) {
   return std::nullopt;
 }
 
+std::optional<char32_t> win_ansi_character(uint8_t code) {
+  const size_t sign = code - size_t{kFirstSign};
+  const char32_t c = sign < kSigns.size() ? kSigns[sign] : code;
+  return win_ansi_code(c) == code ? std::optional(c) : std::nullopt;
+}
+
 uint16_t win_ansi_width(StandardFont font, uint8_t code) {
   constexpr uint16_t kCourierWidth = 600;
   const bool is_courier = postscript_name(font).starts_with("Courier");

@@ -11,6 +11,8 @@ namespace font_data {
 
 // The controls of ASCII keep their codes; those from U+0080 to U+009F have none.
 std::optional<uint8_t> win_ansi_code(char32_t c);
+// The character that has the code, if any.
+std::optional<char32_t> win_ansi_character(uint8_t code);
 
 // In thousandths of an em. The codes below the space have 0, except in Courier, where all widths
 // are equal. The unused ones show a bullet.
