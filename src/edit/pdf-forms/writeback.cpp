@@ -36,6 +36,7 @@ std::vector<std::string> option_texts(const std::vector<StoredOption>& options) 
   for (const StoredOption& option : options) found.emplace(option.export_value, option.index);
   for (const StoredOption& option : options) found.emplace(option.display, option.index);
   std::vector<std::string> texts;
+  texts.reserve(options.size());
   for (const StoredOption& option : options) {
     texts.push_back(found[option.display] == option.index ? option.display : option.export_value);
   }
