@@ -664,6 +664,7 @@ def test_a_blank_under_the_letters_before_takes_none_along(write, out):
         ("(in real-) ' (time) '", "real-time"),
         ("(an Smith-) ' (Jones) '", "Smith-Jones"),
         ("(vor-) ' (und nachmittags) '", "vor- und"),
+        ("(op-) ' (tions and a well-) ' (known) '", "options and a well-known"),
         ("2.4 Tc (HUMA) Tj 0 Tc (N) Tj", "HUMAN"),
         ("-6 Tc [(R) -510 (A) -510 (N)] TJ", "RAN"),
         ("-1 Tc (One) Tj 16.96 0 Td (Page) Tj", "OnePage"),

@@ -111,13 +111,24 @@ Result<T> with_limit_collector(InterpreterSettings settings, Work work) {
   return result;
 }
 
-// The text with `hyphen` in place of each text::kBreak.
-std::string with_breaks_as(std::string_view hyphen, std::string_view text) {
-  std::string read;
-  for (size_t end; (end = text.find(text::kBreak)) != text.npos; text.remove_prefix(end + 1)) {
-    read.append(text.substr(0, end)).append(hyphen);
+// Whether the text starts with the part, if each text::kBreak may be "", "-" or "- ".
+bool may_start_with(std::string_view text, std::string_view part) {
+  for (const char c : text) {
+    if (part.empty()) break;
+    if (c == text::kBreak) {
+      if (part.front() == '-') part.remove_prefix(part.starts_with("- ") ? 2 : 1);
+    } else if (part.front() == c) {
+      part.remove_prefix(1);
+    } else {
+      return false;
+    }
   }
-  return read.append(text);
+  return part.empty();
+}
+
+bool may_contain(std::string_view text, std::string_view part) {
+  while (!text.empty() && !may_start_with(text, part)) text.remove_prefix(1);
+  return may_start_with(text, part);
 }
 
 }  // namespace
@@ -364,16 +375,10 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
     std::ranges::move(support::possible_orders(comparable(support::with_plain_hyphens(query))),
                       std::back_inserter(needles));
   }
-  // What a break can be. Only a needle with a hyphen can need more than the first.
-  std::vector<std::string_view> hyphens = {""};
-  if (support::contains(needles.back(), "-")) hyphens = {"", "-", "- "};
   const auto holds_match = [&](std::string_view text) {
     const std::string letters = comparable(text);
-    return std::ranges::any_of(hyphens, [&](std::string_view hyphen) {
-      const std::string read = with_breaks_as(hyphen, letters);
-      return std::ranges::any_of(
-          needles, [&](std::string_view needle) { return support::contains(read, needle); });
-    });
+    return std::ranges::any_of(
+        needles, [&](std::string_view needle) { return may_contain(letters, needle); });
   };
   const InterpreterSettings settings = opened_->text_settings();
   const auto matches = opened_->for_each_page(page_count(), [&](size_t index) {
