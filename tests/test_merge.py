@@ -153,7 +153,7 @@ def test_no_page_is_repeated_or_dropped_without_a_word(write, out):
     whole = pdf.build()
     entry = b"%010d 00000 n" % whole.index(b"3 0 obj")
     damaged = whole.replace(b"3 0 obj", b"0 0 obj").replace(b"[3 0 R", b"[0 0 R")
-    with pytest.raises(tavorine.TavorineError, match="has 1 of 2 pages$"):
+    with pytest.raises(tavorine.TavorineError, match="(?m)has 1 of 2 pages$"):
         tavorine.merge_pdfs([write(damaged.replace(b"0000000000 65535 f", entry)), write(whole)], out)
 
     # Not every reader follows a second reference, and the structure is what another page shows.

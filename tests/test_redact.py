@@ -759,14 +759,9 @@ def test_a_wrong_reference_or_type_costs_no_other_text(sound, damaged, write, ou
     pdf.trailer = f"/Info {pdf.add(f'<< /Title ({SECRET}) >>')}"
     pdf.add(f"<< /Subtype /Widget /FT /Tx /V ({SECRET}) /Rect [150 150 190 170] /Parent 0 0 R >>")
     add_bare_page(pdf, "")
-    source = write(pdf.build().replace(sound.encode(), damaged.encode()))
-
-    def texts(path):
-        with fitz.open(path) as document:
-            return [page.get_text().replace(SECRET, "").split() for page in document]
-
-    redact(source, out, SECRET)
-    assert texts(out) == texts(source) and texts(out)[0][:2] == ["a", "b"]
+    redact(write(pdf.build().replace(sound.encode(), damaged.encode())), out, SECRET)
+    form = [] if sound == "/Fm 4" else ["form"]
+    assert run("pdftotext", "-raw", out, "-").split() == ["a", "b", *form, "other", *form]
     saved = run("qpdf", "--qdf", "--preserve-unreferenced", "--warning-exit-0", out, "-")
     assert SECRET not in saved
 
