@@ -358,6 +358,23 @@ def test_refusals(out):
         document.set_form_field("notes", "x")
 
 
+@pytest.mark.parametrize(
+    "spelling, text",
+    [("#C5#81", "Ł"), ("F#E9minin", "Féminin"), ("l#92autre", "l’autre"), ("spouse#90s", "spouse’s")],
+)
+def test_a_button_is_read_as_it_is_chosen(out, spelling, text):
+    """Producers name it in UTF-8, in WinAnsi or in PDFDocEncoding."""
+    pdf = Builder()
+    buttons = " ".join(pdf.add(f"<< /AP << /N << /Off 1 /{name} 1 >> >> >>") for name in ("A", spelling))
+    pdf.add_page()
+    pdf.catalog = f"/AcroForm << /Fields [{pdf.add(f'<< /T (who) /FT /Btn /Ff 32768 /Kids [{buttons}] >>')}] >>"
+    document = tavorine.Document(pdf.build())
+    assert document.set_form_field("who", text)
+    document.save(out)
+    assert f"/V/{spelling}>>".encode() in pathlib.Path(out).read_bytes()
+    assert {field.value for field in tavorine.Document(out).get_form_fields()} == {text}
+
+
 def test_a_refusal_names_the_values_that_are_taken():
     pdf = Builder()
 
@@ -365,7 +382,7 @@ def test_a_refusal_names_the_values_that_are_taken():
         return " ".join(pdf.add(f"<< /AP << /N << /Off 1 /{name} 1 >> >> >>") for name in names)
 
     cases = [
-        (f"/FT /Btn /Ff 32768 /Kids [{buttons('Choice1', 'Choice1', 'F#E9minin', 'N#92a', '#C5#81')}]", '"Choice1", "Féminin", "N’a", "Ł"'),
+        (f"/FT /Btn /Ff 32768 /Kids [{buttons('Choice1', 'Choice1', 'F#E9minin', 'N#92a', '#C5#81', 's#90s')}]", '"Choice1", "Féminin", "N’a", "Ł", "s’s"'),
         (f"/FT /Btn /Kids [{buttons('1', '2')}]", '"1", "2"'),
         # What one option shows is the export value of another.
         ("/FT /Ch /Opt [(a) [(b) (Bee)] [(1) (2)] [(2) (3)]]", '"a", "Bee", "1", "3"'),

@@ -6,21 +6,12 @@
 
 namespace tavorine_forms {
 
-std::optional<std::string> encode_winansi(std::string_view text) {
-  std::string codes;
-  while (!text.empty()) {
-    const auto code = font_data::win_ansi_code(support::pop_code_point(text));
-    if (!code) return std::nullopt;
-    codes.push_back(static_cast<char>(*code));
-  }
-  return codes;
-}
-
-std::optional<std::string> decode_winansi(std::string_view codes) {
+std::string decode_name(std::string_view name) {
+  if (support::is_valid_utf8(name)) return std::string(name);
   std::string text;
-  for (const uint8_t code : support::as_bytes(codes)) {
+  for (const uint8_t code : support::as_bytes(name)) {
     const auto c = font_data::win_ansi_character(code);
-    if (!c) return std::nullopt;
+    if (!c) return tavorine_morsane::bytes_to_string(support::as_bytes(name));
     support::append_utf8(text, *c);
   }
   return text;

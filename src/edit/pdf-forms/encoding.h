@@ -1,7 +1,6 @@
 // The encodings of a form's texts.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -9,10 +8,9 @@
 
 namespace tavorine_forms {
 
-// The codes of a UTF-8 text, or nothing if a character has none.
-std::optional<std::string> encode_winansi(std::string_view text);
-// The UTF-8 text of such codes, or nothing if one is unused.
-std::optional<std::string> decode_winansi(std::string_view codes);
+// What a name says, such as that of a button's state. Producers spell it in UTF-8, in WinAnsi or,
+// as its unused codes show, in PDFDocEncoding.
+std::string decode_name(std::string_view name);
 
 // What goes between the parentheses of a literal string.
 std::string escape_string_bytes(std::string_view bytes);

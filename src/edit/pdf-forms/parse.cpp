@@ -5,7 +5,6 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "base/support/utf.h"
 #include "base/support/work.h"
 #include "edit/pdf-forms/encoding.h"
 #include "edit/pdf-forms/field_walk.h"
@@ -17,14 +16,10 @@ using namespace pdf_syntax;
 
 using NodeIndex = std::unordered_map<ObjectIdentifier, size_t>;
 
-std::string name_text(const Name& name) {
-  return support::is_valid_utf8(name) ? name.to_string() : support::latin1_to_utf8(name.bytes());
-}
-
 // Of a string or a name.
 std::optional<std::string> text_of(const Object& object) {
   if (const auto* string = object.get_if<String>()) return decode_pdf_text_bytes(string->bytes());
-  if (const auto* name = object.get_if<Name>()) return name_text(*name);
+  if (const auto* name = object.get_if<Name>()) return decode_name(*name);
   return std::nullopt;
 }
 
@@ -86,7 +81,7 @@ std::optional<std::string> parse_on_state(const Dict& dict) {
   const Object normal = dict.get<Dict>("AP").value_or(Dict()).get("N").value_or(Object());
   if (const auto* states = normal.get_if<Dict>()) {
     for (const Name& state : states->keys()) {
-      if (state != "Off") return name_text(state);
+      if (state != "Off") return decode_name(state);
     }
   }
   return std::nullopt;
@@ -131,7 +126,7 @@ FieldNode parse_node(const WalkedField& field) {
     node.rect = {static_cast<float>(rect->x0), static_cast<float>(rect->y0),
                  static_cast<float>(rect->x1), static_cast<float>(rect->y1)};
   }
-  if (const auto state = dict.get<Name>("AS")) node.appearance_state = name_text(*state);
+  if (const auto state = dict.get<Name>("AS")) node.appearance_state = decode_name(*state);
   if (const auto mk = dict.get<Dict>("MK")) node.mk = parse_mk(*mk);
   if (const auto border = dict.get<Dict>("BS")) node.border_style = parse_border_style(*border);
   return node;

@@ -99,24 +99,18 @@ class FieldWriter {
 
   Result<WritebackOutcome> write(input::Checkbox input) {
     const std::vector<Name> on = on_states();
-    auto state = on.empty() ? std::nullopt : offered_state(input.state);
+    auto state = on.empty() ? Name(input.ticked ? "Yes" : kOff) : offered_state(input.state);
     if (!state) {
       const bool differ = std::ranges::adjacent_find(on, std::ranges::not_equal_to()) != on.end();
-      if (input.ticked && differ) {
-        return fail(WritebackError::invalid_option(field_.name, input.state, state_texts()));
-      }
-      const Name ticked = on.empty() ? Name("Yes") : on.front();
-      state = input.ticked ? ticked : Name(kOff);
+      if (input.ticked && differ) return fail(std::move(state.error()));
+      state = input.ticked ? on.front() : Name(kOff);
     }
     return select(*state, [&](ObjectId id) { return !on_state(id) || has_state(id, *state); });
   }
 
   Result<WritebackOutcome> write(input::Radio input) {
-    const auto state = input.state == kOff ? Name(kOff) : offered_state(input.state);
-    if (!state) {
-      return fail(WritebackError::invalid_option(field_.name, input.state, state_texts()));
-    }
-    return select(*state, [&](ObjectId id) { return has_state(id, *state); });
+    TRY_ASSIGN(const Name state, input.state == kOff ? Name(kOff) : offered_state(input.state));
+    return select(state, [&](ObjectId id) { return has_state(id, state); });
   }
 
   Result<WritebackOutcome> choose(const std::vector<std::string_view>& values, bool has_several) {
@@ -194,35 +188,22 @@ class FieldWriter {
     return names;
   }
 
-  // Producers spell the names of states in UTF-8 or in WinAnsi.
-  std::optional<Name> offered_state(std::string_view value) const {
-    const auto& widgets = field_.widget_ids;
-    if (std::ranges::none_of(widgets, [&](ObjectId id) { return states_of(id) != nullptr; })) {
-      return Name(value);
-    }
-    const auto is_offered = [&](std::string_view state) {
-      return std::ranges::any_of(widgets, [&](ObjectId id) { return has_state(id, state); });
-    };
-    if (is_offered(value)) return Name(value);
-    if (const auto codes = encode_winansi(value); codes && is_offered(*codes)) return Name(*codes);
-    return std::nullopt;
-  }
-
-  // What `offered_state` takes, but for "Off".
-  std::vector<std::string> state_texts() const {
-    std::vector<std::string> texts;
-    std::set<std::string_view> seen = {kOff};
+  // The state that reads as the text. If no button has any, it gets that name.
+  Result<Name> offered_state(std::string_view text) const {
+    std::vector<std::string> options;
+    std::set<std::string> seen = {std::string(kOff)};
     std::set<const Dictionary*> visited = {nullptr};  // thousands of widgets can share one
     for (const ObjectId widget : field_.widget_ids) {
       const Dictionary* states = states_of(widget);
       if (!visited.insert(states).second) continue;
       for (const auto& [state, appearance] : *states) {
-        if (!seen.insert(state).second) continue;
-        auto text = support::is_valid_utf8(state) ? std::string(state) : decode_winansi(state);
-        if (text) texts.push_back(*std::move(text));
+        std::string option = decode_name(state);
+        if (option == text) return state;
+        if (seen.insert(option).second) options.push_back(std::move(option));
       }
     }
-    return texts;
+    if (visited.size() == 1) return Name(text);
+    return fail(WritebackError::invalid_option(field_.name, text, std::move(options)));
   }
 
   // Viewers prefer a rich text, the place of an option or a widget's own value to the field's, so
