@@ -1,6 +1,5 @@
 import json
 import pathlib
-import re
 import unicodedata
 
 import fitz
@@ -388,6 +387,9 @@ def test_a_refusal_names_the_values_that_are_taken():
         ("/FT /Ch /Opt [(a) [(b) (Bee)] [(1) (2)] [(2) (3)]]", '"a", "Bee", "1", "3"'),
         (f"/FT /Ch /Ff 2097152 /Opt [{'(x) ' * 23}]", ", ".join(['"x"'] * 20) + " and 3 more"),
     ]
+    words = ["दिल्ली", "ที่นี่", "שָׁלוֹם", "قُرْآن", "👩‍🏫", "a\tb"]
+    stored = " ".join(f"<FEFF{word.encode('utf-16-be').hex()}>" for word in words)
+    cases.append((f"/FT /Ch /Opt [{stored}]", ", ".join(f'"{word}"' for word in words).replace("\t", "\\t")))
     fields = [pdf.add(f"<< /T ({number}) {entries} >>") for number, (entries, _) in enumerate(cases)]
     pdf.add_page()
     pdf.catalog = f"/AcroForm << /Fields [{' '.join(fields)}] >>"
@@ -396,7 +398,7 @@ def test_a_refusal_names_the_values_that_are_taken():
         with pytest.raises(tavorine.TavorineError, match="'z' is not a valid option") as raised:
             document.set_form_field(str(name), "z")
         assert raised.value.__notes__ == [f"Options: {options}"]
-        for option in re.findall('"(.*?)"', options):
+        for option in json.loads(f"[{options.removesuffix(' and 3 more')}]"):
             assert document.set_form_field(str(name), option)
 
 

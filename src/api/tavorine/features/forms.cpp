@@ -2,10 +2,13 @@
 
 #include <fmt/ranges.h>
 
+#include <algorithm>
 #include <ranges>
 
 #include "api/tavorine/repr.h"
 #include "base/support/enum_table.h"
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
 #include "base/support/work.h"
 #include "edit/pdf-forms/parse.h"
 #include "edit/pdf-forms/writeback.h"
@@ -58,11 +61,17 @@ bool has_form(const PyDocument& self) {
          self.engine->pdf().xref().catalog().get<pdf_syntax::Dict>("AcroForm");
 }
 
+// The option as it can be given back, unless it has characters that would not show.
+std::string quoted(const std::string& option) {
+  const bool has_control = std::ranges::any_of(support::to_utf32(option), support::is_control);
+  return has_control ? debug_quoted(option) : fmt::format("\"{}\"", option);
+}
+
 std::string options_note(const std::vector<std::string>& options) {
   constexpr size_t kMostNamed = 20;
   std::vector<std::string> named;
   for (const std::string& option : options | std::views::take(kMostNamed)) {
-    named.push_back(debug_quoted(option));
+    named.push_back(quoted(option));
   }
   std::string note = fmt::format("Options: {}", fmt::join(named, ", "));
   if (options.size() > named.size()) {
