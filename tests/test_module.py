@@ -41,10 +41,21 @@ def test_notes_tell_what_a_message_does_not(write, out):
     no_file = "No such file or directory (os error 2)"
     wrong_password = "invalid password for encrypted PDF"
     decrypt_first = "The file needs a password: decrypt it first, for instance with decrypt_pdf."
+    no_password = "The file needs a password: pass it as the second argument."
+    wrong = "The password, which is the second argument, is wrong. An owner's may still work in decrypt_pdf."
+    locked = "PDF is encrypted: PasswordProtected"
     for call, exception, message, notes in [
         (lambda: Document(plain).save(missing), tavorine.TavorineIoError, no_file, [missing]),
         (lambda: tavorine.validate_pdfa(missing), tavorine.TavorineIoError, no_file, [missing]),
         (lambda: tavorine.validate_pdfa(broken), tavorine.TavorineParseError, "invalid PDF: Invalid", [broken]),
+        (
+            lambda: tavorine.validate_pdfa(out),
+            tavorine.TavorineParseError,
+            "invalid PDF: Decryption(PasswordProtected)",
+            [out, decrypt_first],
+        ),
+        (lambda: Document(out), tavorine.TavorineEncryptedError, locked, [no_password]),
+        (lambda: tavorine.open_pdf(out, "x"), tavorine.TavorineEncryptedError, locked, [wrong]),
         (lambda: tavorine.merge_pdfs([plain, missing], out), tavorine.TavorineError, f"IO error: {no_file}", [missing]),
         (
             lambda: tavorine.merge_pdfs([plain, out], missing),

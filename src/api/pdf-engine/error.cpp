@@ -33,7 +33,7 @@ std::string describe(const InvalidPageGeometry& e) {
 
 EngineError from_load_error(const pdf_syntax::LoadPdfError& error) {
   if (error.kind != pdf_syntax::LoadPdfError::Kind::Decryption) return InvalidPdf{error.message()};
-  return Encrypted{std::string(message(error.decryption))};
+  return Encrypted{std::string(message(error.decryption)), error.needs_password()};
 }
 
 std::string debug_text(const EngineError& error) {

@@ -22,6 +22,7 @@ struct RenderError {
 };
 struct Encrypted {
   std::string text;
+  bool needs_password;  // as LoadPdfError says
 };
 struct InvalidPageGeometry {
   float width;

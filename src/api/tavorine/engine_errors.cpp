@@ -2,12 +2,11 @@
 
 #include <fmt/core.h>
 
-#include "api/tavorine/binding/exceptions.h"
 #include "base/support/functional.h"
 
 namespace tavorine {
 
-void engine_err_to_py(const pdf_engine::EngineError& error) {
+void engine_err_to_py(const pdf_engine::EngineError& error, py::Notes notes) {
   using namespace pdf_engine;
   using enum py::Exception;
   using Raised = std::pair<py::Exception, std::string>;
@@ -37,7 +36,7 @@ void engine_err_to_py(const pdf_engine::EngineError& error) {
         return {Limit, "processing limit exceeded: " + limits::message(e.limit)};
       }};
   const auto [exception, message] = std::visit(describe, error);
-  py::raise(exception, message);
+  py::raise(exception, message, std::move(notes));
 }
 
 }  // namespace tavorine

@@ -23,6 +23,9 @@ struct LoadPdfError {
   // "Decryption(PasswordProtected)", "Invalid" or "TooLarge(500001, 0)".
   std::string message() const;
 
+  // Whether no password was given, or a wrong one.
+  bool needs_password() const { return *this == from(DecryptionError::PasswordProtected); }
+
   friend bool operator==(const LoadPdfError&, const LoadPdfError&) = default;
 
   Kind kind = Kind::Invalid;

@@ -43,7 +43,9 @@ PyComplianceReport validate_pdfa(const py::Path& path) {
   const auto limit = support::WorkLimit::for_file(content->bytes.size());
   const auto pdf = pdf_syntax::Pdf::open(pdf_syntax::PdfData(content->owner, content->bytes));
   if (!pdf) {
-    py::raise(py::Exception::Parse, "invalid PDF: " + pdf.error().message(), {file_note(path)});
+    py::Notes notes = {file_note(path)};
+    if (pdf.error().needs_password()) notes.emplace_back(kDecryptFirst);
+    py::raise(py::Exception::Parse, "invalid PDF: " + pdf.error().message(), std::move(notes));
   }
 
   const auto level = pdf_compliance::detect_pdfa_level(*pdf);

@@ -12,6 +12,7 @@
 #include "api/tavorine/features/redaction.h"
 #include "api/tavorine/features/signatures.h"
 #include "api/tavorine/files.h"
+#include "api/tavorine/notes.h"
 
 namespace tavorine {
 namespace {
@@ -37,8 +38,16 @@ class PyPageIterator {
 };
 
 PyDocument open_data(pdf_syntax::PdfData data, Password password) {
-  return {std::make_shared<pdf_engine::PdfDocument>(or_raise(
-      pdf_engine::PdfDocument::open_with_password(std::move(data), password.value_or(""))))};
+  auto opened = pdf_engine::PdfDocument::open_with_password(std::move(data), password.value_or(""));
+  if (!opened) {
+    const auto* locked = std::get_if<pdf_engine::Encrypted>(&opened.error());
+    py::Notes notes;
+    if (locked && locked->needs_password) {
+      notes.emplace_back(password ? kPasswordWrong : kPasswordMissing);
+    }
+    engine_err_to_py(opened.error(), std::move(notes));
+  }
+  return {std::make_shared<pdf_engine::PdfDocument>(*std::move(opened))};
 }
 
 PyDocument open_pdf(const py::Path& path, Password password) {
