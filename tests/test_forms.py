@@ -231,6 +231,21 @@ def test_what_another_program_filled_in_is_kept(write, out):
         assert run("pdftotext", out, "-").split() == ["first", "second", "third"]
 
 
+def test_each_copy_of_a_field_has_its_own_value():
+    """Tools that copy pages may leave the form with the old widgets."""
+    pdf = Builder()
+
+    def widgets(*values):
+        return [pdf.add(f"<< /Subtype /Widget /T (total) {value} >>") for value in values]
+
+    listed = widgets("/FT /Tx /V (1)", "/FT /Btn /V /Yes", "/FT /Tx /V (2)", "/FT /Tx /V (3)")
+    for value in "/FT /Btn /V /No", "/FT /Tx /V (4)", "/FT /Tx /V (5)":
+        pdf.add_page(entries=f"/Annots {widgets(value)}".replace("'", ""))
+    pdf.catalog = f"/AcroForm << /Fields [{' '.join(listed)}] >>"
+    fields = tavorine.Document(pdf.build()).get_form_fields()
+    assert [(field.value, field.page) for field in fields] == [("4", 1), ("No", 0), ("5", 2), ("4", 1)]
+
+
 def test_a_value_that_we_cannot_draw_does_not_keep_the_next_one_from_it(write, out):
     pdf = Builder()
     font = f"/Resources << /Font << /F1 {HELVETICA} >> >>"

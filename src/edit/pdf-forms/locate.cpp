@@ -142,7 +142,7 @@ class FieldIndex::Walk {
     FieldParts& listed = namesake->second;
     if (!have_equal(listed, parts, "FT") || has_shown_widget(listed)) return;
     add(std::move(parts), listed);
-    // What the form lists can be older. Of several copies the first counts, as it does for parse.h.
+    // What the form lists can be older. Of several copies the first counts.
     if (copied_.insert(&listed).second) {
       std::swap(listed.object_ids.front(), listed.object_ids.back());
     }

@@ -1,7 +1,9 @@
 #include "edit/pdf-forms/parse.h"
 
 #include <algorithm>
+#include <map>
 #include <ranges>
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -164,16 +166,17 @@ FieldTree branch_of(const Dict& widget) {
 }
 
 // A tool that copies pages may leave the form with the widgets of the old ones. People see and fill
-// in the copies, so these have the value.
+// in the copies, so these have the values: each that of the next field with its name.
 void read_copies(const Pdf& pdf, const NodeIndex& index, FieldTree& tree) {
   const auto is_shown = [&](size_t node) { return tree.fields[node].page.has_value(); };
   const std::vector<size_t> widgets = tree.terminal_fields();
   if (std::ranges::all_of(widgets, is_shown)) return;
-  std::unordered_map<std::string, std::vector<size_t>> fields;
-  for (const size_t widget : widgets) {
+  // By type and name, with the next one to be answered last.
+  std::map<std::pair<std::optional<FieldType>, std::string>, std::vector<size_t>> fields;
+  for (const size_t widget : widgets | std::views::reverse) {
     std::string name = tree.fully_qualified_name(widget);
     support::spend_memory(name.size());
-    fields[std::move(name)].push_back(widget);
+    fields[{tree.inherited(widget, &FieldNode::field_type), std::move(name)}].push_back(widget);
   }
   std::erase_if(fields,
                 [&](const auto& field) { return std::ranges::any_of(field.second, is_shown); });
@@ -191,18 +194,18 @@ void read_copies(const Pdf& pdf, const NodeIndex& index, FieldTree& tree) {
       if (!widget || widget->get<Name>("Subtype") != "Widget") continue;
       const FieldTree copy = branch_of(*widget);
       const size_t last = copy.fields.size() - 1;
-      const auto field = fields.find(copy.fully_qualified_name(last));
-      if (field == fields.end() ||
-          copy.inherited(last, &FieldNode::field_type) !=
-              tree.inherited(field->second.front(), &FieldNode::field_type)) {
-        continue;
-      }
-      for (const size_t node : field->second) {
+      const auto field = fields.find(
+          {copy.inherited(last, &FieldNode::field_type), copy.fully_qualified_name(last)});
+      if (field == fields.end()) continue;
+      // The first also answers those that are left without one.
+      std::vector<size_t>& left = field->second;
+      for (const size_t node : std::span(left).last(is_shown(left.back()) ? 1 : left.size())) {
         tree.fields[node].page = page;
         // Read anew for each, so that the limit of work counts every copy of a long one.
         tree.fields[node].value = branch_of(*widget).inherited(last, &FieldNode::value);
       }
-      fields.erase(field);
+      left.pop_back();
+      if (left.empty()) fields.erase(field);
     }
   }
 }
