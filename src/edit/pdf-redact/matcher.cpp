@@ -133,7 +133,11 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
     search(*seen);
     search_if_any(without_doubles(*seen));
   }
-  if (is_seen_from_right_) search(in_order_of_places(seen ? *seen : plain));
+  if (is_seen_from_right_) {
+    for (const LineOrder order : {LineOrder::OfPlaces, LineOrder::OfDrawing}) {
+      search(with_last_line_first(seen ? *seen : plain, order));
+    }
+  }
   if (may_have_ruby_) search_if_any(without_ruby(plain));
   merge_overlapping(found);
   return found;

@@ -118,7 +118,7 @@ View in_content_order(std::span<const PositionedChar> page) {
   return view;
 }
 
-View in_order_of_places(const View& view) {
+View with_last_line_first(const View& view, LineOrder order) {
   View lines{.page = view.page, .is_in_order = false};
   auto& elements = lines.elements;
   const auto box_of = [&](const View::Element& element) { return view.page[element.last].box; };
@@ -127,14 +127,21 @@ View in_order_of_places(const View& view) {
   const auto at = [&](auto element) { return lines[element - elements.begin()]; };
   std::ranges::copy_if(view.elements, std::back_inserter(elements),
                        [&](const View::Element& element) { return box_of(element).is_finite(); });
-  std::ranges::stable_sort(elements, {}, y_of);
+  if (order == LineOrder::OfPlaces) {
+    std::ranges::stable_sort(elements, {}, y_of);
+  } else {
+    std::ranges::reverse(elements);
+  }
   for (auto line = elements.begin(), next = line; line != elements.end(); line = next) {
     // Every glyph bounds its line, as a large one can stand beside two. The cells of some fonts are
     // higher than their lines are apart.
     constexpr double kMaxRise = 1.0 / 3;  // of a cell
     double top = std::numeric_limits<double>::infinity();
-    while (next != elements.end() && y_of(*next) <= top) {
-      top = std::min(top, y_of(*next) + kMaxRise * box_of(*next).height());
+    double bottom = -top;
+    while (next != elements.end() && y_of(*next) <= top && y_of(*next) >= bottom) {
+      const double rise = kMaxRise * box_of(*next).height();
+      top = std::min(top, y_of(*next) + rise);
+      bottom = std::max(bottom, y_of(*next) - rise);
       ++next;
     }
     std::ranges::stable_sort(line, next, {}, x_of);

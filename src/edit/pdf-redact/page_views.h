@@ -44,9 +44,14 @@ struct View {
 };
 
 View in_content_order(std::span<const PositionedChar> page);
-// By place: each line from left to right, and the lowest line first. So stands a right-to-left text
-// as it is seen, even where it goes on in the next line, however a producer orders its words.
-View in_order_of_places(const View& view);
+
+// By their places on the page, or by when they are drawn, which keeps the lines of a column or a
+// cell together.
+enum class LineOrder { OfPlaces, OfDrawing };
+
+// Each line from left to right, and the last one first. So stands a right-to-left text as it is
+// seen, even where it goes on in the next line, however a producer orders the words of a line.
+View with_last_line_first(const View& view, LineOrder order);
 
 // Nothing if these would not differ from the view:
 // The letters of each ligature as they are seen.

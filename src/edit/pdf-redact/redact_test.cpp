@@ -149,17 +149,23 @@ TEST(TextMatcher, FollowsAHebrewNameOverALineEnd) {
   } cases[] = {{"משה כהן", {U"השמ אוה", U"רג ןהכ"}, 3}, {"משה-כהן", {U"-השמ הז", U"רג ןהכ"}, 4}};
   for (const auto& c : cases) {
     std::vector<PositionedChar> characters;
-    for (uint32_t line = 0; line < 2; ++line) {
-      for (uint32_t i = 0; i < c.lines[line].size(); ++i) {
-        const double x = 6.0 * i;
-        const double y = 20 - 15.0 * line;
-        characters.push_back(
-            {.box = {x, y, x + 6, y + 10}, .ch = c.lines[line][i], .glyph = 7 * line + i});
+    const auto draw = [&](std::u32string_view line, double x, double y) {
+      for (size_t i = 0; i < line.size(); ++i, x += 6) {
+        characters.push_back({.box = {x, y, x + 6, y + 10},
+                              .ch = line[i],
+                              .glyph = static_cast<uint32_t>(characters.size()),
+                              .separation = i == 0 ? Separation::NewLine : Separation::None});
       }
-      characters[7 * line].separation = Separation::NewLine;
-    }
+    };
+    draw(c.lines[0], 0, 20);
+    draw(c.lines[1], 0, 5);
     const auto matcher = search_redact::build_matcher(c.name, true, false).value();
-    EXPECT_EQ(matcher.find_among(characters), (std::vector<Match>{{0, c.end}, {10, 13, true}}));
+    const std::vector<Match> name = {{0, c.end}, {10, 13, true}};
+    EXPECT_EQ(matcher.find_among(characters), name);
+    // Beside another cell of a table.
+    draw(U"אבג", 90, 20);
+    draw(U"גבא", 90, 5);
+    EXPECT_EQ(matcher.find_among(characters), name);
   }
 }
 
