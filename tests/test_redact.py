@@ -632,6 +632,16 @@ def test_a_name_over_a_line_end_goes_whole_if_one_word_has_actual_text(told, tex
     assert {(x, y) for _, x, y in glyphs(out) if x in (20, 60)} == {(60, 100), (20, 86)}
 
 
+@pytest.mark.parametrize("turn", ["", "0 1 -1 0 200 0 cm "])
+def test_blanks_drawn_after_their_line_take_none_of_its_words(turn, write, out):
+    words = show("my", 20) + show("old", 50) + show("Ada", 90)
+    blanks = show(" ", 40) + show("  ", 78)
+    pdf = Builder()
+    pdf.add_page(turn + words + blanks + show("Quill", 20, 86))
+    assert redact(write(pdf.build()), out, "Ada Quill").matches_found == 1
+    assert "".join(c for c, _, _ in glyphs(out)) == "myold"
+
+
 def test_two_thin_letters_of_a_turned_line_are_not_one(write, out):
     pdf = Builder()
     pdf.add_page("BT /F1 12 Tf 0 1 -1 0 100 20 Tm (Willy, Wily) Tj ET")

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "base/support/unicode.h"
 #include "edit/pdf-redact/plan/textless_glyphs.h"
 
 namespace pdf_redact {
@@ -23,15 +24,28 @@ bool share_a_box(const Rect& box, const Rect& character) {
 }
 
 void add_match(Characters match, Occurrences& found) {
+  const auto is_parted = [](const PositionedChar& character) {
+    return character.separation != Separation::None;
+  };
+  const auto is_blank = [](const PositionedChar& character) {
+    return support::is_whitespace(character.ch);
+  };
   bool is_new_line = true;
-  for (const PositionedChar& character : match) {
-    found.glyphs[character.glyph] = true;
-    is_new_line |= character.separation == Separation::NewLine;
-    if (!is_paintable(character.box)) continue;
-    if (std::exchange(is_new_line, false) || !share_a_box(found.boxes.back(), character.box)) {
-      found.boxes.push_back(character.box);
+  for (auto start = match.begin(), end = start; start != match.end(); start = end) {
+    end = std::find_if(start + 1, match.end(), is_parted);
+    // The blanks of a line can be drawn after its words, and a box around them would take in
+    // others.
+    const bool are_stray_blanks =
+        static_cast<size_t>(end - start) < match.size() && std::all_of(start, end, is_blank);
+    for (const PositionedChar& character : Characters(start, end)) {
+      found.glyphs[character.glyph] = true;
+      is_new_line |= character.separation == Separation::NewLine;
+      if (are_stray_blanks || !is_paintable(character.box)) continue;
+      if (std::exchange(is_new_line, false) || !share_a_box(found.boxes.back(), character.box)) {
+        found.boxes.push_back(character.box);
+      }
+      found.boxes.back() = found.boxes.back().unite(character.box);
     }
-    found.boxes.back() = found.boxes.back().unite(character.box);
   }
 }
 
