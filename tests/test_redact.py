@@ -642,6 +642,23 @@ def test_blanks_drawn_after_their_line_take_none_of_its_words(turn, write, out):
     assert "".join(c for c, _, _ in glyphs(out)) == "myold"
 
 
+@pytest.mark.parametrize("turn", ["", "0 1 -1 0 200 0 cm "])
+def test_great_heights_of_a_font_hide_no_other_line(turn, write, out):
+    pdf = Builder()
+    descriptor = "<< /Type /FontDescriptor /FontName /Courier /Flags 33 /Ascent 1500 /Descent -750 >>"
+    font = HELVETICA.replace("Helvetica", "Courier").replace(">>", f"/FontDescriptor {descriptor} >>")
+    lines = show("above", y=112) + show(SECRET) + show("below", y=88)
+    resources = f"/Resources << /Font << /F1 {font} >> >>"
+    add_bare_page(pdf, f"/Contents {pdf.add_stream(turn + lines)} {resources}")
+    redact(write(pdf.build()), out, SECRET)
+    assert "".join(c for c, _, _ in glyphs(out)) == "abovebelow"
+    # Beyond the end of the other lines. The box goes from 0.25 em below its line to 0.85 above it,
+    # and a point further.
+    shown = picture(out)
+    across = [shown.pixel(*((199 - y, 139) if turn else (60, 199 - y)))[0] for y in range(200)]
+    assert [y for y in range(200) if across[y] == 0] == list(range(96, 111))
+
+
 def test_two_thin_letters_of_a_turned_line_are_not_one(write, out):
     pdf = Builder()
     pdf.add_page("BT /F1 12 Tf 0 1 -1 0 100 20 Tm (Willy, Wily) Tj ET")

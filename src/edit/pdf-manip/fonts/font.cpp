@@ -44,8 +44,17 @@ Font::Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup
   const Lookup descriptor = descriptor_of(dict);
   const double ascent = descriptor["Ascent"].number().value_or(0) / 1000;
   const double descent = descriptor["Descent"].number().value_or(0) / 1000;
-  if (ascent >= 0.5 && ascent <= 1.5) ascent_ = ascent;
-  if (descent <= -0.05 && descent >= -0.75) descent_ = descent;
+  if (ascent >= 0.5 && ascent <= 1.5) heights_.ascent = ascent;
+  if (descent <= -0.05 && descent >= -0.75) heights_.descent = descent;
+}
+
+Heights Font::heights_in_line() const {
+  constexpr double kGreatHeight = 1.4;
+  if (heights_.ascent - heights_.descent <= kGreatHeight) return heights_;
+  const auto own = reader_->font_metrics().value_or(pdf_interpret::font::OutlineFontMetrics());
+  constexpr Heights kLeast;
+  return {std::min(heights_.ascent, std::max(kLeast.ascent, own.ascent / 1000)),
+          std::max(heights_.descent, std::min(kLeast.descent, own.descent / 1000))};
 }
 
 const Code& Font::read_code(Bytes text) const {

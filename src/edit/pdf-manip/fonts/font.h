@@ -36,6 +36,12 @@ struct Code {
   bool takes_word_spacing() const { return length == 1 && value == ' '; }
 };
 
+// How far the letters of a font reach above the line and below it, in em.
+struct Heights {
+  double ascent = 0.85;
+  double descent = -0.25;
+};
+
 // A font of the editable document, read by the very code that draws text, so that editing and
 // rendering agree on every code, width and glyph. Not for several threads at once.
 class Font {
@@ -63,9 +69,11 @@ class Font {
   double em() const { return em_; }
   // Whether its letters hang below the line in text space.
   bool is_upside_down() const { return is_upside_down_; }
-  // In em. Those of the descriptor if they are believable, and otherwise 0.85 and -0.25.
-  double ascent() const { return ascent_; }
-  double descent() const { return descent_; }
+  // Those of the descriptor if they are believable.
+  const Heights& heights() const { return heights_; }
+  // The same, but for great ones, which can be those of a letter that the text lacks. A box of them
+  // would hide the lines above and below, so these are the heights of the font program.
+  Heights heights_in_line() const;
 
  private:
   struct Candidates {
@@ -86,8 +94,7 @@ class Font {
   bool is_vertical_ = false;
   bool is_upside_down_ = false;
   double em_ = 1;
-  double ascent_ = 0.85;
-  double descent_ = -0.25;
+  Heights heights_;
 };
 
 }  // namespace pdf_manip::text_run

@@ -55,10 +55,9 @@ Affine Scan::matrix_at(const Glyph& glyph) const {
                                                        : Affine::translate(glyph.pen, 0));
 }
 
-geometry::Rect Scan::cell(const Glyph& glyph) const {
+geometry::Rect Scan::cell(const Glyph& glyph, const Heights& heights) const {
   const TextState& state = show_of(glyph).state;
-  const geometry::Rect extent =
-      state.extent(state.width(*glyph.code), state.font->descent(), state.font->ascent());
+  const geometry::Rect extent = state.extent(state.width(*glyph.code), heights);
   Affine matrix = matrix_at(glyph);
   const Point along{matrix.a, matrix.b};
   const double slant = dot(along, {matrix.c, matrix.d}) / dot(along, along);
@@ -68,10 +67,10 @@ geometry::Rect Scan::cell(const Glyph& glyph) const {
   return matrix.map_bounds(extent);
 }
 
-geometry::Rect TextState::extent(double length, double descent, double ascent) const {
+geometry::Rect TextState::extent(double length, const Heights& heights) const {
   if (!font->is_vertical()) {
     const double up = font->is_upside_down() ? -em() : em();
-    return {0, text_rise + descent * up, length, text_rise + ascent * up};
+    return {0, text_rise + heights.descent * up, length, text_rise + heights.ascent * up};
   }
   const double half = em() * horiz_scaling / 200;
   return {-half, text_rise, half, text_rise + length};

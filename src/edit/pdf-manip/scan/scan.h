@@ -27,8 +27,8 @@ struct TextState {
   // One em in text space, with the sign of the font size.
   double em() const { return font_size * font->em(); }
   // In text space and not normalised: `length` along a line from the pen on, and across it from
-  // `descent` to `ascent` (in em), or one em in vertical writing.
-  geometry::Rect extent(double length, double descent, double ascent) const;
+  // the descent to the ascent, or one em in vertical writing.
+  geometry::Rect extent(double length, const Heights& heights) const;
 
   const Font* font = nullptr;  // never null in a scan
   std::string_view font_name;  // empty if `gs` chose the font, or nothing did
@@ -126,7 +126,10 @@ struct Scan {
   // Bounds the glyph's own width from the font's descent to its ascent, or one em across a
   // vertical line. Letters that the matrix slants are set upright, as they would share their places
   // with their neighbours.
-  geometry::Rect cell(const Glyph& glyph) const;
+  geometry::Rect cell(const Glyph& glyph) const {
+    return cell(glyph, show_of(glyph).state.font->heights());
+  }
+  geometry::Rect cell(const Glyph& glyph, const Heights& heights) const;
   // Both are of this scan. From the end of one glyph to the start of the next, in em. Nothing if
   // they do not stand in one line, in this order.
   std::optional<double> gap(const Glyph& previous, const Glyph& next) const;

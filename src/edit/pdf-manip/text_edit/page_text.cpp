@@ -160,7 +160,7 @@ Diagnostic describe(Unsupported reason) {
 }
 
 geometry::Rect text_box(const TextState& state, const Affine& matrix, double length) {
-  return matrix.map_bounds(state.extent(length, -0.2, 0.8));
+  return matrix.map_bounds(state.extent(length, {.ascent = 0.8, .descent = -0.2}));
 }
 
 PageText::PageText(text_run::Scan scan, uint32_t number, const DocumentRevision& revision)

@@ -23,7 +23,17 @@ bool share_a_box(const Rect& box, const Rect& character) {
          both.height() <= kMaxGrowth * character.height();
 }
 
-void add_match(Characters match, Occurrences& found) {
+// The character's box, without what reaches into the lines above and below.
+Rect box_in_line(const Scan& scan, const PositionedChar& character) {
+  const auto& glyph = scan.glyphs[character.glyph];
+  const Rect cell = scan.cell(glyph);
+  const Rect low = scan.cell(glyph, scan.show_of(glyph).state.font->heights_in_line());
+  const Rect& box = character.box;
+  return {box.x0 + (low.x0 - cell.x0), box.y0 + (low.y0 - cell.y0), box.x1 + (low.x1 - cell.x1),
+          box.y1 + (low.y1 - cell.y1)};
+}
+
+void add_match(const Scan& scan, Characters match, Occurrences& found) {
   const auto is_parted = [](const PositionedChar& character) {
     return character.separation != Separation::None;
   };
@@ -40,11 +50,12 @@ void add_match(Characters match, Occurrences& found) {
     for (const PositionedChar& character : Characters(start, end)) {
       found.glyphs[character.glyph] = true;
       is_new_line |= character.separation == Separation::NewLine;
-      if (are_stray_blanks || !is_paintable(character.box)) continue;
-      if (std::exchange(is_new_line, false) || !share_a_box(found.boxes.back(), character.box)) {
-        found.boxes.push_back(character.box);
+      const Rect box = box_in_line(scan, character);
+      if (are_stray_blanks || !is_paintable(box)) continue;
+      if (std::exchange(is_new_line, false) || !share_a_box(found.boxes.back(), box)) {
+        found.boxes.push_back(box);
       }
-      found.boxes.back() = found.boxes.back().unite(character.box);
+      found.boxes.back() = found.boxes.back().unite(box);
     }
   }
 }
@@ -92,7 +103,7 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
       return found.glyphs[character.glyph];
     });
     if (!is_new) continue;
-    add_match(match, found);
+    add_match(scan, match, found);
     found.count += !is_further_part;
   }
   if (matched.empty()) return;
@@ -114,7 +125,7 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher,
   const std::vector<Match> spelt = matcher.find_among(characters);
   found.count = std::ranges::count(spelt, false, &Match::is_further_part);
   TRY(visit_whole_matches(scan, characters, spelt,
-                          [&](Characters match) { add_match(match, found); }));
+                          [&](Characters match) { add_match(scan, match, found); }));
   const auto has_text = [](const MarkedContent& marked) {
     return marked.with_actual_text.has_value();
   };
