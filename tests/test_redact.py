@@ -865,7 +865,7 @@ def test_comments_that_hold_the_term_go_wherever_they_stand(write, out):
         f"/Subtype /Circle /Subj <{utf16}>",
         f"/Subtype /Line /L [20 60 180 60] /Cap true /Contents ({SECRET})",
         f"/Subtype /Text /Contents (A word of hers.) /T (Ann {SECRET})",
-        "/Subtype /Text /Contents (Another.) /T (Bob)",
+        f"/Subtype /Text /Contents (Another.) /T (Bob) /App:Copy << /T (Ann {SECRET}) >>",
     ]
     annotations = [pdf.add(f"<< /Type /Annot {c} /Rect [20 50 180 70] >>") for c in comments]
     annotations.append(pdf.add(f"<< /Type /Page /Subtype /Text /Contents ({SECRET}) >>"))

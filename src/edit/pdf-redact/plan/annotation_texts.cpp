@@ -50,6 +50,13 @@ void add_shown_options(const Lookup& field, Texts& texts) {
 
 }  // namespace
 
+bool is_comment(const Lookup& dict) {
+  const auto subtype = dict["Subtype"].name();
+  const auto type = dict["Type"].name();
+  return subtype && subtype != "Widget" &&
+         (type ? type == "Annot" : dict["Rect"].array() != nullptr);
+}
+
 bool is_list_box(const Lookup& annotation) {
   return annotation.inherited("FT").name() == "Ch" && !has_flag(annotation, FieldFlag::Combo);
 }

@@ -22,6 +22,9 @@ struct Comment {
 };
 Comment comment_of(const Lookup& annotation);
 
+// Whether it is an annotation that shows no field.
+bool is_comment(const Lookup& dict);
+
 // Nothing where a damaged file names another object, such as the page.
 Lookup popup_of(const Lookup& annotation);
 

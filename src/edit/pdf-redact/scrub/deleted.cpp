@@ -13,14 +13,6 @@ bool looks_like_page(const Lookup& dict) {
   return !dict["Subtype"] && pdf_manip::has_page_content(dict);
 }
 
-// Whether it is an annotation that shows no field.
-bool is_comment(const Lookup& dict) {
-  const auto subtype = dict["Subtype"].name();
-  const auto type = dict["Type"].name();
-  return subtype && subtype != "Widget" &&
-         (type ? type == "Annot" : dict["Rect"].array() != nullptr);
-}
-
 // Keeps the field tree whole.
 void empty_node(Document& document, const Lookup& node) {
   constexpr std::string_view kKeys[] = {"FT",   "Ff",      "Kids", "Parent",

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "edit/pdf-redact/plan/annotation_texts.h"
 #include "edit/pdf-redact/scrub/private_data.h"
 #include "edit/pdf-redact/scrub/visits.h"
 
@@ -64,9 +65,15 @@ void scrub_document_metadata(Document& document) {
   if (is_information(information)) document.to_change(information) = Dictionary();
   drop_private_data(document, document.lookup(document.trailer), Keeper::Trailer);
   drop_private_data(document, document.lookup_catalog(), Keeper::Catalog);
-  // What one page keeps for an application can hold the text of them all.
-  for (const ObjectId page : document.page_ids()) {
-    drop_private_data(document, document.lookup(page), Keeper::Page);
+  // What one page keeps for an application can hold the text of them all, and the copy that some
+  // make of each comment an author whom it no longer names.
+  Visits visits;
+  for (const ObjectId id : document.page_ids()) {
+    const Lookup page = document.lookup(id);
+    drop_private_data(document, page, Keeper::Page);
+    for (const Lookup& annotation : visits.new_elements(page["Annots"])) {
+      if (is_comment(annotation)) drop_private_data(document, annotation, Keeper::Annotation);
+    }
   }
   scrub_document_parts(document);
   // So can what a form or an image keeps: a footer's often tells the header too. Some scans have
