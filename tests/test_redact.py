@@ -306,7 +306,8 @@ def test_the_secret_goes_and_all_else_stays(place, write, out):
     pdf = Builder()
     HIDING_PLACES[place](pdf)
     pdf.trailer += f" /Info {pdf.add(f'<< /Title ({SECRET}) >>')}"
-    pdf.catalog += f" /Metadata {pdf.add_stream(SECRET, '/Type /Metadata /Subtype /XML')}"
+    packet = pdf.add_stream(SECRET, "/Subtype /XML")
+    pdf.catalog += f" /Metadata {packet} /Legal << /Copy {packet} >>"
     source = write(pdf.build())
     before = glyphs(source)
     start = "".join(c for c, _, _ in before).index(SECRET)

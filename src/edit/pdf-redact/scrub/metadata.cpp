@@ -80,11 +80,15 @@ void scrub_document_metadata(Document& document) {
   // their text among the resources of the page, and a joined file the metadata of its parts in the
   // structure. A placed picture has its own, often with a thumbnail, in the properties of marked
   // content.
+  const auto packet_id = document.lookup_catalog()["Metadata"].id();
   for (const auto& [id, object] : document.objects()) {
     if (!object.dict_or_stream_dict()) continue;
     const Lookup keeper = document.lookup(id);
     drop_private_data(document, keeper["Resources"], Keeper::Resources);
-    if (keeper.stream() && keeper["Type"].name() == "Metadata") {
+    // Some packets have no /Type.
+    const bool is_packet = keeper["Type"].name() == "Metadata" ||
+                           (id == packet_id && keeper["Subtype"].name() == "XML");
+    if (keeper.stream() && is_packet) {
       document.get_stream_mut(id).value()->set_plain_content(support::to_vector(kXmpPacket));
     }
     if (keeper.stream()) {
