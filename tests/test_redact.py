@@ -193,6 +193,14 @@ def private_data(pdf):
     pdf.trailer = f"/AdditionalStreams [/application#2Fodt {pdf.add_stream(SECRET)}]"
 
 
+def captured_from_the_web(pdf):
+    page = pdf.add_page(KEPT + show(SECRET))
+    source = f"<< /AU ({SECRET}) >>"
+    capture = pdf.add(f"<< /S /SPS /ID (id) /O {page} /SI {source} /T ({SECRET}) /TID ({SECRET}) >>")
+    names = f"/IDS << /Names [(id) {capture}] >> /URLS << /Names [({SECRET}) {capture}] >>"
+    pdf.catalog = f"/Names << {names} >> /SpiderInfo << /V 1.0 /C [<< /URL ({SECRET}) >>] >>"
+
+
 def excerpt(pdf):
     """A link, two fields and the structure still lead to the page that was cut from it."""
     shared, alone, shown, other = (pdf.next_reference(i) for i in range(4))
@@ -292,6 +300,7 @@ HIDING_PLACES = {
             described,
             deleted_comments,
             private_data,
+            captured_from_the_web,
             excerpt,
             masked_image_in_form,
             image_in_soft_mask,

@@ -5,15 +5,6 @@
 #include "edit/pdf-redact/scrub/private_data.h"
 
 namespace pdf_redact {
-namespace {
-
-void drop(Document& document, const Lookup& from, std::initializer_list<std::string_view> keys) {
-  if (!from.dict()) return;
-  Dictionary& dict = document.to_change(from);
-  for (const std::string_view key : keys) dict.remove(key);
-}
-
-}  // namespace
 
 void scrub_author(Document& document, const Lookup& annotation) {
   for (const Lookup& dict : {popup_of(annotation), annotation}) drop(document, dict, {"T"});

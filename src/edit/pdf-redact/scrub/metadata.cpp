@@ -65,6 +65,8 @@ void scrub_document_metadata(Document& document) {
   if (is_information(information)) document.to_change(information) = Dictionary();
   drop_private_data(document, document.lookup(document.trailer), Keeper::Trailer);
   drop_private_data(document, document.lookup_catalog(), Keeper::Catalog);
+  // The titles and addresses of pages that were captured from the web.
+  drop(document, document.lookup_catalog()["Names"], {"IDS", "URLS"});
   // What one page keeps for an application can hold the text of them all, and the copy that some
   // make of each comment an author whom it no longer names.
   Visits visits;

@@ -4,8 +4,9 @@
 
 namespace pdf_redact {
 
-// Drops /Info and what applications stored, with the thumbnails of pages and the metadata of
-// document parts, and replaces each XMP packet by one that only names the producer.
+// Drops /Info and what applications stored, with the thumbnails of pages, the metadata of document
+// parts and what is known of captured web pages, and replaces each XMP packet by one that only
+// names the producer.
 void scrub_document_metadata(Document& document);
 
 }  // namespace pdf_redact

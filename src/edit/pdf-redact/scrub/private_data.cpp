@@ -24,14 +24,14 @@ constexpr std::string_view kAnnotationKeys[] = {
 // Those of ISO 32000-2, 7.5.5, without metadata and what belongs to the old file.
 constexpr std::string_view kTrailerKeys[] = {"Encrypt", "ID", "Root", "Size"};
 
-// Those of ISO 32000-2, 7.7.2, without /Perms: the signatures that it names no longer hold. It can
-// also be the root of the page tree.
+// Those of ISO 32000-2, 7.7.2, without /Perms, as the signatures that it names no longer hold, and
+// without /SpiderInfo, the addresses of captured web pages. It can also be the root of the page
+// tree.
 constexpr std::string_view kCatalogKeys[] = {
     "AA", "AF", "AcroForm", "Collection", "Count", "DPartRoot", "DSS", "Dests", "Extensions",
     "Kids", "Lang", "Legal", "MarkInfo", "Metadata", "Names", "NeedsRendering", "OCProperties",
     "OpenAction", "Outlines", "OutputIntents", "PageLabels", "PageLayout", "PageMode", "Pages",
-    "Requirements", "SpiderInfo", "StructTreeRoot", "Threads", "Type", "URI", "Version",
-    "ViewerPreferences"};
+    "Requirements", "StructTreeRoot", "Threads", "Type", "URI", "Version", "ViewerPreferences"};
 
 // Those of ISO 32000-2, 7.7.3.3, without thumbnail and metadata, and the one by which GeoPDF places
 // maps.
@@ -90,6 +90,12 @@ Keys known_keys(const Lookup& object, Keeper kind) {
 }
 
 }  // namespace
+
+void drop(Document& document, const Lookup& from, std::initializer_list<std::string_view> keys) {
+  if (!from.dict()) return;
+  Dictionary& dict = document.to_change(from);
+  for (const std::string_view key : keys) dict.remove(key);
+}
 
 void drop_private_data(Document& document, const Lookup& from, Keeper kind) {
   if (!from.dict()) return;

@@ -1,8 +1,13 @@
 #pragma once
 
+#include <initializer_list>
+
 #include "edit/pdf-redact/model.h"
 
 namespace pdf_redact {
+
+// Removes these entries of a dictionary, if it is one.
+void drop(Document& document, const Lookup& from, std::initializer_list<std::string_view> keys);
 
 // What can have entries that an application stored for itself.
 enum class Keeper : uint8_t {
