@@ -96,6 +96,10 @@ std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& e
 }
 
 bool TextMatcher::is_in(std::string_view text) const {
+  if (text.empty()) return false;
+  // Thousands of objects can share one long text.
+  constexpr uint64_t kWorkPerByte = 20;
+  support::spend_work(kWorkPerByte * text.size());
   const auto holds_match = [&](std::string_view spelling) {
     const auto matches = find_all(support::to_plain_letters(spelling));
     return std::ranges::any_of(matches, [](ByteRange match) { return match.start != match.end; });

@@ -72,12 +72,8 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   }
   const std::vector<Lookup> annotations = document_.lookup(page.id)["Annots"].elements();
   const auto hold_match = [&](const std::vector<std::string>& texts) {
-    return std::ranges::any_of(texts, [&](const std::string& text) {
-      // Thousands of widgets can share one long value.
-      constexpr uint64_t kWorkPerByte = 20;
-      support::spend_work(kWorkPerByte * text.size());
-      return !text.empty() && matcher_->is_in(text);
-    });
+    return std::ranges::any_of(texts,
+                               [&](const std::string& text) { return matcher_->is_in(text); });
   };
   for (size_t i = 0; i < annotations.size(); ++i) {
     const Lookup& annotation = annotations[i];

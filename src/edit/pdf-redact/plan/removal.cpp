@@ -26,11 +26,7 @@ bool tells_match(const search_redact::TextMatcher& matcher, const Lookup& proper
                  Descriptions& elsewhere) {
   const auto search = [&] {
     return std::ranges::any_of(description_keys(properties), [&](std::string_view key) {
-      const std::string text = properties[key].text().value_or("");
-      // Thousands of lists can name one long text.
-      constexpr uint64_t kWorkPerByte = 20;
-      support::spend_work(kWorkPerByte * text.size());
-      return matcher.is_in(text);
+      return matcher.is_in(properties[key].text().value_or(""));
     });
   };
   if (!is_of_document(properties)) return search();
