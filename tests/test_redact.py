@@ -890,6 +890,35 @@ def test_comments_that_hold_the_term_go_wherever_they_stand(write, out):
     assert glyphs(out) == glyphs(source)[: len("kept")]
 
 
+def test_a_link_loses_the_address_that_tells_the_term(write, out):
+    pdf = Builder()
+    above, over, within, aside = "[18 112 80 125]", "[0 97 200 112]", "[30 99 40 110]", "[18 20 80 35]"
+    shared = pdf.add("<< /S /URI /URI (http://home.example) >>")
+    to_page, loop = f"/S /GoTo /D [{pdf.next_reference(2)} /Fit]", pdf.next_reference()
+    pdf.add(f"<< /S /URI /URI (http://next.example) /Next [{loop}] >>")
+    gone = [
+        (over, f"/A {shared}"),
+        (within, "/A << /S /URI /URI (http://short.example) >>"),
+        (within, f"/A << {to_page} /Next {loop} >>"),
+        (aside, "/A << /S /URI /URI (mailto:Zo%C3%AB%20Hart@a.example) >>"),
+        (aside, "/A << /S /URI /URI (http://a.example/?by=Zo%EB+Hart) >>"),
+        (aside, f"/A << /S /URI /URI <{'http://a.example/Zoë Hart'.encode().hex()}> >>"),
+    ]
+    kept = [
+        (above, "/A << /S /URI /URI (http://above.example) >>"),
+        (aside, f"/A {shared}"),
+        (over, f"/A << {to_page} >> /PA << /S /URI /URI (http://captured.example) >>"),
+    ]
+    links = [f"<< /Type /Annot /Subtype /Link /Rect {rect} {action} >>" for rect, action in gone + kept]
+    pdf.add_page(show("Zo\353 Hart"), entries=f"/Annots [{' '.join(links)}]")
+    assert redact(write(pdf.build()), out, "Zoë Hart").matches_found == 1
+    with fitz.open(out) as document:
+        left = [link.get("uri", "this file") for link in document[0].get_links()]
+    assert left == ["http://above.example", "http://home.example", "this file"]
+    saved = everything_in(out)
+    assert not any(name in saved for name in ("short.", "next.", "a.example", "captured."))
+
+
 def test_free_text_goes_even_from_a_font_without_unicode(write, out):
     pdf = Builder()
     font = HELVETICA.replace("/WinAnsiEncoding", "<< /Differences [65 /g1 /g2] >>")

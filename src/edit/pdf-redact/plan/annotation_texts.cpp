@@ -2,8 +2,13 @@
 
 #include <unordered_set>
 
+#include "base/support/ascii.h"
+#include "base/support/text_string.h"
+#include "base/support/utf.h"
+#include "base/support/work.h"
 #include "edit/pdf-forms/encoding.h"
 #include "edit/pdf-forms/locate.h"
+#include "edit/pdf-redact/visits.h"
 
 namespace pdf_redact {
 namespace {
@@ -15,12 +20,17 @@ bool has_flag(const Lookup& field, FieldFlag flag) {
   return tavorine_forms::has_flag(field.inherited("Ff").integer().value_or(0), flag);
 }
 
+// Some producers write UTF-8 without its mark.
+std::string decoded(std::string_view bytes) {
+  return support::is_valid_utf8(bytes) && !bytes.starts_with(support::kUtf8Mark)
+             ? std::string(bytes)
+             : tavorine_forms::decode_pdf_text_bytes(support::as_bytes(bytes));
+}
+
 std::string text_of(const Lookup& value) {
-  if (!value.stream()) {
-    return tavorine_forms::decode_pdf_text_bytes(support::as_bytes(value.string().value_or("")));
-  }
+  if (!value.stream()) return decoded(value.string().value_or(""));
   const auto data = value.stream()->get_plain_content();
-  return data ? tavorine_forms::decode_pdf_text_bytes(*data) : "";
+  return data ? decoded(support::as_text(*data)) : "";
 }
 
 // The text of XHTML.
@@ -31,6 +41,27 @@ std::string text_of_rich(const Lookup& value) {
     is_in_tag |= c == '<';
     if (!is_in_tag) text += c;
     is_in_tag &= c != '>';
+  }
+  return text;
+}
+
+// Without the escapes that stand for spaces and letters beyond ASCII.
+std::string unescaped(std::string_view address) {
+  std::string text;
+  bool is_query = false;
+  for (size_t i = 0; i < address.size(); ++i) {
+    const auto digit = [&](size_t k) {
+      return k < address.size() ? support::hex_digit_value(address[k]) : std::nullopt;
+    };
+    const auto high = digit(i + 1);
+    const auto low = digit(i + 2);
+    if (address[i] == '%' && high && low) {
+      text += static_cast<char>(*high << 4 | *low);
+      i += 2;
+    } else {
+      text += is_query && address[i] == '+' ? ' ' : address[i];
+    }
+    is_query |= address[i] == '?';
   }
   return text;
 }
@@ -83,6 +114,24 @@ Comment comment_of(const Lookup& annotation) {
     if (annotation["Subtype"].name() != "Widget") comment.authors.push_back(text_of(dict["T"]));
   }
   return comment;
+}
+
+Texts addresses_behind(const Lookup& action) {
+  Texts addresses;
+  std::vector<Lookup> actions = {action};
+  Visits visits;
+  for (size_t i = 0; i < actions.size(); ++i) {
+    if (const auto uri = actions[i]["URI"].string()) {
+      support::spend_memory(2 * uri->size());
+      addresses.push_back(decoded(*uri));
+      addresses.push_back(decoded(unescaped(*uri)));
+    }
+    const Lookup next = actions[i]["Next"];
+    for (const Lookup& following : next.array() ? visits.new_elements(next) : std::vector{next}) {
+      if (following.dict() && visits.is_new(following)) actions.push_back(following);
+    }
+  }
+  return addresses;
 }
 
 Texts texts_to_draw(const Lookup& annotation, const Lookup& field) {

@@ -22,6 +22,10 @@ struct Comment {
 };
 Comment comment_of(const Lookup& annotation);
 
+// The web and mail addresses that an action opens, be it by those that follow it: each as it is
+// written, and as it reads without escapes.
+std::vector<std::string> addresses_behind(const Lookup& action);
+
 // Whether it is an annotation that shows no field.
 bool is_comment(const Lookup& dict);
 

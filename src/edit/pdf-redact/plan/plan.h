@@ -25,6 +25,8 @@ struct AnnotationPlan {
   // As the comment holds a match, or may quote what is redacted there.
   bool loses_comment = false;
   bool loses_author = false;  // but not the comment
+  // As it is a link on what is redacted, or to an address that holds a match.
+  bool loses_address = false;
 };
 
 struct PagePlan {

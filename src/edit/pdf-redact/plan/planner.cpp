@@ -25,6 +25,12 @@ std::vector<Rect> rects_of(std::span<const RedactArea> areas) {
   return rects;
 }
 
+std::vector<Rect> middles_of(std::span<const Rect> rects) {
+  std::vector<Rect> middles;
+  for (const Rect& rect : rects) middles.push_back(Rect::spanning(rect.center(), rect.center()));
+  return middles;
+}
+
 void choose_covered_glyphs(const Scan& scan, const AreaIndex& areas, Choice& chosen) {
   for (size_t i = 0; i < chosen.size(); ++i) {
     if (!chosen[i] && areas.contains(scan.cell(scan.glyphs[i]).center())) chosen[i] = true;
@@ -98,6 +104,8 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   for (size_t i = 0; i < annotations.size(); ++i) {
     AnnotationPlan& annotation = plan_.pages.back().annotations[i];
     annotation.has_match = matched.contains(i);
+    annotation.loses_address |= hold_match(addresses_behind(annotations[i]["A"])) ||
+                                hold_match(addresses_behind(annotations[i]["PA"]));
     if (annotation.has_match || annotation.loses_comment) continue;
     const Comment comment = comment_of(annotations[i]);
     annotation.loses_comment = hold_match(comment.texts);
@@ -121,6 +129,7 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
                             std::vector<Choice> chosen, std::span<const Rect> cores,
                             std::vector<RedactArea> areas) {
   const AreaIndex core_index(cores);
+  const AreaIndex middle_index(middles_of(cores));
   const AreaIndex area_index(rects_of(areas));
 
   const Lookup dict = document_.lookup(page.id);
@@ -131,7 +140,10 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
     const auto rect = annotation["Rect"].rect();
     planned.annotations.push_back(
         {.appearances = plan_.graph.add(annotation["AP"], Role::Appearances, page),
-         .loses_comment = rect && area_index.touches(*rect)});
+         .loses_comment = rect && area_index.touches(*rect),
+         // Its edges can touch the lines above and below.
+         .loses_address =
+             rect && (middle_index.touches(*rect) || core_index.contains(rect->center()))});
   }
 
   for (size_t i = 0; i < layers.size(); ++i) {
@@ -265,7 +277,7 @@ void Planner::note_matched_annotations(PagePlan& page) {
     const auto* field = annotation.has_match ? field_of(annotations.at(i)) : nullptr;
     if (field) plan_.fields.insert(field);
     annotation.loses_comment |= annotation.has_match;
-    if (annotation.loses_comment) {
+    if (annotation.loses_comment || annotation.loses_address) {
       plan_.descriptions.items.insert(ContentItem::whole(annotations.at(i)));
     }
   }

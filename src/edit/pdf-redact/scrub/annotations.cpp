@@ -23,6 +23,12 @@ void scrub_annotation(Document& document, const Lookup& annotation, bool has_mat
   scrub_value(document, annotation);
 }
 
+void scrub_address(Document& document, const Lookup& annotation) {
+  if (!addresses_behind(annotation["A"]).empty()) drop(document, annotation, {"A"});
+  // Where the link led before the page behind it was captured.
+  drop(document, annotation, {"PA"});
+}
+
 void drop_certificates(Document& document, const Lookup& field) {
   const Lookup catalog = document.lookup_catalog();
   if (field.inherited("FT").name() != "Sig" || !field.inherited("V") || !catalog["DSS"]) return;

@@ -16,6 +16,9 @@ void drop_certificates(Document& document, const Lookup& field);
 // Drops the value of a field, from wherever it is inherited.
 void scrub_value(Document& document, Lookup field);
 
+// Drops the web or mail address that a click on it opens. Links within the document stay.
+void scrub_address(Document& document, const Lookup& annotation);
+
 // Drops who wrote the comment of an annotation, which is no widget.
 void scrub_author(Document& document, const Lookup& annotation);
 

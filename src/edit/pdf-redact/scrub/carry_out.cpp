@@ -60,6 +60,7 @@ void change_annotation(Document& document, const Lookup& annotation, const Annot
   }
   if (plan.loses_comment) scrub_annotation(document, annotation, plan.has_match);
   if (plan.loses_author) scrub_author(document, annotation);
+  if (plan.loses_address) scrub_address(document, annotation);
 }
 
 // Returns the font's resource name.

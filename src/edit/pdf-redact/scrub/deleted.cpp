@@ -3,7 +3,7 @@
 #include "edit/pdf-redact/plan/annotation_texts.h"
 #include "edit/pdf-redact/scrub/annotations.h"
 #include "edit/pdf-redact/scrub/private_data.h"
-#include "edit/pdf-redact/scrub/visits.h"
+#include "edit/pdf-redact/visits.h"
 
 namespace pdf_redact {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <ranges>
 
-#include "edit/pdf-redact/scrub/visits.h"
+#include "edit/pdf-redact/visits.h"
 
 namespace pdf_redact {
 namespace {
