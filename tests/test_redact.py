@@ -919,6 +919,40 @@ def test_a_link_loses_the_address_that_tells_the_term(write, out):
     assert not any(name in saved for name in ("short.", "next.", "a.example", "captured."))
 
 
+def test_bookmarks_lose_the_terms_and_nothing_else(write, out):
+    terms = ["Ada Quill", "Ελένη", "משה כהן", "मीरा", "山田"]
+    letters = sorted(set("".join(terms)))
+    pdf = Builder()
+    map_ = "".join(f"<{65 + i:02X}> <{ord(c):04X}> " for i, c in enumerate(letters))
+    texts = pdf.add_stream(
+        "1 begincodespacerange <00> <FF> endcodespacerange"
+        f" {len(letters)} beginbfchar {map_} endbfchar"
+    )
+    font = HELVETICA.replace(">>", f"/ToUnicode {texts} >>")
+    shown = " ".join(f"<{''.join(f'{65 + letters.index(c):02X}' for c in t)}> '" for t in terms)
+    stream = pdf.add_stream(f"BT /F1 12 Tf 14 TL 20 180 Td {shown} ET")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+
+    titles = [f"1. {t}: {t}," for t in terms] + ["Ada Qu\u00adill", "Ada", "می\u200cرود 山", "Web"]
+    first = len(pdf.objects) + 3
+    for i, title in enumerate(titles):
+        around = f"/Prev {first + i - 1} 0 R" * (i > 0) + f"/Next {first + i + 1} 0 R" * (i < len(titles) - 1)
+        address = f"/A << /S /URI /URI (http://{'a' if i else 'Ada%20Quill'}.example) >>"
+        pdf.add(f"<< /Parent {first + len(titles)} 0 R {around} /Title <FEFF{title.encode('utf-16-be').hex()}> {address} >>")
+    outline = pdf.add(f"<< /First {first} 0 R /Last {first + len(titles) - 1} 0 R /Count {len(titles)} >>")
+    pdf.catalog = f"/Outlines {outline}"
+
+    source = write(pdf.build())
+    assert [tavorine.Document(source).redact_text(t).matches_found for t in terms] == [1] * len(terms)
+    redact(source, out, *terms)
+    with fitz.open(out) as document:
+        left = [title for _, title, _ in document.get_toc()]
+    assert left == ["1. █: █,"] * len(terms) + ["█", *titles[-3:]]
+    assert "Quill" not in everything_in(out)
+    assert redact(source, out, "Web").matches_found == 0
+    assert "Web".encode("utf-16-be").hex() in everything_in(out)
+
+
 def test_free_text_goes_even_from_a_font_without_unicode(write, out):
     pdf = Builder()
     font = HELVETICA.replace("/WinAnsiEncoding", "<< /Differences [65 /g1 /g2] >>")

@@ -108,6 +108,29 @@ bool TextMatcher::is_in(std::string_view text) const {
          (support::contains(text, "\u00AD") && holds_match(support::with_plain_hyphens(text)));
 }
 
+bool TextMatcher::is_in_any(std::span<const std::string> texts) const {
+  return std::ranges::any_of(texts, [&](const std::string& text) { return is_in(text); });
+}
+
+std::string TextMatcher::black_out(std::string_view text) const {
+  constexpr std::string_view kBox = "\u2588";
+  // As it stands if that will do: plain letters lack what shapes the words of Hindi and Persian.
+  for (const std::string& spelling :
+       {std::string(text), support::to_plain_letters(text),
+        support::to_plain_letters(support::with_plain_hyphens(text))}) {
+    std::string left;
+    size_t end = 0;
+    for (const ByteRange match : find_all(spelling)) {
+      if (match.start == match.end) continue;
+      left.append(spelling, end, match.start - end).append(kBox);
+      end = match.end;
+    }
+    left.append(spelling, end);
+    if (!is_in(left)) return left;
+  }
+  return std::string(kBox);
+}
+
 std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> characters) const {
   std::vector<Match> found;
   if (characters.empty()) return found;

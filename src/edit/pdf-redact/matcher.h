@@ -42,6 +42,10 @@ class TextMatcher {
 
   // Whether the text holds a match that is not empty.
   bool is_in(std::string_view text) const;
+  bool is_in_any(std::span<const std::string> texts) const;
+
+  // The text with one "█" in the place of each match.
+  std::string black_out(std::string_view text) const;
 
   // In order. Many files part their words by position alone, and others space out their letters or
   // strike each twice, so there are several ways to read them. What more than one finds is one

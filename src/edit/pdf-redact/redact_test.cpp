@@ -405,7 +405,9 @@ TEST(SearchAndRedact, ChangesAllOrNothing) {
   pdf.add_page("/Im Do BT /F 10 Tf (ABA) Tj ET",
                "/XObject << /Im " + ref(image) +
                    " >> /Font << /F << /Subtype /Type1 /BaseFont /Courier /ToUnicode " + ref(map) +
-                   " >> >>");
+                   " >> >>",
+               "/Annots [<< /Subtype /Link /A << /URI (B) >> >>]");
+  pdf.catalog_entries = "/Outlines << /First << /Title (B) /A << /URI (B) >> >> >>";
   for (const auto kind :
        {fixtures::Interruption::WorkLimit, fixtures::Interruption::FailedAllocation}) {
     std::string results[2];

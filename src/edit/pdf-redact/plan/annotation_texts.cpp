@@ -27,12 +27,6 @@ std::string decoded(std::string_view bytes) {
              : tavorine_forms::decode_pdf_text_bytes(support::as_bytes(bytes));
 }
 
-std::string text_of(const Lookup& value) {
-  if (!value.stream()) return decoded(value.string().value_or(""));
-  const auto data = value.stream()->get_plain_content();
-  return data ? decoded(support::as_text(*data)) : "";
-}
-
 // The text of XHTML.
 std::string text_of_rich(const Lookup& value) {
   std::string text;
@@ -81,6 +75,12 @@ void add_shown_options(const Lookup& field, Texts& texts) {
 
 }  // namespace
 
+std::string text_of(const Lookup& value) {
+  if (!value.stream()) return decoded(value.string().value_or(""));
+  const auto data = value.stream()->get_plain_content();
+  return data ? decoded(support::as_text(*data)) : "";
+}
+
 bool is_comment(const Lookup& dict) {
   const auto subtype = dict["Subtype"].name();
   const auto type = dict["Type"].name();
@@ -118,6 +118,7 @@ Comment comment_of(const Lookup& annotation) {
 
 Texts addresses_behind(const Lookup& action) {
   Texts addresses;
+  if (!action.dict()) return addresses;
   std::vector<Lookup> actions = {action};
   Visits visits;
   for (size_t i = 0; i < actions.size(); ++i) {

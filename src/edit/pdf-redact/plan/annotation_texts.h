@@ -7,6 +7,9 @@
 
 namespace pdf_redact {
 
+// A text string, or a stream of such text, as UTF-8.
+std::string text_of(const Lookup& value);
+
 // The texts from which viewers may draw an annotation themselves: the value of a text or choice
 // field, the captions of a button, and the text of a free-text annotation. The appearance can be
 // missing, out of date, or in a font that gives no Unicode. Nothing for all others.

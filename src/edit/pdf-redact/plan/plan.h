@@ -1,5 +1,5 @@
-// All that a redaction will change, worked out before the first change is made. Borrows from the
-// document and the index of its fields.
+// All that a redaction will change, but for bookmarks, worked out before the first change is made.
+// Borrows from the document, the index of its fields and the matcher.
 #pragma once
 
 #include <map>
@@ -52,6 +52,8 @@ struct Plan {
   // For the maps that give a whole match to one code: what else they tell. A page that loses
   // nothing can share them.
   std::map<ObjectId, tounicode::CodeTexts> telling_maps;
+  // Null unless a text was searched. Bookmarks are to lose what it matches.
+  const search_redact::TextMatcher* matcher = nullptr;
   size_t text_ops_removed = 0;  // those that lose any glyph
   size_t annotation_texts_removed = 0;
 };

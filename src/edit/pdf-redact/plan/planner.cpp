@@ -77,16 +77,12 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     cores.insert(cores.end(), found.boxes.begin(), found.boxes.end());
   }
   const std::vector<Lookup> annotations = document_.lookup(page.id)["Annots"].elements();
-  const auto hold_match = [&](const std::vector<std::string>& texts) {
-    return std::ranges::any_of(texts,
-                               [&](const std::string& text) { return matcher_->is_in(text); });
-  };
   for (size_t i = 0; i < annotations.size(); ++i) {
     const Lookup& annotation = annotations[i];
     // Some viewers find the field even from a widget that does not name it.
     const auto* field = annotation["Parent"] || annotation["T"] ? nullptr : field_of(annotation);
     const Lookup above = field ? document_.lookup(field->object_ids.front()) : annotation;
-    if (matched.contains(i) || !hold_match(texts_to_draw(annotation, above))) continue;
+    if (matched.contains(i) || !matcher_->is_in_any(texts_to_draw(annotation, above))) continue;
     matched.insert(i);
     ++findings.matches;
     ++plan_.annotation_texts_removed;
@@ -104,12 +100,12 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   for (size_t i = 0; i < annotations.size(); ++i) {
     AnnotationPlan& annotation = plan_.pages.back().annotations[i];
     annotation.has_match = matched.contains(i);
-    annotation.loses_address |= hold_match(addresses_behind(annotations[i]["A"])) ||
-                                hold_match(addresses_behind(annotations[i]["PA"]));
+    annotation.loses_address |= matcher_->is_in_any(addresses_behind(annotations[i]["A"])) ||
+                                matcher_->is_in_any(addresses_behind(annotations[i]["PA"]));
     if (annotation.has_match || annotation.loses_comment) continue;
     const Comment comment = comment_of(annotations[i]);
-    annotation.loses_comment = hold_match(comment.texts);
-    annotation.loses_author = !annotation.loses_comment && hold_match(comment.authors);
+    annotation.loses_comment = matcher_->is_in_any(comment.texts);
+    annotation.loses_author = !annotation.loses_comment && matcher_->is_in_any(comment.authors);
     if (!annotation.loses_comment && !annotation.loses_author) continue;
     ++findings.matches;
     ++plan_.annotation_texts_removed;
@@ -286,6 +282,7 @@ void Planner::note_matched_annotations(PagePlan& page) {
 Result<Plan> Planner::finish() && {
   TRY(unshown_.remove_matches());
   for (PagePlan& page : plan_.pages) note_matched_annotations(page);
+  plan_.matcher = matcher_;
   return std::move(plan_);
 }
 

@@ -4,6 +4,7 @@
 
 #include "edit/pdf-redact/plan/overlay.h"
 #include "edit/pdf-redact/scrub/annotations.h"
+#include "edit/pdf-redact/scrub/bookmarks.h"
 #include "edit/pdf-redact/scrub/images.h"
 #include "edit/pdf-redact/scrub/private_copier.h"
 #include "edit/pdf-redact/scrub/structure.h"
@@ -142,6 +143,7 @@ Result<ReplacedMaps> change_document(Plan& plan, Document& document, const Remai
     const auto map = document.get_stream_mut(id);
     if (map) (*map)->set_plain_content(support::to_vector(tounicode::build_cmap(texts)));
   }
+  if (plan.matcher) scrub_bookmarks(document, *plan.matcher);
   return std::move(stubs).replaced_maps();
 }
 
