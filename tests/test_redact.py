@@ -873,6 +873,7 @@ def test_comments_that_hold_the_term_go_wherever_they_stand(write, out):
         f"/Subtype /Text /Contents (A {SECRET}.) /Popup {popup}",
         "/Subtype /Highlight /RC (<p>Sec<b>ret</b></p>)",
         f"/Subtype /Circle /Subj <{utf16}>",
+        f"/Subtype /Square /Contents <{utf16.removeprefix('feff')}>",
         f"/Subtype /Line /L [20 60 180 60] /Cap true /Contents ({SECRET})",
         f"/Subtype /Text /Contents (A word of hers.) /T (Ann {SECRET})",
         f"/Subtype /Text /Contents (Another.) /T (Bob) /App:Copy << /T (Ann {SECRET}) >>",
@@ -882,9 +883,9 @@ def test_comments_that_hold_the_term_go_wherever_they_stand(write, out):
     pdf.add_page(KEPT, entries=f"/Annots [{' '.join(annotations)} {popup}]")
     pdf.trailer = f"/Info {pdf.add(f'<< /Title ({SECRET}) >>')}"
     source = write(pdf.build())
-    assert repr(redact(source, out, SECRET)) == "RedactReport(matches=6, redacted=0, pages=0)"
+    assert repr(redact(source, out, SECRET)) == "RedactReport(matches=7, redacted=0, pages=0)"
     saved = everything_in(out)
-    assert not any(trace in saved for trace in (SECRET, "<b>ret", utf16))
+    assert not any(trace in saved for trace in (SECRET, "<b>ret", utf16.removeprefix("feff")))
     assert all(text in saved for text in ("(A word of hers.)", "(Another.)", "(Bob)"))
     # Some viewers write a line's comment upon it.
     assert glyphs(out) == glyphs(source)[: len("kept")]

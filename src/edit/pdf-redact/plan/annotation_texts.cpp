@@ -1,5 +1,6 @@
 #include "edit/pdf-redact/plan/annotation_texts.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 #include "base/support/ascii.h"
@@ -20,9 +21,11 @@ bool has_flag(const Lookup& field, FieldFlag flag) {
   return tavorine_forms::has_flag(field.inherited("Ff").integer().value_or(0), flag);
 }
 
-// Some producers write UTF-8 without its mark.
+// Some producers write UTF-8 without its mark, and others UTF-16. In that, English is ASCII with
+// null bytes between, which PDFDocEncoding leaves out.
 std::string decoded(std::string_view bytes) {
-  return support::is_valid_utf8(bytes) && !bytes.starts_with(support::kUtf8Mark)
+  const bool is_ascii = std::ranges::all_of(bytes, [](uint8_t byte) { return byte < 0x80; });
+  return !is_ascii && support::is_valid_utf8(bytes) && !bytes.starts_with(support::kUtf8Mark)
              ? std::string(bytes)
              : tavorine_forms::decode_pdf_text_bytes(support::as_bytes(bytes));
 }
