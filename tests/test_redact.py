@@ -198,6 +198,8 @@ def captured_from_the_web(pdf):
     source = f"<< /AU ({SECRET}) >>"
     capture = pdf.add(f"<< /S /SPS /ID (id) /O {page} /SI {source} /T ({SECRET}) /TID ({SECRET}) >>")
     names = f"/IDS << /Names [(id) {capture}] >> /URLS << /Names [({SECRET}) {capture}] >>"
+    former = "/PA << /S /URI /URI (http://a.example/Sec-ret.html) >>"
+    pdf.add_page(entries=f"/Annots [<< /Subtype /Link /Rect [0 0 9 9] /Dest [{page} /Fit] {former} >>]")
     pdf.catalog = f"/Names << {names} >> /SpiderInfo << /V 1.0 /C [<< /URL ({SECRET}) >>] >>"
 
 

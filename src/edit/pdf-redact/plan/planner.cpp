@@ -100,8 +100,7 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   for (size_t i = 0; i < annotations.size(); ++i) {
     AnnotationPlan& annotation = plan_.pages.back().annotations[i];
     annotation.has_match = matched.contains(i);
-    annotation.loses_address |= matcher_->is_in_any(addresses_behind(annotations[i]["A"])) ||
-                                matcher_->is_in_any(addresses_behind(annotations[i]["PA"]));
+    annotation.loses_address |= matcher_->is_in_any(addresses_behind(annotations[i]["A"]));
     if (annotation.has_match || annotation.loses_comment) continue;
     const Comment comment = comment_of(annotations[i]);
     annotation.loses_comment = matcher_->is_in_any(comment.texts);

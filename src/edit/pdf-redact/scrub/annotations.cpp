@@ -25,8 +25,6 @@ void scrub_annotation(Document& document, const Lookup& annotation, bool has_mat
 
 void scrub_address(Document& document, const Lookup& annotation) {
   if (!addresses_behind(annotation["A"]).empty()) drop(document, annotation, {"A"});
-  // Where the link led before the page behind it was captured.
-  drop(document, annotation, {"PA"});
 }
 
 void drop_certificates(Document& document, const Lookup& field) {

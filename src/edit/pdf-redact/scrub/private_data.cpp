@@ -9,14 +9,15 @@ namespace {
 using Keys = std::span<const std::string_view>;
 
 // clang-format off
-// All that an annotation or a field can have (ISO 32000-2, 12.5, 12.7, 13 and 14.11).
+// All that an annotation or a field can have (ISO 32000-2, 12.5, 12.7, 13 and 14.11), without /PA:
+// the address to which a link led before the page behind it was captured.
 constexpr std::string_view kAnnotationKeys[] = {
     "3DA", "3DB", "3DD", "3DI", "3DU", "3DV", "A", "AA", "AF", "AP", "AS", "AnnotStates", "BE",
     "BM", "BS", "Border", "C", "CA", "CL", "CO", "CP", "Cap", "Contents", "CreationDate", "DA",
     "DS", "DV", "Dest", "ExData", "F", "FS", "FT", "Ff", "FixedPrint", "FontFauxing", "GEO",
     "H", "I", "IC", "IRT", "IT", "InkList", "Kids", "L", "LE", "LL", "LLE", "LLO", "Lang",
     "LastModified", "Lock", "M", "MK", "MN", "MaxLen", "Measure", "Movie", "NM", "Name", "OC",
-    "Open", "Opt", "OverlayText", "P", "PA", "Parent", "Path", "Popup", "Q", "QuadPoints", "RC",
+    "Open", "Opt", "OverlayText", "P", "Parent", "Path", "Popup", "Q", "QuadPoints", "RC",
     "RD", "RO", "RT", "RV", "Rect", "Repeat", "RichMediaContent", "RichMediaSettings", "SV",
     "Sound", "State", "StateModel", "StructParent", "Subj", "Subtype", "Sy", "T", "TI", "TM",
     "TU", "Type", "V", "Version", "Vertices", "ca"};
