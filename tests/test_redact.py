@@ -635,9 +635,10 @@ def test_a_name_drawn_from_the_right_is_found_beside_larger_type(write, out):
 
 
 @pytest.mark.parametrize("told, text", [("ezo", "05DE05E905D4"), ("pel", "05DB05D405DF")])
-def test_a_name_over_a_line_end_goes_whole_if_one_word_has_actual_text(told, text, write, out):
+@pytest.mark.parametrize("beside", ["", show("abc", 130) + show("abc", 130, 86)])
+def test_a_name_over_a_line_end_goes_whole_if_one_word_has_actual_text(told, text, beside, write, out):
     # It is the left word of the upper line and the right one of the lower.
-    lines = show("ezo", 20) + show("abc", 60) + show("abc", 20, 86) + show("pel", 60, 86)
+    lines = show("ezo", 20) + show("abc", 60) + show("abc", 20, 86) + show("pel", 60, 86) + beside
     span = f"/Span << /ActualText <FEFF{text}> >> BDC (xxx) Tj EMC"
     file = write(with_hebrew_letters(lines.replace(f"({told}) Tj", span)))
     assert redact(file, out, HEBREW_NAME).matches_found == 1

@@ -122,7 +122,10 @@ View with_last_line_first(const View& view, LineOrder order) {
   View lines{.page = view.page, .is_in_order = false};
   auto& elements = lines.elements;
   const auto box_of = [&](const View::Element& element) { return view.page[element.last].box; };
-  const auto x_of = [&](const View::Element& element) { return box_of(element).center().x; };
+  // The letters of one /ActualText share a place, and keep their order there.
+  const auto place_of = [&](const View::Element& element) {
+    return std::pair(box_of(element).center().x, element.first);
+  };
   const auto y_of = [&](const View::Element& element) { return box_of(element).center().y; };
   const auto at = [&](auto element) { return lines[element - elements.begin()]; };
   std::ranges::copy_if(view.elements, std::back_inserter(elements),
@@ -144,7 +147,7 @@ View with_last_line_first(const View& view, LineOrder order) {
       bottom = std::max(bottom, y_of(*next) - rise);
       ++next;
     }
-    std::ranges::stable_sort(line, next, {}, x_of);
+    std::ranges::sort(line, next, {}, place_of);
     line->separation = Separation::NewLine;
     for (auto i = line + 1; i != next; ++i) {
       i->separation = is_apart(at(i - 1), at(i)) ? Separation::Gap : Separation::None;
