@@ -645,6 +645,13 @@ def test_a_name_over_a_line_end_goes_whole_if_one_word_has_actual_text(told, tex
     assert {(x, y) for _, x, y in glyphs(out) if x in (20, 60)} == {(60, 100), (20, 86)}
 
 
+def test_a_name_over_the_end_of_a_line_with_a_raised_letter_is_found_beside_a_column(write, out):
+    upper = show("ezo", 20) + "BT /F1 7 Tf 40 105 Td (a) Tj ET " + show("abc", 60)
+    lower = show("abc", 20, 86) + show("pel", 60, 86)
+    column = show("abc", 130) + show("abc", 130, 86)
+    assert redact(write(with_hebrew_letters(upper + lower + column)), out, HEBREW_NAME).matches_found == 1
+
+
 @pytest.mark.parametrize("turn", ["", "0 1 -1 0 200 0 cm "])
 def test_blanks_drawn_after_their_line_take_none_of_its_words(turn, write, out):
     words = show("my", 20) + show("old", 50) + show("Ada", 90)

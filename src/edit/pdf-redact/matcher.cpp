@@ -161,7 +161,7 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
     search_if_any(without_doubles(*seen));
   }
   if (is_seen_from_right_) {
-    for (const LineOrder order : {LineOrder::OfPlaces, LineOrder::OfDrawing}) {
+    for (const LineOrder order : {LineOrder::OfPlaces, LineOrder::OfColumns}) {
       search(with_last_line_first(seen ? *seen : plain, order));
     }
   }

@@ -130,10 +130,18 @@ View with_last_line_first(const View& view, LineOrder order) {
   const auto at = [&](auto element) { return lines[element - elements.begin()]; };
   std::ranges::copy_if(view.elements, std::back_inserter(elements),
                        [&](const View::Element& element) { return box_of(element).is_finite(); });
-  if (order == LineOrder::OfPlaces) {
-    std::ranges::stable_sort(elements, {}, y_of);
-  } else {
-    std::ranges::reverse(elements);
+  if (order == LineOrder::OfColumns) std::ranges::reverse(elements);
+  for (auto column = elements.begin(), next = column; column != elements.end(); column = next) {
+    // As they are drawn, each column or cell starts above the end of the one before it. So does a
+    // raised letter, but not by as much.
+    constexpr double kMaxRaise = 0.5;  // of a cell
+    double top = -std::numeric_limits<double>::infinity();
+    while (next != elements.end() && (order == LineOrder::OfPlaces ||
+                                      y_of(*next) >= top - kMaxRaise * box_of(*next).height())) {
+      top = std::max(top, y_of(*next));
+      ++next;
+    }
+    std::ranges::stable_sort(column, next, {}, y_of);
   }
   for (auto line = elements.begin(), next = line; line != elements.end(); line = next) {
     // Every glyph bounds its line, as a large one can stand beside two. The cells of some fonts are

@@ -45,9 +45,8 @@ struct View {
 
 View in_content_order(std::span<const PositionedChar> page);
 
-// By their places on the page, or by when they are drawn, which keeps the lines of a column or a
-// cell together.
-enum class LineOrder { OfPlaces, OfDrawing };
+// By their places on the page, or on each column or cell, as far as these are drawn one by one.
+enum class LineOrder { OfPlaces, OfColumns };
 
 // Each line from left to right, and the last one first. So stands a right-to-left text as it is
 // seen, even where it goes on in the next line, however a producer orders the words of a line.
