@@ -679,6 +679,19 @@ def test_great_heights_of_a_font_hide_no_other_line(turn, write, out):
     assert [y for y in range(200) if across[y] == 0] == list(range(96, 111))
 
 
+def test_a_shadow_goes_with_its_word_where_a_font_declares_great_heights(write, out):
+    pdf = Builder()
+    descriptor = "<< /Type /FontDescriptor /FontName /Helvetica /Flags 33 /Ascent 1500 /Descent -50 >>"
+    font = HELVETICA.replace(">>", f"/FontDescriptor {descriptor} >>")
+    no_text = font.replace("/FontDescriptor", f"/ToUnicode {to_unicode(pdf, '<20> <7A> <E020>')} /FontDescriptor")
+    shadow = show(SECRET, 21, 103).replace("/F1", "/F2")
+    lines = shadow + show("above", y=114) + show(SECRET) + show("below", y=86)
+    resources = f"/Resources << /Font << /F1 {font} /F2 {no_text} >> >>"
+    add_bare_page(pdf, f"/Contents {pdf.add_stream(lines)} {resources}")
+    redact(write(pdf.build()), out, SECRET)
+    assert "".join(c for c, _, _ in glyphs(out)) == "abovebelow"
+
+
 def test_two_thin_letters_of_a_turned_line_are_not_one(write, out):
     pdf = Builder()
     pdf.add_page("BT /F1 12 Tf 0 1 -1 0 100 20 Tm (Willy, Wily) Tj ET")

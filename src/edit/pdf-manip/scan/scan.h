@@ -130,6 +130,10 @@ struct Scan {
     return cell(glyph, show_of(glyph).state.font->heights());
   }
   geometry::Rect cell(const Glyph& glyph, const Heights& heights) const;
+  // Without what reaches into the lines above and below.
+  geometry::Rect cell_in_line(const Glyph& glyph) const {
+    return cell(glyph, show_of(glyph).state.font->heights_in_line());
+  }
   // Both are of this scan. From the end of one glyph to the start of the next, in em. Nothing if
   // they do not stand in one line, in this order.
   std::optional<double> gap(const Glyph& previous, const Glyph& next) const;

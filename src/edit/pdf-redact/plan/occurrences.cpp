@@ -27,7 +27,7 @@ bool share_a_box(const Rect& box, const Rect& character) {
 Rect box_in_line(const Scan& scan, const PositionedChar& character) {
   const auto& glyph = scan.glyphs[character.glyph];
   const Rect cell = scan.cell(glyph);
-  const Rect low = scan.cell(glyph, scan.show_of(glyph).state.font->heights_in_line());
+  const Rect low = scan.cell_in_line(glyph);
   const Rect& box = character.box;
   return {box.x0 + (low.x0 - cell.x0), box.y0 + (low.y0 - cell.y0), box.x1 + (low.x1 - cell.x1),
           box.y1 + (low.y1 - cell.y1)};

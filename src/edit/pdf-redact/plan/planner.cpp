@@ -33,7 +33,7 @@ std::vector<Rect> middles_of(std::span<const Rect> rects) {
 
 void choose_covered_glyphs(const Scan& scan, const AreaIndex& areas, Choice& chosen) {
   for (size_t i = 0; i < chosen.size(); ++i) {
-    if (!chosen[i] && areas.contains(scan.cell(scan.glyphs[i]).center())) chosen[i] = true;
+    if (!chosen[i] && areas.contains(scan.cell_in_line(scan.glyphs[i]).center())) chosen[i] = true;
   }
 }
 
