@@ -161,16 +161,6 @@ class BandBuilder {
 
 }  // namespace
 
-std::vector<Extent> TextBand::gaps() const {
-  std::vector<Extent> gaps;
-  double covered = spans.front().right();
-  for (const Fragment& fragment : Fragments(spans).subspan(1)) {
-    if (fragment.x > covered) gaps.push_back({covered, fragment.x});
-    covered = std::fmax(covered, fragment.right());
-  }
-  return gaps;
-}
-
 void TextBand::split_by_boundaries(std::span<const double> boundaries,
                                    std::vector<Line>& cells) const {
   for (Line& cell : cells) cell.clear();

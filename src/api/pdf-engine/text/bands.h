@@ -9,8 +9,6 @@ namespace pdf_engine::text {
 
 // One visual line, across all columns.
 struct TextBand {
-  // The stretches between fragments that none of them covers, from left to right.
-  std::vector<Extent> gaps() const;
   // Makes one cell more than there are boundaries, each with the fragments centred in it. What is
   // in `cells` goes, but its memory is used again.
   void split_by_boundaries(std::span<const double> boundaries, std::vector<Line>& cells) const;

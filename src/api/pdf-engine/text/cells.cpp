@@ -4,6 +4,8 @@
 #include <optional>
 
 #include "api/pdf-engine/text/rows.h"
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
 #include "base/support/work.h"
 
 namespace pdf_engine::text {
@@ -46,13 +48,41 @@ struct Text {
   const TextSpan* last = nullptr;
 };
 
+// As the rest of a sentence does. A single letter may well be a variable.
+bool begins_with_small_letters(std::string_view text) {
+  const auto pop_small_letter = [&] {
+    return !text.empty() && support::is_lowercase(support::pop_code_point(text));
+  };
+  return pop_small_letter() && pop_small_letter();
+}
+
 // What a line leaves free, from the left margin to the right. Gaps that can be in a text do not
-// count.
-std::vector<Extent> free_space(const TextBand& line, double font_size) {
+// count. Where a text fills its cell and goes on below, the next cell can be closer than elsewhere,
+// and its own words further apart. Whether it does shows in `lower`: the next line, or this one if
+// the cell began above.
+std::vector<Extent> free_space(const TextBand& line, const TextBand& lower, double font_size) {
   const Extent whole = horizontal_extent(line.spans);
+  const Extent below = horizontal_extent(lower.spans);
+  const bool is_indented = below.left > whole.left + 0.5 * font_size;
   std::vector<Extent> space{{-INFINITY, whole.left}};
-  for (const Extent& gap : line.gaps()) {
-    if (gap.width() >= font_size) space.push_back(gap);
+  auto text = line.spans.begin();   // where the cell begins
+  auto rest = lower.spans.begin();  // what stands below it
+  double covered = text->right();
+  for (auto next = text + 1; next != line.spans.end(); ++next) {
+    const Extent gap{covered, next->x};
+    covered = std::fmax(covered, next->right());
+    if (!(gap.width() >= 0.5 * font_size)) continue;
+    while (rest != lower.spans.end() && rest->right() <= text->x) ++rest;
+    const bool is_drawn_next = next->span == next[-1].span + 1;
+    // With no other cell on its line, it begins no row.
+    const bool is_alone = is_indented && below.left > text->x - 0.5 * font_size &&
+                          (is_drawn_next || below.right < next->x);
+    const bool goes_on = rest != lower.spans.end() && rest->x < gap.left &&
+                         (is_alone || begins_with_small_letters(rest->text));
+    const double narrowest = !goes_on ? 1 : is_drawn_next ? 1.5 : 0.5;
+    if (gap.width() < narrowest * font_size) continue;
+    space.push_back(gap);
+    text = next;
   }
   space.push_back({whole.right, INFINITY});
   return space;
@@ -75,10 +105,15 @@ std::vector<Extent> common_space(std::span<const Extent> gutters, std::span<cons
   return common;
 }
 
-// The middles of the gutters between the margins.
+// Without the margins.
+std::span<const Extent> gutters_in(std::span<const Extent> space) {
+  return space.subspan(1, space.size() - 2);
+}
+
+// The middles of those gutters.
 std::vector<double> boundaries_in(std::span<const Extent> space) {
   std::vector<double> boundaries;
-  for (const Extent& gutter : space.subspan(1, space.size() - 2)) {
+  for (const Extent& gutter : gutters_in(space)) {
     boundaries.push_back((gutter.left + gutter.right) / 2);
   }
   return boundaries;
@@ -94,9 +129,13 @@ class Row {
     const TextBand& line = lines.front();
     Text text;
     text.add_line(line.spans);
-    std::vector<Extent> space = free_space(line, font_size_);
-    if (space_.empty()) {
-      if (space.size() == 2) return false;
+    const bool is_first = space_.empty();
+    const TextBand& lower = is_first && lines.size() > 1 ? lines[1] : line;
+    std::vector<Extent> space = free_space(line, lower, font_size_);
+    if (is_first) {
+      // Text that was filled into a form can be close to the words before it too.
+      const auto is_wide = [&](const Extent& gutter) { return gutter.width() >= font_size_; };
+      if (std::ranges::none_of(gutters_in(space), is_wide)) return false;
     } else {
       const double step = (y_ - line.y) / font_size_;
       if (step < kClosestLines || step > kFarthestLines) return false;

@@ -251,6 +251,64 @@ TEST(Layout, PartsRowsThatAreDrawnOneAfterTheOther) {
   EXPECT_EQ(page_text(spans), "2 May Opening balance\nHeating 84.00\n");
 }
 
+// Its first line ends less than an em before the next cell.
+TEST(Layout, ReadsACellOfSeveralLinesWholeBesideACloseOne) {
+  const struct {
+    std::vector<TextSpan> cells;
+    std::string_view text;
+  } cases[] = {
+      {{at(20, 12, "Missing Check Of The Address"), at(20, 0, "Of The Factory"),
+        at(167, 12, "Major")},
+       "Missing Check Of The Address\nOf The Factory\nMajor Open\n"},
+      // Justified.
+      {{at(20, 12, "Duplicate"), at(76, 12, "accounts"), at(127, 12, "inflate"),
+        at(20, 0, "the total supply of tokens"), at(167, 12, "Minor")},
+       "Duplicate accounts inflate\nthe total supply of tokens\nMinor Open\n"},
+      {{at(20, 12, "Receivers of tokens will not"), at(20, 0, "be able to transfer them"),
+        at(167, 12, "Warn them"), at(167, 0, "of that")},
+       "Receivers of tokens will not\nbe able to transfer them\nWarn them\nof that\nOpen\n"},
+  };
+  for (const auto& c : cases) {
+    std::vector<TextSpan> spans{at(0, 12, "2")};
+    std::ranges::copy(c.cells, std::back_inserter(spans));
+    spans.push_back(at(230, 12, "Open"));
+    EXPECT_EQ(page_text(spans), fmt::format("2 {}", c.text));
+  }
+}
+
+TEST(Layout, ReadsWhatIsFilledInWithTheWordsBeforeIt) {
+  const std::vector<TextSpan> spans{at(0, 12, "The rent amounts to"), at(0, 0, "euros a month."),
+                                    at(102, 12, "500")};
+  EXPECT_EQ(page_text(spans), "The rent amounts to 500\neuros a month.\n");
+}
+
+// Nothing but its place tells that a value belongs to a label, if all labels are drawn first.
+TEST(Layout, ReadsAValueCloselyBesideItsLabel) {
+  const std::string_view texts[][3] = {{"Our reference", "Ada Quill", "Berlin"},
+                                       {"Your reference", "Ben Hertz", "Paris"},
+                                       {"Ordered by", "Cy Coates", "Rome"}};
+  for (const size_t rows : {2, 3}) {
+    for (const size_t columns : {2, 3}) {
+      for (const double gap : {5.5, 7.0, 9.5}) {
+        for (const bool is_drawn_by_row : {false, true}) {
+          std::vector<TextSpan> spans;
+          std::string expected;
+          for (size_t row = 0; row < rows; ++row) {
+            for (size_t column = 0; column < columns; ++column) {
+              const double x[] = {0, 70 + gap, 115 + 2 * gap};
+              spans.push_back(
+                  at(x[column], -12.0 * static_cast<double>(row), std::string(texts[row][column])));
+              expected += spans.back().text + (column + 1 < columns ? " " : "\n");
+            }
+          }
+          if (!is_drawn_by_row) std::ranges::stable_sort(spans, {}, &TextSpan::x);
+          EXPECT_EQ(page_text(spans), expected) << rows << columns << gap << is_drawn_by_row;
+        }
+      }
+    }
+  }
+}
+
 TEST(Layout, ReadsARowToItsEndBelowABlankLineInACell) {
   std::vector<TextSpan> spans;
   std::string expected;
