@@ -305,6 +305,17 @@ TEST(SearchAndRedact, RefusesATreeThatHidesAPage) {
   }
 }
 
+bool takes_much_work(std::string_view file) {
+  Document document = load(file);
+  const support::WorkLimit limit(50'000'000);
+  try {
+    EXPECT_TRUE(search(document, "secret"));
+    return false;
+  } catch (const support::WorkLimitExceeded&) {
+    return true;
+  }
+}
+
 TEST(SearchAndRedact, CountsTheWorkOnSharedStructure) {
   constexpr int kElements = 2000;
   for (const bool is_shared : {false, true}) {
@@ -317,14 +328,22 @@ TEST(SearchAndRedact, CountsTheWorkOnSharedStructure) {
     }
     pdf.add("[" + elements + "]");
     pdf.catalog_entries = "/StructTreeRoot << /K " + kids + " >>";
-    Document document = load(pdf.build());
+    EXPECT_EQ(takes_much_work(pdf.build()), is_shared);
+  }
+}
 
-    const support::WorkLimit limit(50'000'000);
-    if (is_shared) {
-      EXPECT_THROW(search(document, "secret").has_value(), support::WorkLimitExceeded);
-    } else {
-      EXPECT_TRUE(search(document, "secret"));
+TEST(SearchAndRedact, CountsTheWorkOnActionsThatLinksShare) {
+  constexpr int kCount = 1000;
+  for (const bool is_shared : {false, true}) {
+    fixtures::PdfBuilder pdf;
+    const int first = pdf.next_number();
+    std::string links;
+    for (int i = 0; i < kCount; ++i) {
+      pdf.add("<< /Next " + ref(pdf.next_number() + 1) + " >>");
+      links += "<< /Subtype /Link /A " + ref(is_shared ? first : first + kCount - 1) + " >> ";
     }
+    pdf.add_page("BT (secret) Tj ET", "", "/Annots [" + links + "]");
+    EXPECT_EQ(takes_much_work(pdf.build()), is_shared);
   }
 }
 

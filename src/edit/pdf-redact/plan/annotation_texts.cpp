@@ -120,6 +120,8 @@ Comment comment_of(const Lookup& annotation) {
 }
 
 Texts addresses_behind(const Lookup& action) {
+  // Thousands of links can share one long chain.
+  constexpr uint64_t kWorkPerAction = 150;
   Texts addresses;
   if (!action.dict()) return addresses;
   std::vector<Lookup> actions = {action};
@@ -132,6 +134,7 @@ Texts addresses_behind(const Lookup& action) {
     }
     const Lookup next = actions[i]["Next"];
     for (const Lookup& following : next.array() ? visits.new_elements(next) : std::vector{next}) {
+      support::spend_work(kWorkPerAction);
       if (following.dict() && visits.is_new(following)) actions.push_back(following);
     }
   }
