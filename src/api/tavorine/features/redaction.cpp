@@ -49,9 +49,10 @@ Each occurrence is taken out of the file and its place is painted black, while
 all other text stays in place. A text or choice field whose value holds one
 loses the whole value, and is painted black where a page shows it. A comment
 loses its text, though no box is painted for that. Images under a box are
-blanked, and the document's metadata are dropped. The change shows in what
-``save`` writes. Bookmarks, attachments and XFA data are not searched, nor is
-text that is drawn as a picture.
+blanked, and the document's metadata are dropped. Bookmarks lose the text too,
+and links an address that holds it, though neither is counted. The change shows
+in what ``save`` writes. Attachments and XFA data are not searched, nor is text
+that is drawn as a picture.
 
 Redact all terms before saving, the longest first. The text that stays on a
 redacted page may no longer be readable from the saved file: then ``search``
