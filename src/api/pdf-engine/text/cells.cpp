@@ -62,8 +62,6 @@ bool begins_with_small_letters(std::string_view text) {
 // the cell began above.
 std::vector<Extent> free_space(const TextBand& line, const TextBand& lower, double font_size) {
   const Extent whole = horizontal_extent(line.spans);
-  const Extent below = horizontal_extent(lower.spans);
-  const bool is_indented = below.left > whole.left + 0.5 * font_size;
   std::vector<Extent> space{{-INFINITY, whole.left}};
   auto text = line.spans.begin();   // where the cell begins
   auto rest = lower.spans.begin();  // what stands below it
@@ -71,16 +69,15 @@ std::vector<Extent> free_space(const TextBand& line, const TextBand& lower, doub
   for (auto next = text + 1; next != line.spans.end(); ++next) {
     const Extent gap{covered, next->x};
     covered = std::fmax(covered, next->right());
-    if (!(gap.width() >= 0.5 * font_size)) continue;
     while (rest != lower.spans.end() && rest->right() <= text->x) ++rest;
-    const bool is_drawn_next = next->span == next[-1].span + 1;
+    const bool is_drawn_next = next->span == next[-1].span + 1;  // as words of one text are
     // With no other cell on its line, it begins no row.
-    const bool is_alone = is_indented && below.left > text->x - 0.5 * font_size &&
-                          (is_drawn_next || below.right < next->x);
-    const bool goes_on = rest != lower.spans.end() && rest->x < gap.left &&
+    const bool is_alone =
+        rest == lower.spans.begin() && (is_drawn_next || lower.spans.back().x < next->x);
+    const bool goes_on = rest != lower.spans.end() && rest->x < next->x &&
                          (is_alone || begins_with_small_letters(rest->text));
     const double narrowest = !goes_on ? 1 : is_drawn_next ? 1.5 : 0.5;
-    if (gap.width() < narrowest * font_size) continue;
+    if (!(gap.width() >= narrowest * font_size)) continue;
     space.push_back(gap);
     text = next;
   }

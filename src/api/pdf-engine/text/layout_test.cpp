@@ -273,6 +273,9 @@ TEST(Layout, ReadsACellOfSeveralLinesWholeBesideACloseOne) {
     std::ranges::copy(c.cells, std::back_inserter(spans));
     spans.push_back(at(230, 12, "Open"));
     EXPECT_EQ(page_text(spans), fmt::format("2 {}", c.text));
+    // Also the first of its row.
+    spans.erase(spans.begin());
+    EXPECT_EQ(page_text(spans), c.text);
   }
 }
 
