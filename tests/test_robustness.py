@@ -129,6 +129,12 @@ def test_a_program_can_wait_for_a_signal_after_drawing():
     in_child(wait)
 
 
+def test_search_comes_to_an_end_in_a_run_of_control_characters():
+    pdf = Builder()
+    pdf.add_page(f"/Span << /ActualText <FEFF{'001F' * 2_000_000}> >> BDC {show('a')} EMC")
+    in_child(lambda: Document(pdf.build()).search("b"))
+
+
 def test_threads_share_a_document():
     file = busy_file()
     opened = Document(file)

@@ -113,7 +113,8 @@ Result<T> with_limit_collector(InterpreterSettings settings, Work work) {
 
 // Whether the text starts with the part, if each text::kBreak may be "", "-" or "- ".
 bool may_start_with(std::string_view text, std::string_view part) {
-  for (const char c : text) {
+  // No two breaks are beside each other, but a page may hold a long run of that character.
+  for (const char c : text.substr(0, 2 * part.size() + 1)) {
     if (part.empty()) break;
     if (c == text::kBreak) {
       if (part.front() == '-') part.remove_prefix(part.starts_with("- ") ? 2 : 1);
