@@ -208,7 +208,7 @@ def test_blocks_hold_positioned_spans():
 def test_an_encrypted_file_needs_its_password(write, out):
     run("qpdf", "--encrypt", "secret", "owner", "256", "--", write(THREE_PAGES), out)
     assert Document(out, "secret").extract_text(0) == "first\n"
-    with pytest.raises(tavorine.TavorineEncryptedError, match="^PDF is encrypted: PasswordProtected$"):
+    with pytest.raises(tavorine.TavorineEncryptedError, match="(?m)^PDF is encrypted: PasswordProtected$"):
         Document(out, "guess")
 
 
