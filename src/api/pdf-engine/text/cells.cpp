@@ -76,7 +76,8 @@ std::vector<Extent> free_space(const TextBand& line, const TextBand& lower, doub
         rest == lower.spans.begin() && (is_drawn_next || lower.spans.back().x < next->x);
     const bool goes_on = rest != lower.spans.end() && rest->x < next->x &&
                          (is_alone || begins_with_small_letters(rest->text));
-    const double narrowest = !goes_on ? 1 : is_drawn_next ? 1.5 : 0.5;
+    // The words of a typewriter font are 0.6 em apart.
+    const double narrowest = !goes_on ? 1 : is_drawn_next ? 1.5 : 0.65;
     if (!(gap.width() >= narrowest * font_size)) continue;
     space.push_back(gap);
     text = next;

@@ -261,7 +261,7 @@ TEST(Layout, ReadsACellOfSeveralLinesWholeBesideACloseOne) {
         at(167, 12, "Major")},
        "Missing Check Of The Address\nOf The Factory\nMajor Open\n"},
       // Justified.
-      {{at(20, 12, "Duplicate"), at(76, 12, "accounts"), at(127, 12, "inflate"),
+      {{at(20, 12, "Duplicate"), at(76, 12, "accounts"), at(125, 12, "inflate"),
         at(20, 0, "the total supply of tokens"), at(167, 12, "Minor")},
        "Duplicate accounts inflate\nthe total supply of tokens\nMinor Open\n"},
       {{at(20, 12, "Receivers of tokens will not"), at(20, 0, "be able to transfer them"),
@@ -283,6 +283,13 @@ TEST(Layout, ReadsWhatIsFilledInWithTheWordsBeforeIt) {
   const std::vector<TextSpan> spans{at(0, 12, "The rent amounts to"), at(0, 0, "euros a month."),
                                     at(102, 12, "500")};
   EXPECT_EQ(page_text(spans), "The rent amounts to 500\neuros a month.\n");
+}
+
+TEST(Layout, KeepsTheWordsOfATypewriterFontTogether) {
+  const std::vector<TextSpan> spans{at(0, 12, "70"), at(40, 12, "MODE TO: GS-4B"),
+                                    at(40, 0, "SAFING COMMAND"), at(116, 12, "FDS"),
+                                    at(160, 12, "17156")};
+  EXPECT_EQ(page_text(spans), "70 MODE TO: GS-4B FDS SAFING COMMAND 17156\n");
 }
 
 // Nothing but its place tells that a value belongs to a label, if all labels are drawn first.
