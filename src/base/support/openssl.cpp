@@ -14,7 +14,7 @@ void* find_openssl_function(const char* name) {
   // Never unloaded, as it may still have work to do when the process ends.
   static void* const library = [] {
     constexpr size_t kMemoryToLoad = size_t{8} << 20;
-    expect_memory(kMemoryToLoad);
+    expect_memory_to_map(kMemoryToLoad);
     // The copy in a wheel has a name of its own, or the program's `import ssl` would get it too.
     void* loaded = dlopen("libcrypto-tavorine.so.3", RTLD_NOW | RTLD_LOCAL);
     if (loaded == nullptr) loaded = dlopen("libcrypto.so.3", RTLD_NOW | RTLD_LOCAL);

@@ -2,6 +2,7 @@
 
 #include <dlfcn.h>
 #include <link.h>
+#include <sys/mman.h>
 
 #include <cstdlib>
 #include <vector>
@@ -38,6 +39,14 @@ std::vector<size_t> find_modules() {
 
 void expect_memory(size_t bytes) {
   if (!has_memory(bytes)) throw std::bad_alloc();
+}
+
+void expect_memory_to_map(size_t bytes) {
+  expect_memory(bytes);
+  void* const memory =
+      mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  if (memory == MAP_FAILED) throw std::bad_alloc();
+  munmap(memory, bytes);
 }
 
 bool prepare_thread() noexcept {

@@ -12,6 +12,9 @@ namespace support {
 // Throws std::bad_alloc unless so much could be allocated now. It goes before a call into a library
 // that does not survive running out.
 void expect_memory(size_t bytes);
+// The same for a library that maps memory of its own, and so can't use what the heap has kept.
+// Takes some microseconds.
+void expect_memory_to_map(size_t bytes);
 
 // Readies a thread to use `thread_local` variables and to throw exceptions, which takes memory the
 // first time. Every thread that runs code of ours starts with it. False if there is none left.

@@ -24,7 +24,7 @@ constexpr Marks kMarksForLiterals[] = {{"\x1F", "\x1E", "\x1D\x1E"}};
 constexpr Marks kMarksForPatterns[] = {{"", "", ""}, {" ", " ", "-"}, {" ", " ", ""}};
 
 // Some versions of RE2 end the process if there is not enough.
-void expect_memory_for_expression() { support::expect_memory(RE2::Options::kDefaultMaxMem); }
+constexpr size_t kMemoryForExpression = RE2::Options::kDefaultMaxMem;
 
 // An expression for this text alone, except that any white space or gap will do for its white
 // space, any hyphen for a hyphen, and that or nothing for a soft one, with `between_letters` inside
@@ -77,7 +77,7 @@ std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& e
   constexpr uint64_t kWorkPerByte = 2;
   constexpr uint64_t kWorkPerMatch = 200;
   support::spend_work(kWorkPerByte * text.size());
-  expect_memory_for_expression();
+  support::expect_memory(kMemoryForExpression);
   std::vector<ByteRange> matches;
   // An empty text may have no address, and then neither has a match in it.
   const re2::StringPiece subject(text.empty() ? "" : text.data(), text.size());
@@ -173,11 +173,15 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
 Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensitive,
                                   bool use_regex) {
   const auto compile = [&](std::string_view pattern) -> Result<std::shared_ptr<const RE2>> {
-    expect_memory_for_expression();
+    support::expect_memory_to_map(kMemoryForExpression);
     const std::string options = case_sensitive ? "" : "(?i)";
     auto expression = std::make_shared<const RE2>(options + std::string(pattern), RE2::Quiet);
-    if (expression->ok()) return expression;
-    return fail(RedactError::other("invalid pattern: " + expression->error()));
+    if (!expression->ok()) {
+      return fail(RedactError::other("invalid pattern: " + expression->error()));
+    }
+    // Only the first search of a thread maps memory.
+    RE2::PartialMatch("", *expression);
+    return expression;
   };
   TextMatcher matcher;
   if (use_regex) {
