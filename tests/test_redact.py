@@ -336,6 +336,17 @@ def test_the_secret_goes_and_all_else_stays(place, write, out):
     assert pixels.pixel(190, 10) == (255, 255, 255)
 
 
+@pytest.mark.parametrize("entries, stays", [("", False), ("/NeedsRendering true", True)])
+def test_only_a_dynamic_form_keeps_its_xfa_data(entries, stays, write, out):
+    pdf = Builder()
+    widget(pdf)
+    packets = f"/XFA [(template) {pdf.add_stream('<a/>')} (datasets) {pdf.add_stream(f'<b>{SECRET}</b>')}]"
+    pdf.catalog = pdf.catalog.replace("<<", "<< " + packets) + entries
+    redact(write(pdf.build()), out, SECRET)
+    saved = everything_in(out)
+    assert (SECRET in saved, "/XFA" in saved) == (stays, stays)
+
+
 def shifted_font(entries):
     """The codes have their high bit set, and only the map tells their text."""
 

@@ -67,6 +67,10 @@ void scrub_document_metadata(Document& document) {
   drop_private_data(document, document.lookup_catalog(), Keeper::Catalog);
   // The titles and addresses of pages that were captured from the web.
   drop(document, document.lookup_catalog()["Names"], {"IDS", "URLS"});
+  // An XFA form keeps all values a second time. A dynamic one has nothing else to show.
+  if (document.lookup_catalog()["NeedsRendering"].boolean() != true) {
+    drop(document, document.lookup_catalog()["AcroForm"], {"XFA"});
+  }
   // What one page keeps for an application can hold the text of them all, and the copy that some
   // make of each comment an author whom it no longer names.
   Visits visits;
