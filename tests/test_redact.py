@@ -954,6 +954,17 @@ def test_a_link_loses_the_address_that_tells_the_term(write, out):
     assert not any(name in saved for name in ("short.", "next.", "a.example", "captured."))
 
 
+@pytest.mark.parametrize("term, stays", [("ask for Ada", False), ("Quill, now", False), ("for ", True)])
+def test_a_link_that_is_redacted_in_part_loses_its_address(term, stays, write, out):
+    pdf = Builder()
+    # On "Ada Quill", which goes from 59 to 108, and the blank before it.
+    action = "/A << /S /URI /URI (mailto:aq@b.example) >>"
+    link = f"<< /Type /Annot /Subtype /Link /Rect [57 97 108 110] {action} >>"
+    pdf.add_page(show("ask for Ada Quill, now"), entries=f"/Annots [{link}]")
+    assert redact(write(pdf.build()), out, term).matches_found == 1
+    assert ("b.example" in everything_in(out)) == stays
+
+
 def test_bookmarks_lose_the_terms_and_nothing_else(write, out):
     terms = ["Ada Quill", "Ελένη", "משה כהן", "मीरा", "山田"]
     letters = sorted(set("".join(terms)))

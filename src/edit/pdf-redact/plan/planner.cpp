@@ -25,15 +25,18 @@ std::vector<Rect> rects_of(std::span<const RedactArea> areas) {
   return rects;
 }
 
-std::vector<Rect> middles_of(std::span<const Rect> rects) {
-  std::vector<Rect> middles;
-  for (const Rect& rect : rects) middles.push_back(Rect::spanning(rect.center(), rect.center()));
-  return middles;
-}
+Rect middle_of(const Rect& rect) { return Rect::spanning(rect.center(), rect.center()); }
 
 void choose_covered_glyphs(const Scan& scan, const AreaIndex& areas, Choice& chosen) {
   for (size_t i = 0; i < chosen.size(); ++i) {
     if (!chosen[i] && areas.contains(scan.cell_in_line(scan.glyphs[i]).center())) chosen[i] = true;
+  }
+}
+
+void add_middles_of_letters(const Scan& scan, const Choice& chosen, std::vector<Rect>& middles) {
+  for (size_t i = 0; i < chosen.size(); ++i) {
+    const auto& glyph = scan.glyphs[i];
+    if (chosen[i] && !glyph.code->is_blank) middles.push_back(middle_of(scan.cell_in_line(glyph)));
   }
 }
 
@@ -124,8 +127,14 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
                             std::vector<Choice> chosen, std::span<const Rect> cores,
                             std::vector<RedactArea> areas) {
   const AreaIndex core_index(cores);
-  const AreaIndex middle_index(middles_of(cores));
   const AreaIndex area_index(rects_of(areas));
+  std::vector<Rect> middles(cores.size());
+  std::ranges::transform(cores, middles.begin(), middle_of);
+  for (size_t i = 0; i < layers.size(); ++i) {
+    if (!cores.empty()) choose_covered_glyphs(layers[i].scan, core_index, chosen[i]);
+    add_middles_of_letters(layers[i].scan, chosen[i], middles);
+  }
+  const AreaIndex middle_index(middles);
 
   const Lookup dict = document_.lookup(page.id);
   PagePlan& planned = plan_.pages.emplace_back(PagePlan{.id = page.id, .areas = std::move(areas)});
@@ -144,7 +153,6 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
   for (size_t i = 0; i < layers.size(); ++i) {
     const auto& [annotation, scan] = layers[i];
     unshown_.note_shown(scan);
-    if (!cores.empty()) choose_covered_glyphs(scan, core_index, chosen[i]);
     Editors editors = edit_layer(page, scan, chosen[i], area_index);
     if (!planned.areas.empty()) {
       plan_.shown_texts.note(scan, chosen[i]);
