@@ -39,18 +39,11 @@ bool share_a_line(const Rect& a, const Rect& b) {
          (is_turned && shared_width >= kMinShare * std::min(a.width(), b.width()));
 }
 
-// Whether a word can go on from the character before this one although the page parts them.
-bool runs_on(const View& view, size_t i, bool over_line_ends) {
-  // A sixth of an em, as it is set within "St. John", and some more as the cells may be lower.
-  constexpr double kThinSpace = 0.185;
-  const PositionedChar before = view[i - 1];
-  const PositionedChar character = view[i];
-  if (character.separation == Separation::Seam) return true;
-  const bool are_close = !is_apart(before, character) || gap_in_em(before, character) < kThinSpace;
-  if (are_close && share_a_line(before.box, character.box)) return true;
-  if (character.separation != Separation::NewLine) return false;
-  if (over_line_ends || support::is_of_unspaced_script(before.ch) ||
-      support::is_of_unspaced_script(character.ch)) {
+// Whether a word can go on from the last character that is seen in a line to the first one of the
+// next.
+bool runs_over_line_end(const View& view, size_t last, size_t first, bool over_any) {
+  if (over_any || support::is_of_unspaced_script(view.elements[last].ch) ||
+      support::is_of_unspaced_script(view.elements[first].ch)) {
     return true;
   }
   // A double name ends a line at its hyphen, on the left if it is read from the right. A dash that
@@ -61,8 +54,21 @@ bool runs_on(const View& view, size_t i, bool over_line_ends) {
            !support::is_whitespace(view.elements[letter].ch) && !support::is_alphanumeric(c) &&
            !support::is_mark(c);
   };
-  return (i > 1 && is_joined_hyphen(i - 1, i - 2)) ||
-         (!view.is_in_order && i + 1 < view.size() && is_joined_hyphen(i, i + 1));
+  return (last > 0 && is_joined_hyphen(last, last - 1)) ||
+         (!view.is_in_order && first + 1 < view.size() && is_joined_hyphen(first, first + 1));
+}
+
+// Whether a word can go on from the character before this one although the page parts them.
+bool runs_on(const View& view, size_t i, bool over_line_ends) {
+  // A sixth of an em, as it is set within "St. John", and some more as the cells may be lower.
+  constexpr double kThinSpace = 0.185;
+  const PositionedChar before = view[i - 1];
+  const PositionedChar character = view[i];
+  if (character.separation == Separation::Seam) return true;
+  const bool are_close = !is_apart(before, character) || gap_in_em(before, character) < kThinSpace;
+  return (are_close && share_a_line(before.box, character.box)) ||
+         (character.separation == Separation::NewLine &&
+          runs_over_line_end(view, i - 1, i, over_line_ends));
 }
 
 // Whether a reader sees a blank before the character although the page joins it to the one before.
@@ -264,21 +270,25 @@ ViewText::ViewText(const View& view, bool runs_over_lines, const Marks& marks) {
   text_.reserve(view.size());
   starts_.reserve(view.size());
   bool starts_line = false;
+  size_t end = 0;  // of what is seen so far, without the blanks after it
   for (size_t i = 0; i < view.size(); ++i) {
     const auto& [ch, separation, first, last] = view.elements[i];
-    bool is_joined = false;
     starts_line |= separation == Separation::NewLine;
-    if (starts_line && !support::is_whitespace(ch)) {
-      starts_line = false;
-      is_joined = join_broken_word(ch, marks.hyphen);
-    }
-    if (i > 0 && !is_joined && !support::is_whitespace(ch) &&
-        !support::is_whitespace(view.elements[i - 1].ch)) {
-      if (separation != Separation::None) {
+    if (!support::is_whitespace(ch)) {
+      const bool is_joined = end == 0 || (starts_line && join_broken_word(ch, marks.hyphen));
+      if (!is_joined && end < i) {
+        // Nobody sees the blanks at the end of a line.
+        if (starts_line && runs_over_line_end(view, end - 1, i, runs_over_lines)) {
+          cut(starts_[end]);
+          text_ += marks.seam;
+        }
+      } else if (!is_joined && separation != Separation::None) {
         text_ += runs_on(view, i, runs_over_lines) ? marks.seam : marks.gap;
-      } else if (follows_narrow_blank(view, i)) {
+      } else if (!is_joined && follows_narrow_blank(view, i)) {
         text_ += marks.seam;
       }
+      starts_line = false;
+      end = i + 1;
     }
     starts_.push_back(text_.size());
     support::append_utf8(text_, ch);
@@ -292,12 +302,14 @@ ElementRange ViewText::elements_in(ByteRange bytes) const {
 bool ViewText::join_broken_word(char32_t next, std::string_view hyphen) {
   const auto start = support::before_hyphen(text_, support::to_utf8(next));
   if (!start) return false;
-  text_.resize(start->size());
-  for (size_t i = starts_.size(); i > 0 && starts_[i - 1] > text_.size(); --i) {
-    starts_[i - 1] = text_.size();
-  }
+  cut(start->size());
   text_ += hyphen;
   return true;
+}
+
+void ViewText::cut(size_t size) {
+  text_.resize(size);
+  for (size_t i = starts_.size(); i > 0 && starts_[i - 1] > size; --i) starts_[i - 1] = size;
 }
 
 size_t ViewText::first_from(size_t offset) const {

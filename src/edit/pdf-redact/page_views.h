@@ -87,6 +87,7 @@ class ViewText {
 
  private:
   bool join_broken_word(char32_t next, std::string_view hyphen);
+  void cut(size_t size);
   size_t first_from(size_t offset) const;
 
   std::string text_;
