@@ -17,7 +17,8 @@ bool is_cjk(char32_t c) {
          (c >= 0x20000 && c < 0x40000);
 }
 
-bool is_in_word(char32_t c) { return is_alphabetic(c) || is_mark(c); }
+// Names in program code have "_" between their words.
+bool is_in_word(char32_t c) { return is_alphabetic(c) || is_mark(c) || c == '_'; }
 
 // The mark that an accent with a width of its own stands for, or 0. ASCII's ^ and ~ are none: they
 // are operators.

@@ -58,8 +58,8 @@ std::string with_plain_hyphens(std::string_view text);
 // nothing.
 std::string to_letters_and_soft_hyphens(std::string_view text);
 
-// What stands before the hyphen if `line` ends with one between letters, where a word may go on in
-// `next_line`, be it with the hyphen or without.
+// What stands before the hyphen if `line` ends with one between letters, or after a "_", where a
+// word may go on in `next_line`, be it with the hyphen or without.
 std::optional<std::string_view> before_hyphen(std::string_view line, std::string_view next_line);
 
 // The same for callers that must choose: only if the word most likely goes on without the hyphen.

@@ -50,6 +50,7 @@ TEST(Words, GoOnAfterAHyphen) {
       {"Mar-", "tínez", "Mar", true},
       {"co-", "operate", "co", false},
       {"Smith-", "Jones", "Smith", false},
+      {"ada_-", "quill", "ada_", false},
       {"post-", "1945", std::nullopt, false},
       {"Rodri", "guez", std::nullopt, false},
   };
