@@ -22,6 +22,14 @@ def find(path, term):
     return editor.find_text(term, case_insensitive=True)
 
 
+def top_left(geometry):
+    """The corner of what a page shows: what both boxes hold, or the media box if they do not meet."""
+    media, crop = geometry.media_box, geometry.crop_box
+    left, bottom = map(max, media[:2], crop[:2])
+    right, top = map(min, media[2:], crop[2:])
+    return (left, top) if left < right and bottom < top else (media[0], media[3])
+
+
 def is_black(picture, corner, box):
     """Whether the middle of a piece of text is, as redaction paints its line a little lower."""
     left, top = corner
@@ -39,9 +47,9 @@ def check(original, redacted, term):
         own = [match for match in matches if match["page"] == page.index + 1]
         boxes = [span["bbox"] for match in own for span in match["spans"]]  # a match can run over lines
         if boxes:
-            left, _, _, top = page.geometry.crop_box
+            corner = top_left(page.geometry)
             picture = page.render(dpi=72).to_pil().convert("L").rotate(page.rotation, expand=True)
-            if not all(is_black(picture, (left, top), box) for box in boxes):
+            if not all(is_black(picture, corner, box) for box in boxes):
                 shown.append(str(page.index + 1))
     if not matches:
         print(f"  {term}: not found in {original}, so look for it yourself")

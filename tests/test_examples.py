@@ -68,7 +68,7 @@ def test_the_tour_writes_what_it_says(folder):
 
 def test_the_check_tells_gone_terms_from_those_in_sight(folder):
     pdf = Builder()
-    pdf.add_page(show("Ada") + show("QUILL", y=60), entries="/Rotate 90 /CropBox [10 50 150 200]")
+    pdf.add_page(show("Ada") + show("QUILL", y=60), entries="/Rotate 90 /CropBox [10 50 150 260]")
     Path("open.pdf").write_bytes(pdf.build())
     run("qpdf", "--encrypt", "", "owner", "256", "--modify=none", "--", "open.pdf", "page.pdf")
     document = tavorine.Document("page.pdf")
