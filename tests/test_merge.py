@@ -69,6 +69,35 @@ def test_links_lead_to_the_copies_and_nothing_else_comes_along(write, out):
     assert "StructParent" not in text and "left behind" not in text
 
 
+def test_links_that_give_the_number_of_a_page_lead_to_it(write, out):
+    """As Word 2007 and Qt write them."""
+    pdf = Builder(
+        "/Names << /Dests << /Names [(end) << /D [1 /Fit] >>] >> >>"
+        " /Outlines << /First 3 0 R /Last 3 0 R >>"
+    )
+    pdf.add("<< /Title (end) /Parent << >> /Dest [1 /Fit] >>")
+    targets = {
+        "/Dest [1 /XYZ 0 99 0]": "/Dest[{} 0 R/XYZ 0 99 0]",
+        "/Dest (end)": "/Dest[{} 0 R/Fit]",
+        "/A << /S /GoTo /D [1 /FitH 5] >>": "/D[{} 0 R/FitH 5]",
+        "/A << /S /GoToR /D [1 /FitV 5] /F (other.pdf) >>": "/D[1/FitV 5]",
+        "/Dest [2 /FitB]": "",
+        "/Dest [-1 /FitB]": "",
+    }
+    links = " ".join(f"<< /Subtype /Link /Rect [0 0 9 9] {target} >>" for target in targets)
+    pdf.add_page(entries=f"/Annots [{links}]")
+    pdf.add_page()
+    path = write(pdf.build())
+    tavorine.merge_pdfs([path, path], out)
+
+    with fitz.open(out) as merged:
+        assert merged.get_toc() == [[1, "end", 2]]
+        text = merged.xref_object(merged.page_xref(2), compressed=True)
+        for expected in targets.values():
+            assert expected.format(merged.page_xref(3)) in text
+        assert "/FitB" not in text
+
+
 def test_pages_keep_their_labels(write, out):
     def labelled(pages, tree):
         pdf = Builder(f"/PageLabels {tree}")

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <string_view>
 #include <unordered_map>
 
@@ -7,18 +8,19 @@
 
 namespace pdf_manip::pages {
 
-// The destinations that a document names (ISO 32000-1, 12.3.2.3). Borrows the document.
-class NamedDestinations {
+// Where the links of a document lead (ISO 32000-1, 12.3.2). Borrows the document and its pages.
+class Destinations {
  public:
-  explicit NamedDestinations(const Document& document);
+  Destinations(const Document& document, std::span<const ObjectId> pages);
 
-  // Spells out the destination of a link or a GoTo action. A name that leads nowhere is dropped,
-  // lest it mean something in another document.
+  // Has a link or a GoTo action refer to its page, where it gives a name or the page's number. One
+  // that leads nowhere loses its destination, lest that mean something in another document.
   void make_explicit(Dictionary& dict) const;
 
  private:
   const Document& document_;
-  std::unordered_map<std::string_view, Lookup> tree_;
+  std::span<const ObjectId> pages_;
+  std::unordered_map<std::string_view, Lookup> named_;
 };
 
 }  // namespace pdf_manip::pages

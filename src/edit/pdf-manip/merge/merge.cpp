@@ -68,7 +68,7 @@ Dictionary detached_page(const Lookup& page) {
 // Copies the pages into `base`, below a new node of the page tree that holds no attributes.
 ObjectId append_pages(Document& base, const Document& source, std::span<const ObjectId> pages,
                       ObjectId parent, PageLabels& labels, Attachments& attachments) {
-  const NamedDestinations destinations(source);
+  const Destinations destinations(source, pages);
   ObjectCopier copier(source, base, [&](Dictionary& dict) {
     dict.remove("StructParents");
     dict.remove("StructParent");
