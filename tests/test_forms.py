@@ -92,6 +92,25 @@ def test_filled_values_are_stored_and_drawn(out):
     assert drawn == dict.fromkeys(["Zoë", "One", "Two €", "Apple", "b", "c"], (1, 0)) | {"Upwards": (0, -1)}
 
 
+def test_an_empty_value_clears_what_was_chosen(out):
+    pdf = Builder()
+    options = "/FT /Ch /Opt [(apple) (pear)] /V (pear)"
+    entries = [
+        f"/T (box) /Ff 131072 {options}",
+        f"/T (list) {options} /I [1]",
+        f"/T (several) /Ff 2097152 {options} /I [1]",
+        "/T (blank) /Ff 131072 /FT /Ch /Opt [(apple) [(none) ()]] /V (apple)",
+    ]
+    document = tavorine.Document(page_of_fields(pdf, entries, ""))
+    for name in "box", "list", "several", "blank":
+        assert document.set_form_field(name, "")
+    document.save(out)
+    assert stored_values(out) == {"box": "u:", "list": "u:", "several": "u:", "blank": "u:none"}
+    with fitz.open(out) as saved:
+        assert saved[0].get_text().split() == ["apple", "pear"] * 2
+        assert not saved[0].get_drawings()  # such as the mark behind an option
+
+
 @pytest.mark.parametrize(
     "name",
     [

@@ -109,7 +109,8 @@ class FieldWriter {
   }
 
   Result<WritebackOutcome> write(input::Radio input) {
-    TRY_ASSIGN(const Name state, input.state == kOff ? Name(kOff) : offered_state(input.state));
+    const bool clears = input.state == kOff || (input.state.empty() && !offered_state(""));
+    TRY_ASSIGN(const Name state, clears ? Name(kOff) : offered_state(input.state));
     return select(state, [&](ObjectId id) { return has_state(id, state); });
   }
 
@@ -123,7 +124,7 @@ class FieldWriter {
         // Viewers compare the bytes.
         selection.emplace_back(option->stored);
         indexes.insert(option->index);
-      } else if (takes_any) {
+      } else if (takes_any || (value.empty() && !has_several)) {
         selection.push_back(text_string(value));
       } else {
         return fail(WritebackError::invalid_option(field_.name, value, option_texts(options)));
@@ -188,7 +189,7 @@ class FieldWriter {
     return names;
   }
 
-  // The state that reads as the text. If no button has any, it gets that name.
+  // The state that reads as the text. If no button has any, it gets that name, unless it is "".
   Result<Name> offered_state(std::string_view text) const {
     std::vector<std::string> options;
     std::set<std::string> seen = {std::string(kOff)};
@@ -202,7 +203,7 @@ class FieldWriter {
         if (seen.insert(option).second) options.push_back(std::move(option));
       }
     }
-    if (visited.size() == 1) return Name(text);
+    if (visited.size() == 1 && !text.empty()) return Name(text);
     return fail(WritebackError::invalid_option(field_.name, text, std::move(options)));
   }
 

@@ -26,11 +26,12 @@ struct Checkbox {
   bool ticked;
   std::string_view state;
 };
-// The appearance state of the button to select, or "Off".
+// The appearance state of the button to select. "Off" clears the group, and so does "" unless a
+// button has that state.
 struct Radio {
   std::string_view state;
 };
-// The export value or the display text of an option.
+// The export value or the display text of an option. If it is none, "" clears the field.
 struct Choice {
   std::string_view value;
 };

@@ -234,6 +234,9 @@ TEST(Writeback, SetsTheStatesOfButtons) {
        "Off",
        "Off",
        "Off"},
+      {"32768", {button("A"), button("B")}, input::Radio{""}, "Off", "Off", "Off"},
+      {"32768", {button("A"), button("")}, input::Radio{""}, "", "Off", ""},
+      {"32768", {"<< >>", "<< >>"}, input::Radio{""}, "Off", "Off", "Off"},
   };
   for (const auto& c : cases) {
     Form form("/FT /Btn /Kids [4 0 R 5 0 R] /Ff " + c.flags, c.widgets);

@@ -148,11 +148,11 @@ Parameters
 name : str
     The partial names, joined with ``"."``.
 value : str
-    The text, the export name of a radio button, or an option of a choice.
-    ``"Off"`` clears a radio group. A check box is ticked by its export name.
-    Otherwise ``""``, ``"0"``, ``"Off"`` and ``"false"``, spelled exactly so, clear
-    it, and anything else ticks it. If a field has check boxes with different export
-    names, the value must name the one to tick.
+    The text, the export name of a radio button, or an option of a choice. ``""``
+    clears a choice, and both it and ``"Off"`` clear a radio group. A check box is
+    ticked by its export name. Otherwise ``""``, ``"0"``, ``"Off"`` and ``"false"``,
+    spelled exactly so, clear it, and anything else ticks it. If a field has check
+    boxes with different export names, the value must name the one to tick.
 
 Returns
 -------
