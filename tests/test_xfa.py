@@ -32,6 +32,12 @@ def test_only_render_shows_the_form():
     assert look(document.render_all(72)[0]) == look(document[0].thumbnail(200)) == (200, (255, 0, 0))
 
 
+def test_a_form_that_needs_a_password_is_drawn(tmp_path):
+    path = str(tmp_path / "locked.pdf")
+    form(BLUE_PAGE).encrypt(path, "secret")
+    assert look(Document(path, "secret")[0].render(72)) == (30, (0, 0, 255))
+
+
 NOTICE = show("Please wait...")
 REQUIRED = "<dynamicRender>required</dynamicRender>"
 CLIENT = "<renderPolicy>client</renderPolicy>"

@@ -246,7 +246,7 @@ class PdfDocument::Opened {
     if (!packets || !packets->template_xml()) return nullptr;
     const auto makes_room = [this](size_t index) { return is_place_of_form(index); };
     if (!is_drawn_anew(pdf, *packets, makes_room)) return nullptr;
-    auto bytes = pdf_xfa::flatten_xfa_to_pdf(pdf.data());
+    auto bytes = pdf_xfa::flatten_xfa_to_pdf(pdf);
     if (!bytes) {
       const std::string line = "XFA flatten failed: " + bytes.error().debug_text() + "\n";
       std::fputs(line.c_str(), stderr);

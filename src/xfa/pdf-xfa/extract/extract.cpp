@@ -16,7 +16,6 @@ using pdf_syntax::Object;
 using pdf_syntax::Pdf;
 using pdf_syntax::Stream;
 
-constexpr pdf_syntax::LoadLimits kLoadLimits{.max_stream_bytes = 256 << 20};
 constexpr size_t kMaxStreamsSearchedForXdp = 2000;
 // A shorter datasets packet is taken for a stub.
 constexpr size_t kMinDatasetsSize = 200;
@@ -136,12 +135,8 @@ Result<XfaPackets> extract_xfa(const Pdf& pdf) {
   return *std::move(packets);
 }
 
-pdf_syntax::LoadResult<Pdf> open_for_extraction(pdf_syntax::PdfData data) {
-  return Pdf::open(std::move(data), "", kLoadLimits);
-}
-
 Result<XfaPackets> extract_xfa_from_bytes(pdf_syntax::PdfData data) {
-  const auto pdf = open_for_extraction(std::move(data));
+  const auto pdf = Pdf::open(std::move(data));
   if (!pdf) return fail(XfaError::Kind::LoadFailed, pdf.error().message());
   return extract_xfa(*pdf);
 }

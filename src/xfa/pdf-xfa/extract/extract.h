@@ -16,10 +16,7 @@ std::optional<XfaPackets> extract_xfa_from_acroform(const pdf_syntax::Pdf& pdf);
 // when the datasets packet is missing or a stub. Fails with PacketNotFound.
 Result<XfaPackets> extract_xfa(const pdf_syntax::Pdf& pdf);
 
-// Opens a file with the empty password, under limits that stop a decompression bomb.
-pdf_syntax::LoadResult<pdf_syntax::Pdf> open_for_extraction(pdf_syntax::PdfData data);
-
-// Both of the above. Fails with LoadFailed if the file does not open.
+// The same for a file that opens without a password. Any other fails with LoadFailed.
 Result<XfaPackets> extract_xfa_from_bytes(pdf_syntax::PdfData data);
 
 // From pairs of a name and a stream or string. Unreadable pairs are left out.

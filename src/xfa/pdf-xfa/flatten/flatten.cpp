@@ -5,7 +5,6 @@
 
 #include "base/support/parallel.h"
 #include "model/morsane/document.h"
-#include "model/pdf-syntax/pdf.h"
 #include "xfa/pdf-xfa/dynamic/script_phase.h"
 #include "xfa/pdf-xfa/extract/extract.h"
 #include "xfa/pdf-xfa/flatten/embedded_images.h"
@@ -49,16 +48,11 @@ Result<tavorine_morsane::Document> draw_anew(const Pdf& pdf, const extract::XfaP
   return render::draw_pages(layout, form.tree);
 }
 
-Result<ByteVector> flatten(const pdf_syntax::PdfData& file) {
-  const auto pdf = extract::open_for_extraction(file);
-  if (!pdf && pdf.error().kind == pdf_syntax::LoadPdfError::Kind::Decryption) {
-    return fail(Kind::Encrypted, "PDF is encrypted and requires a password");
-  }
-  if (!pdf) return fail(Kind::LoadFailed, pdf.error().message());
-  TRY_ASSIGN(const auto packets, extract::extract_xfa(*pdf));
+Result<ByteVector> flatten(const Pdf& pdf) {
+  TRY_ASSIGN(const auto packets, extract::extract_xfa(pdf));
   if (!packets.template_xml()) return fail(Kind::PacketNotFound, "template");
 
-  TRY_ASSIGN(const auto document, draw_anew(*pdf, packets));
+  TRY_ASSIGN(const auto document, draw_anew(pdf, packets));
   ByteVector bytes;
   TRY(document.save_internal(bytes).map_error(as(Kind::Io)));
   return bytes;
@@ -66,10 +60,10 @@ Result<ByteVector> flatten(const pdf_syntax::PdfData& file) {
 
 }  // namespace
 
-Result<ByteVector> flatten_xfa_to_pdf(const pdf_syntax::PdfData& file) {
+Result<ByteVector> flatten_xfa_to_pdf(const Pdf& pdf) {
   try {
     Result<ByteVector> result;
-    support::run_with_stack(kStackBytes, [&] { result = flatten(file); });
+    support::run_with_stack(kStackBytes, [&] { result = flatten(pdf); });
     return result;
   } catch (const std::bad_alloc&) {
     throw;  // no fault of the form, and neither is the next

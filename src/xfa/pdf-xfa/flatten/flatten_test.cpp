@@ -17,7 +17,8 @@ using ::testing::HasSubstr;
 using ::testing::Not;
 
 Result<std::string> flatten(std::string_view file) {
-  TRY_ASSIGN(const auto bytes, flatten_xfa_to_pdf(pdf_syntax::PdfData(support::to_vector(file))));
+  const auto pdf = pdf_syntax::Pdf::open(pdf_syntax::PdfData(support::to_vector(file))).value();
+  TRY_ASSIGN(const auto bytes, flatten_xfa_to_pdf(pdf));
   return std::string(support::as_text(bytes));
 }
 
@@ -323,13 +324,10 @@ TEST_F(Flattened, WhatCannotBeShownIsAnError) {
     std::string xdp = invoice_xdp(1);
     return form_file(xdp.replace(xdp.find(from), from.size(), to));
   };
-  folder.write("plain.pdf", form_file(invoice_xdp(1)));
   const std::pair<std::string, XfaError::Kind> cases[] = {
-      {"junk", XfaError::Kind::LoadFailed},
       {form_file("<xdp/>"), XfaError::Kind::PacketNotFound},
       {changed("400pt", "1000in"), XfaError::Kind::RenderFailed},
-      {changed("</what>", "</which>"), XfaError::Kind::XmlParse},
-      {folder.run("qpdf --encrypt user owner 256 -- plain.pdf -"), XfaError::Kind::Encrypted}};
+      {changed("</what>", "</which>"), XfaError::Kind::XmlParse}};
   for (const auto& [file, kind] : cases) {
     const auto result = flatten(file);
     ASSERT_FALSE(result);
