@@ -255,7 +255,7 @@ def test_a_form_is_drawn_or_raises_when_memory_runs_out(megabytes):
     def limited():
         used = int(Path("/proc/self/statm").read_text().split()[0]) * resource.getpagesize()
         resource.setrlimit(resource.RLIMIT_AS, (used + (megabytes << 20),) * 2)
-        with pytest.raises((MemoryError, tavorine.TavorineError)):
+        with pytest.raises(MemoryError):
             document[0].render(72)
 
     in_child(limited)

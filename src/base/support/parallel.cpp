@@ -222,6 +222,8 @@ void run_with_stack(size_t stack_bytes, FunctionRef<void()> task) {
   };
   pthread_t thread;
   if (const int error = start_thread(thread, stack_bytes, work, &job)) {
+    // A process that lacks memory gets the same error as one that may have no more threads.
+    expect_memory_to_map(2 * stack_bytes);
     throw std::system_error(error, std::generic_category(), "cannot start a thread");
   }
   void* undone = nullptr;

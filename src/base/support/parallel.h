@@ -20,7 +20,8 @@ size_t processor_count();
 void parallel_for(size_t count, FunctionRef<void(size_t)> task, size_t threads = processor_count());
 
 // Runs `task` on a new thread with that much stack and waits for it; what it throws is rethrown
-// here. Throws std::system_error if no thread can be started.
+// here. Throws std::system_error if no thread can be started, and std::bad_alloc if memory is
+// short.
 void run_with_stack(size_t stack_bytes, FunctionRef<void()> task);
 
 }  // namespace support
