@@ -98,13 +98,24 @@ FaceMetrics Face::metrics() const {
   return metrics;
 }
 
-bool Face::has_known_post_version() const {
+bool Face::is_garbled() const {
   constexpr size_t kHeaderSize = 32;
   const Bytes post = table("post");
-  if (post.size() < kHeaderSize) return true;
+  if (post.size() < kHeaderSize) return false;
   // The minor number is the first hexadecimal digit of the lower half.
   const uint32_t version = uint32_at(post, 0) >> 12;
-  return version == 0x10 || version == 0x20 || version == 0x25 || version == 0x30;
+  if (version == 0x10 || version == 0x20 || version == 0x25 || version == 0x30) return false;
+
+  const Bytes glyphs = table("glyf");
+  const Bytes places = table("loca");
+  support::spend_work(places.size());
+  const bool is_long = uint16_at(table("head"), 50) != 0;
+  for (size_t i = 0; i < places.size(); i += is_long ? 4 : 2) {
+    const uint64_t place = is_long ? uint32_at(places, i) : 2 * uint16_at(places, i);
+    const bool is_inside_out = int16_at(glyphs, place + 2) > int16_at(glyphs, place + 6);
+    if (is_inside_out || place > glyphs.size()) return true;
+  }
+  return false;
 }
 
 std::optional<uint16_t> Face::glyph_index(char32_t character) const {

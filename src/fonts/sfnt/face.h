@@ -44,8 +44,9 @@ class Face {
   std::optional<uint16_t> glyph_advance(uint32_t glyph) const;
   FaceMetrics metrics() const;
 
-  // False if 'post' has a version other than 1, 2, 2.5 or 3.
-  bool has_known_post_version() const;
+  // Whether the data came to harm on their way: 'post' has a version other than 1, 2, 2.5 or 3, and
+  // a glyph lies outside of 'glyf' or has an impossible box. Some sound fonts have just the former.
+  bool is_garbled() const;
 
   std::span<const CmapSubtable> cmap_subtables() const { return cmap_subtables_; }
   // Through the first Unicode subtable that has the character. Never glyph 0.

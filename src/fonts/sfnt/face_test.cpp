@@ -107,18 +107,32 @@ TEST(GlyphReader, BoundsTheComponentsOfAGlyph) {
 }
 
 TEST(Face, NeedsOnlyADirectory) {
-  const std::pair<std::string, bool> cases[] = {
-      {"00025000", true}, {"00030000", true}, {"00023000", false}, {"00040000", false}};
-  for (const auto& [version, is_known] : cases) {
-    const std::string file =
-        fixtures::from_hex("74727565 0001 000000000000  706F7374 00000000 0000001C FFFFFFFF" +
-                           version + std::string(56, '0'));
-    const Face face = Face::parse(support::as_bytes(file)).value();
-    EXPECT_EQ(face.has_known_post_version(), is_known) << version;
-    EXPECT_EQ(face.glyph_advance(0), std::nullopt);
-    EXPECT_TRUE(GlyphReader(face).outline(0).empty());
-  }
+  const std::string file = fixtures::from_hex("74727565 0000 000000000000");
+  const Face face = Face::parse(support::as_bytes(file)).value();
+  EXPECT_EQ(face.glyph_advance(0), std::nullopt);
+  EXPECT_TRUE(GlyphReader(face).outline(0).empty());
   EXPECT_FALSE(Face::parse(support::as_bytes("%!PS-AdobeFont-1.0: not one")));
+}
+
+TEST(Face, IsGarbledIfNeitherPostNorTheGlyphsAreSound) {
+  const struct {
+    std::string post_version, glyph_box, glyph_place;
+    bool is_garbled;
+  } cases[] = {{"00040000", "0000 0000 0009 0009", "0000", false},
+               {"00040000", "0009 0000 0000 0009", "0000", true},
+               {"00023000", "0000 0000 0009 0009", "0006", true},
+               {"00025000", "0009 0000 0000 0009", "0006", false},
+               {"00030000", "0009 0000 0000 0009", "0006", false}};
+  for (const auto& c : cases) {
+    const std::string file = fixtures::from_hex(
+        "74727565 0003 000000000000"
+        "706F7374 00000000 0000003C 00000020"
+        "676C7966 00000000 0000005C 0000000A"
+        "6C6F6361 00000000 00000066 00000002" +
+        c.post_version + std::string(56, '0') + "0001" + c.glyph_box + c.glyph_place);
+    EXPECT_EQ(Face::parse(support::as_bytes(file)).value().is_garbled(), c.is_garbled)
+        << c.post_version;
+  }
 }
 
 TEST(Face, PaysForWhatManyFontsRepeat) {

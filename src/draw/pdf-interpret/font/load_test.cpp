@@ -161,6 +161,16 @@ TEST(TrueTypeFont, ChoosesItsRouteByFlagsAndEncoding) {
   });
 }
 
+TEST(TrueTypeFont, NeedsNoKnownVersionOfPost) {
+  std::string program = sample_font("TrueType");
+  const size_t record = program.find("post");
+  const auto* offset = support::as_bytes(program).data() + record + 8;
+  program.replace(support::load_big_endian<uint32_t>(offset), 4, "\0\4\0\1"s);
+  const std::string file = "/FontFile2 @(" + program + ")@";
+  check({{"simple", simple("TrueType", file, kWinAnsi), "\xE9", "é 200 700"},
+         {"composite", composite(kIdentity, file), "\0\4"sv, "é 200 1000"}});
+}
+
 TEST(Type0Font, MapsCodesToGlyphsAndText) {
   const std::string_view true_type = "/FontFile2 @TrueType";
   check({

@@ -27,7 +27,7 @@ uint64_t next_program_number() {
 
 std::unique_ptr<FontProgram> FontProgram::parse(support::Bytes data, uint32_t face_index) {
   if (auto face = sfnt::Face::parse(data, face_index)) {
-    if (!face->has_known_post_version()) return nullptr;
+    if (face->is_garbled()) return nullptr;
     return std::make_unique<OpenTypeFontBlob>(*std::move(face));
   }
   if (auto table = pdf_font::font::cff::Table::parse(data)) {
