@@ -16,9 +16,7 @@ using fixtures::ref;
 using geometry::Affine;
 
 // Asks for all that a renderer would, and draws nothing.
-class IdleDevice final : public Device {
-  void draw_path(const geometry::Path&, const Affine&, const Paint&, const PathDrawMode&) override {
-  }
+class IdleDevice final : public NullDevice {
   void draw_rect(const geometry::Rect&, const Affine&, const Paint&, const PathDrawMode&) override {
   }
   void draw_glyph(const font::Glyph& glyph, const Affine& transform, const Affine& glyph_transform,
@@ -26,12 +24,6 @@ class IdleDevice final : public Device {
     if (glyph.is_type3()) glyph.render_glyph(transform, glyph_transform, paint, *this);
   }
   void draw_image(const Image& image, const Affine&) override { image.object.decoded_object(); }
-  void push_clip_path(const ClipPath&) override {}
-  void pop_clip_path() override {}
-  void set_soft_mask(const std::optional<SoftMask>&) override {}
-  void set_blend_mode(BlendMode) override {}
-  void push_transparency_group(const TransparencyGroup&) override {}
-  void pop_transparency_group() override {}
 };
 
 // Each iteration starts with an empty cache.

@@ -22,7 +22,7 @@ bool is_left_to_the_client(std::string_view config) {
 }
 
 // Notes what kinds of things are drawn.
-class Inventory final : public pdf_interpret::Device {
+class Inventory final : public pdf_interpret::NullDevice {
  public:
   bool is_only_text() const { return has_text_ && !has_graphics_; }
 
@@ -38,13 +38,6 @@ class Inventory final : public pdf_interpret::Device {
   void draw_image(const pdf_interpret::Image&, const geometry::Affine&) override {
     has_graphics_ = true;
   }
-
-  void push_clip_path(const pdf_interpret::ClipPath&) override {}
-  void pop_clip_path() override {}
-  void set_soft_mask(const std::optional<pdf_interpret::SoftMask>&) override {}
-  void set_blend_mode(pdf_interpret::BlendMode) override {}
-  void push_transparency_group(const pdf_interpret::TransparencyGroup&) override {}
-  void pop_transparency_group() override {}
 
  private:
   bool has_text_ = false;

@@ -86,4 +86,20 @@ class Device {
   virtual void pop_transparency_group() = 0;
 };
 
+// Ignores every call: for devices that want only a few.
+class NullDevice : public Device {
+ public:
+  void draw_path(const geometry::Path&, const geometry::Affine&, const Paint&,
+                 const PathDrawMode&) override {}
+  void draw_glyph(const font::Glyph&, const geometry::Affine&, const geometry::Affine&,
+                  const Paint&, const GlyphDrawMode&) override {}
+  void draw_image(const Image&, const geometry::Affine&) override {}
+  void push_clip_path(const ClipPath&) override {}
+  void pop_clip_path() override {}
+  void set_soft_mask(const std::optional<SoftMask>&) override {}
+  void set_blend_mode(BlendMode) override {}
+  void push_transparency_group(const TransparencyGroup&) override {}
+  void pop_transparency_group() override {}
+};
+
 }  // namespace pdf_interpret

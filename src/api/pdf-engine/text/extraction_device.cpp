@@ -13,7 +13,7 @@ using geometry::Affine;
 using namespace pdf_interpret;
 
 // Hands the glyphs on the page to a SpanBuilder.
-class TextExtractionDevice final : public Device {
+class TextExtractionDevice final : public NullDevice {
  public:
   TextExtractionDevice(const geometry::Rect& page, Detail detail) : builder_(page, detail) {}
 
@@ -28,15 +28,6 @@ class TextExtractionDevice final : public Device {
   void pop_actual_text() override { builder_.end_actual_text(); }
 
   bool draws_graphics() const override { return false; }
-  void draw_path(const geometry::Path&, const Affine&, const Paint&, const PathDrawMode&) override {
-  }
-  void draw_image(const Image&, const Affine&) override {}
-  void push_clip_path(const ClipPath&) override {}
-  void pop_clip_path() override {}
-  void set_soft_mask(const std::optional<SoftMask>&) override {}
-  void set_blend_mode(BlendMode) override {}
-  void push_transparency_group(const TransparencyGroup&) override {}
-  void pop_transparency_group() override {}
 
  private:
   SpanBuilder builder_;

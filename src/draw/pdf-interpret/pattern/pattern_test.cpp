@@ -17,7 +17,7 @@ using geometry::Affine;
 using geometry::Rect;
 
 // Notes the clips and what is painted with, and draws the cell of any pattern it is given.
-class PaintLog final : public Device {
+class PaintLog final : public NullDevice {
  public:
   std::string text;
 
@@ -37,10 +37,6 @@ class PaintLog final : public Device {
     text += fmt::format("[{} {} {} {}: ", box.x0, box.y0, box.x1, box.y1);
   }
   void pop_clip_path() override { text += "]"; }
-  void set_soft_mask(const std::optional<SoftMask>&) override {}
-  void set_blend_mode(BlendMode) override {}
-  void push_transparency_group(const TransparencyGroup&) override {}
-  void pop_transparency_group() override {}
 
  private:
   void note(std::string_view what, const Paint& paint) {
