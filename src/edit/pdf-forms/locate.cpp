@@ -237,7 +237,7 @@ Lookup widget_entry(const Document& document, const Located& field, ObjectId wid
 
 std::vector<std::string> texts_of(const Lookup& value) {
   std::vector<std::string> texts;
-  for (const Lookup& part : value.array() ? value.elements() : std::vector{value}) {
+  for (const Lookup& part : value.each()) {
     auto text = part.text();
     if (!text) continue;
     // Any number of parts can refer to one long string.

@@ -39,6 +39,8 @@ class Lookup {
   size_t size() const { return array() ? array()->size() : 0; }
   Lookup at(size_t index) const;
   std::vector<Lookup> elements() const;
+  // The elements of an array, and anything else as it is: for entries that may hold one or several.
+  std::vector<Lookup> each() const { return array() ? elements() : std::vector{*this}; }
 
   // Null for a lookup made from a bare Dictionary.
   const Object* object() const { return object_; }

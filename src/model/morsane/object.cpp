@@ -73,11 +73,9 @@ Dictionary* Object::dict_or_stream_dict() {
   return const_cast<Dictionary*>(std::as_const(*this).dict_or_stream_dict());
 }
 
-Result<bool> Object::as_bool() const { return require_value<bool>(*this, ObjectKind::Boolean); }
 Result<int64_t> Object::as_integer() const {
   return require_value<int64_t>(*this, ObjectKind::Integer);
 }
-Result<float> Object::as_real() const { return require_value<float>(*this, ObjectKind::Real); }
 Result<ObjectId> Object::as_reference() const {
   return require_value<ObjectId>(*this, ObjectKind::Reference);
 }

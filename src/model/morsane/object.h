@@ -225,9 +225,7 @@ class Object {
   Dictionary* dict_or_stream_dict();
 
   // These fail with ObjectType, and never give null.
-  Result<bool> as_bool() const;
   Result<int64_t> as_integer() const;
-  Result<float> as_real() const;
   Result<std::string_view> as_name() const;
   Result<std::string_view> as_str() const;
   Result<ObjectId> as_reference() const;

@@ -157,10 +157,7 @@ Texts texts_to_draw(const Lookup& annotation, const Lookup& field) {
   }
   if (type != "Tx" && type != "Ch") return texts;
 
-  const Lookup value = field.inherited("V");
-  for (const Lookup& part : value.array() ? value.elements() : std::vector{value}) {
-    texts.push_back(text_of(part));
-  }
+  for (const Lookup& part : field.inherited("V").each()) texts.push_back(text_of(part));
   if (type == "Ch") add_shown_options(field, texts);
   texts.push_back(text_of_rich(field.inherited("RV")));
   return texts;

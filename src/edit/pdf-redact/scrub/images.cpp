@@ -11,8 +11,7 @@ constexpr uint8_t kBlack = 0;
 constexpr uint8_t kOpacityOfVeil = 0xFF - kGrey;
 
 Result<> check_filters(const Lookup& image) {
-  const Lookup filters = image["Filter"];
-  for (const Lookup& filter : filters.array() ? filters.elements() : std::vector{filters}) {
+  for (const Lookup& filter : image["Filter"].each()) {
     const auto name = filter.name();
     if (name == "Crypt" || name == "JPXDecode" || name == "JBIG2Decode") {
       return fail(RedactError::unsupported_image_filter(*name));

@@ -52,9 +52,8 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items,
   std::unordered_set<const Dictionary*> seen = {elements[0].dict.dict()};
   std::vector<Lookup> cut_items;
   for (size_t i = 0; i < elements.size(); ++i) {
-    const Lookup kids = elements[i].dict["K"];
     const Lookup page = elements[i].page;
-    for (const Lookup& kid : kids.array() ? kids.elements() : std::vector{kids}) {
+    for (const Lookup& kid : elements[i].dict["K"].each()) {
       if (const auto item = content_item(kid, page)) {
         const auto shown_on = (kid["Pg"] ? kid["Pg"] : page).id();
         // Where a page was cut from the file too, the items that it showed have none.
