@@ -887,6 +887,19 @@ def test_values_go_that_viewers_draw_themselves(write, out):
     assert boxes == [True, True, False, True, True, True, True]
 
 
+@pytest.mark.parametrize("value", ["/V /On", "/V /None /Parent << /V /On >>"])
+def test_a_button_without_a_state_shows_that_of_its_value(value, write, out):
+    pdf = Builder()
+    states = f"<< /On {appearance(pdf, SECRET)} /Off {appearance(pdf, 'kept')} >>"
+    button = f"/Subtype /Widget /Rect [20 100 70 120] /FT /Btn {value} /AP << /N {states} >>"
+    pdf.add_page(entries=f"/Annots [<< {button} >>]")
+    source = write(pdf.build())
+    assert tavorine.Document(source)[0].extract_text() == SECRET + "\n"
+    assert redact(source, out, SECRET).matches_found == 1
+    assert "(Sec" not in everything_in(out)
+    assert picture(out).pixel(45, 90) == (0, 0, 0)
+
+
 def test_a_certifying_signature_goes_with_its_certificates(write, out):
     pdf = Builder()
     signature = pdf.add(f"<< /Type /Sig /Filter /App /Reason ({SECRET}) /Location ({SECRET}) >>")

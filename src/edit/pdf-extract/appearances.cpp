@@ -1,5 +1,7 @@
 #include "edit/pdf-extract/appearances.h"
 
+#include "model/pdf-syntax/appearance_state.h"
+
 namespace tavorine_extract {
 
 using geometry::Affine;
@@ -11,9 +13,17 @@ std::optional<geometry::Rect> visible_rect(const Lookup& annotation) {
   return rect && !rect->is_empty() ? rect : std::nullopt;
 }
 
+std::string_view shown_state(const Lookup& annotation) {
+  const Lookup states = annotation["AP"]["N"];
+  const auto is_state = [&](std::string_view name) { return states[name].stream() != nullptr; };
+  return pdf_syntax::shown_state(annotation["AS"].name(), annotation["V"].name(),
+                                 annotation["Parent"]["V"].name(), is_state)
+      .value_or("");
+}
+
 std::optional<ShownAppearance> shown_appearance(const Lookup& annotation) {
   const Lookup normal = annotation["AP"]["N"];
-  const Lookup form = normal.stream() ? normal : normal[annotation["AS"].name().value_or("")];
+  const Lookup form = normal.stream() ? normal : normal[shown_state(annotation)];
   const auto rect = visible_rect(annotation);
   const auto bbox = form["BBox"].rect();
   if (!form.stream() || !form.id() || !rect || !bbox) return std::nullopt;

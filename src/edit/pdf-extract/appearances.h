@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <string_view>
 #include <vector>
 
 #include "edit/pdf-manip/model.h"
@@ -14,6 +15,9 @@ using pdf_manip::ObjectId;
 
 // Nothing if the annotation is hidden or has no place.
 std::optional<geometry::Rect> visible_rect(const Lookup& annotation);
+
+// The entry of /N that a viewer draws, if the appearance has several states.
+std::string_view shown_state(const Lookup& annotation);
 
 struct ShownAppearance {
   ObjectId stream;

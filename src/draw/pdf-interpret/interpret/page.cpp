@@ -3,6 +3,7 @@
 #include "draw/pdf-interpret/context.h"
 #include "draw/pdf-interpret/interpret/interpret.h"
 #include "draw/pdf-interpret/x_object/form.h"
+#include "model/pdf-syntax/appearance_state.h"
 #include "model/pdf-syntax/page/page.h"
 
 namespace pdf_interpret {
@@ -85,15 +86,12 @@ std::optional<Stream> normal_appearance_stream(const Dict& annotation) {
   if (!normal) return std::nullopt;
   const Dict* states = normal->get_if<Dict>();
   if (states == nullptr) return normal->as<Stream>();
-  if (const auto state = annotation.get<Name>("AS")) return states->get<Stream>(*state);
-
-  const auto state_for_value = [&](const Dict& field) {
-    const auto value = field.get<Name>("V");
-    return value ? states->get<Stream>(*value) : std::nullopt;
-  };
-  if (auto own = state_for_value(annotation)) return own;
   const auto parent = annotation.get<Dict>("Parent");
-  return parent ? state_for_value(*parent) : std::nullopt;
+  const auto state = pdf_syntax::shown_state(
+      annotation.get<Name>("AS"), annotation.get<Name>("V"),
+      parent ? parent->get<Name>("V") : std::nullopt,
+      [&](const Name& name) { return states->get<Stream>(name).has_value(); });
+  return state ? states->get<Stream>(*state) : std::nullopt;
 }
 
 }  // namespace pdf_interpret

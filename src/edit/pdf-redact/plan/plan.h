@@ -20,6 +20,7 @@ struct AnnotationPlan {
   std::optional<ResourceGraph::Index> appearances;
   // What takes the place of the appearance that is shown.
   std::optional<ResourceGraph::Index> shown;
+  std::string shown_state;  // if there are several
   // In any of its appearances, or in the text from which viewers make one.
   bool has_match = false;
   // As the comment holds a match, or may quote what is redacted there.

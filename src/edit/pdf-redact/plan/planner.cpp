@@ -163,8 +163,9 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
 
     ContentEditor& root = editors.try_emplace(0, scan.containers[0].content).first->second;
     if (annotation) {
-      planned.annotations[*annotation].shown =
-          variant_of(page, scan.containers[0].id, Role::Drawing, root);
+      AnnotationPlan& changed = planned.annotations[*annotation];
+      changed.shown = variant_of(page, scan.containers[0].id, Role::Drawing, root);
+      changed.shown_state = tavorine_extract::shown_state(dict["Annots"].at(*annotation));
     } else if (!root.operations().empty()) {
       planned.closing = balance(root);
       planned.content =

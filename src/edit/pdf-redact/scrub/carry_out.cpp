@@ -56,7 +56,11 @@ void change_annotation(Document& document, const Lookup& annotation, const Annot
   if (copies.shown) {
     const Lookup states = annotation["AP"]["N"];
     Object normal = *copies.shown;
-    if (!states.stream()) normal = with_entry(states, annotation["AS"].name().value_or(""), normal);
+    if (!states.stream()) {
+      normal = with_entry(states, plan.shown_state, normal);
+      // The value that chose the state may be gone.
+      document.to_change(annotation).set("AS", Name(plan.shown_state));
+    }
     set_appearances(with_entry(annotation["AP"], "N", std::move(normal)));
   }
   if (plan.loses_comment) scrub_annotation(document, annotation, plan.has_match);
