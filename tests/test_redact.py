@@ -703,6 +703,18 @@ def test_a_shadow_goes_with_its_word_where_a_font_declares_great_heights(write, 
     assert "".join(c for c, _, _ in glyphs(out)) == "abovebelow"
 
 
+@pytest.mark.parametrize("descent", [-600, -2359])
+def test_a_sign_that_hangs_into_the_line_below_stays(descent, write, out):
+    pdf = Builder()
+    descriptor = f"<< /Type /FontDescriptor /FontName /Helvetica /Flags 33 /Ascent 40 /Descent {descent} >>"
+    font = HELVETICA.replace(">>", f"/FontDescriptor {descriptor} >>")
+    sign = show("E", 30, 95).replace("/F1", "/F2")
+    resources = f"/Resources << /Font << /F1 {HELVETICA} /F2 {font} >> >>"
+    add_bare_page(pdf, f"/Contents {pdf.add_stream(show(SECRET) + sign)} {resources}")
+    redact(write(pdf.build()), out, SECRET)
+    assert "".join(c for c, _, _ in glyphs(out)) == "E"
+
+
 def test_two_thin_letters_of_a_turned_line_are_not_one(write, out):
     pdf = Builder()
     pdf.add_page("BT /F1 12 Tf 0 1 -1 0 100 20 Tm (Willy, Wily) Tj ET")

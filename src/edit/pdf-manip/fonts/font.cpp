@@ -44,8 +44,13 @@ Font::Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup
   const Lookup descriptor = descriptor_of(dict);
   const double ascent = descriptor["Ascent"].number().value_or(0) / 1000;
   const double descent = descriptor["Descent"].number().value_or(0) / 1000;
+  constexpr double kLowestDescent = -0.75;
   if (ascent >= 0.5 && ascent <= 1.5) heights_.ascent = ascent;
-  if (descent <= -0.05 && descent >= -0.75) heights_.descent = descent;
+  if (descent <= -0.05 && descent >= kLowestDescent) heights_.descent = descent;
+  // The large signs of TeX's formulas hang from the line.
+  if (ascent > 0 && ascent < 0.5 && descent <= -0.5) {
+    heights_ = {ascent, std::max(descent, kLowestDescent)};
+  }
 }
 
 Heights Font::heights_in_line() const {
