@@ -492,6 +492,37 @@ def test_a_bitmap_font_is_measured_by_its_letters(box, turn, write, out):
     assert 8 <= sum(column) <= 17 and all(column[100 - 92 : 108 - 92])
 
 
+@pytest.mark.parametrize(
+    "drawing, left",
+    [
+        ("22 100 m 25 108 l S 25 108 m 28 100 l S", []),
+        ("1 0 0 1 20 100 cm 2 0 m 2 8 10 8 10 0 c h 4 1 4 2 re f*", []),
+        ("22 100 m 25 108 l 28 100 l h 80 100 m 90 108 l 99 100 l h B", [(80, 100, 99, 108)]),
+        ("q 1 0 0 1 22 50 cm /Letter Do Q 1 0 0 1 22 100 cm /Letter Do", [(22, 50, 28, 58)]),
+        # A wire, a frame, a dot as wide as its line, a clip and what lies beside the word.
+        ("10 105 m 60 105 l S", [(10, 105, 60, 105)]),
+        ("18 95 39 18 re S", [(18, 95, 57, 113)]),
+        ("q 1 J 50 w 38 104 m 39 104 l S Q", [(38, 104, 39, 104)]),
+        ("22 98 9 9 re W n 0 0 200 200 re f", [(0, 0, 200, 200)]),
+        ("55 100 m 55 108 l S", [(55, 100, 55, 108)]),
+    ],
+)
+def test_letters_drawn_as_lines_or_outlines_go_with_their_word(drawing, left, write, out):
+    pdf = Builder()
+    letter = pdf.add_stream("0 0 m 3 8 l 6 0 l S", FORM)
+    pdf.add_page(show(SECRET).replace("Tf", "Tf 3 Tr") + drawing, f"/XObject << /Letter {letter} >>")
+    source = write(pdf.build())
+    redact(source, out, SECRET)
+    with fitz.open(out) as document:
+        *rects, box = [path["rect"] for path in document[0].get_drawings()]
+    assert [(r.x0, 200 - r.y1, r.x1, 200 - r.y0) for r in rects] == left
+    # Nothing changes around the box.
+    before, after = fitz.Pixmap(fitz.csRGB, picture(source)), picture(out)
+    for pixmap in (before, after):
+        pixmap.set_rect(box.irect, (0, 0, 0))
+    assert before.samples == after.samples
+
+
 IMAGE_KINDS = {
     "colour": "/ColorSpace /DeviceRGB /BitsPerComponent 8",
     "ink": "/ColorSpace /DeviceCMYK /BitsPerComponent 8",

@@ -43,7 +43,7 @@ struct TextState {
 };
 
 // One run through a content stream. A form that is drawn twice is two of these, and one
-// that holds no text, image or marked content is left out.
+// that holds no text, image, shape or marked content is left out.
 struct Container {
   ObjectId id;  // of the page, or of the form's stream
   // Unchanged. Copy it to edit it.
@@ -52,6 +52,9 @@ struct Container {
   // The container that draws this one, and its `Do`. The root has none.
   std::optional<uint32_t> parent;
   uint32_t parent_op_index = 0;
+  // With which it starts. The first leads from its own space to the page.
+  geometry::Affine matrix = {};
+  double line_width = 1;
 };
 
 // A BMC or BDC operation.

@@ -16,6 +16,8 @@ using pdf_syntax::content::operator_key;
 
 constexpr size_t kMaxFormDepth = 64;
 constexpr size_t kMaxContainers = 250'000;
+// Beyond this, forms that hold nothing but shapes are left out. A plot can draw each point as one.
+constexpr size_t kMaxContainersForShapes = 100'000;
 constexpr size_t kMaxSavedStates = 100'000;
 constexpr size_t kMaxShows = 2'000'000;
 // Operations, array elements and bytes of text together.
@@ -81,6 +83,7 @@ class Scanner::Walk {
  private:
   struct GraphicsState {
     Affine ctm;
+    double line_width = 1;
     TextState text;
   };
   // What belongs to one container alone.
@@ -102,7 +105,7 @@ class Scanner::Walk {
   }
   size_t findings() const {
     return scan_.shows.size() + scan_.images.size() + scan_.masks.size() +
-           scan_.marked_content.size();
+           scan_.marked_content.size() + shapes_;
   }
 
   Result<> run_container(Container entered) {
@@ -112,6 +115,8 @@ class Scanner::Walk {
               .saved_before = saved_.size(),
               .marked_before = marked_};
     running_.push_back(entered.id);
+    entered.matrix = state_.ctm;
+    entered.line_width = state_.line_width;
     const auto operations = entered.content.operations();
     scan_.containers.push_back(std::move(entered));
 
@@ -170,7 +175,19 @@ class Scanner::Walk {
       case operator_key("cm"):
         state_.ctm = state_.ctm * matrix_operands(operation).value_or(Affine());
         return;
+      case operator_key("w"): return read_number(operation, state_.line_width);
       case operator_key("gs"): return apply_graphics_state(name_operand(operation));
+      case operator_key("f"):
+      case operator_key("F"):
+      case operator_key("f*"):
+      case operator_key("S"):
+      case operator_key("s"):
+      case operator_key("B"):
+      case operator_key("B*"):
+      case operator_key("b"):
+      case operator_key("b*"):
+        shapes_ += scan_.containers.size() <= kMaxContainersForShapes;
+        return;
       case operator_key("g"):
       case operator_key("rg"):
       case operator_key("k"):
@@ -230,6 +247,7 @@ class Scanner::Walk {
       support::spend_on_growth(scan_.masks);
       scan_.masks.push_back({frame_.container, *group.id(), state_.ctm});
     }
+    state_.line_width = chosen["LW"].number().value_or(state_.line_width);
     const Lookup font = chosen["Font"];
     if (!font.at(0).dict()) return;
     state_.text.font = &scanner_.fonts_->get(font.at(0));
@@ -336,6 +354,7 @@ class Scanner::Walk {
   Frame frame_;
   std::vector<ObjectId> running_;
   std::optional<uint32_t> marked_;
+  size_t shapes_ = 0;
   size_t work_ = 0;
   support::WorkTally tally_;
 };

@@ -40,21 +40,28 @@ void AreaIndex::arrange(std::span<Node> tree) {
   arrange(tree.subspan(middle + 1));
 }
 
-bool AreaIndex::touches(const Rect& box) const {
+bool AreaIndex::touches(const Rect& box) const { return has_any(meet, box); }
+
+bool AreaIndex::covers(const Rect& box) const {
+  return has_any([](const Rect& area, const Rect& inner) { return area.contains(inner); }, box);
+}
+
+bool AreaIndex::has_any(Relation relation, const Rect& box) const {
   // Areas that all overlap hide nothing from each other, so a query can visit them all.
   constexpr uint64_t kWorkPerNode = 5;
   size_t visited = 0;
-  const bool is_met = touches(nodes_, box, visited);
+  const bool is_found = has_any(nodes_, relation, box, visited);
   work_.add(kWorkPerNode * visited);
-  return is_met;
+  return is_found;
 }
 
-bool AreaIndex::touches(std::span<const Node> tree, const Rect& box, size_t& visited) {
+bool AreaIndex::has_any(std::span<const Node> tree, Relation relation, const Rect& box,
+                        size_t& visited) {
   ++visited;
   const size_t middle = tree.size() / 2;
-  return !tree.empty() && meet(tree[middle].bounds, box) &&
-         (meet(tree[middle].area, box) || touches(tree.first(middle), box, visited) ||
-          touches(tree.subspan(middle + 1), box, visited));
+  return !tree.empty() && relation(tree[middle].bounds, box) &&
+         (relation(tree[middle].area, box) || has_any(tree.first(middle), relation, box, visited) ||
+          has_any(tree.subspan(middle + 1), relation, box, visited));
 }
 
 }  // namespace pdf_redact

@@ -14,9 +14,13 @@ class AreaIndex {
  public:
   explicit AreaIndex(std::span<const geometry::Rect> areas);
 
+  bool is_empty() const { return nodes_.empty(); }
+
   // Edges count. `box` is normalised, and touches nothing if it holds a NaN.
   bool touches(const geometry::Rect& box) const;
   bool contains(geometry::Point p) const { return touches({p.x, p.y, p.x, p.y}); }
+  // Whether the box lies wholly in one of them.
+  bool covers(const geometry::Rect& box) const;
 
  private:
   // A range of nodes is a tree whose root is the middle one.
@@ -25,8 +29,13 @@ class AreaIndex {
     geometry::Rect bounds;  // of its whole tree
   };
 
+  using Relation = bool (*)(const geometry::Rect& area, const geometry::Rect& box);
+
   static void arrange(std::span<Node> tree);
-  static bool touches(std::span<const Node> tree, const geometry::Rect& box, size_t& visited);
+  // Whether any area stands so to the box. None does if their common bounds do not.
+  bool has_any(Relation relation, const geometry::Rect& box) const;
+  static bool has_any(std::span<const Node> tree, Relation relation, const geometry::Rect& box,
+                      size_t& visited);
 
   std::vector<Node> nodes_;
   mutable support::WorkTally work_;

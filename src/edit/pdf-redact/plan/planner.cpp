@@ -8,6 +8,7 @@
 #include "edit/pdf-redact/plan/annotation_texts.h"
 #include "edit/pdf-redact/plan/occurrences.h"
 #include "edit/pdf-redact/plan/overlay.h"
+#include "edit/pdf-redact/plan/shapes.h"
 #include "edit/pdf-redact/stubs.h"
 
 namespace pdf_redact {
@@ -153,7 +154,7 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
   for (size_t i = 0; i < layers.size(); ++i) {
     const auto& [annotation, scan] = layers[i];
     unshown_.note_shown(scan);
-    Editors editors = edit_layer(page, scan, chosen[i], area_index);
+    Editors editors = edit_layer(page, layers[i], chosen[i], core_index, area_index);
     if (!planned.areas.empty()) {
       plan_.shown_texts.note(scan, chosen[i]);
       TRY(unshown_.clean_masks(page, scan, area_index));
@@ -201,8 +202,9 @@ void Planner::note_telling_maps(const Scan& scan, const Choice& matched) {
   }
 }
 
-Planner::Editors Planner::edit_layer(const Page& page, const Scan& scan, const Choice& chosen,
-                                     const AreaIndex& areas) {
+Planner::Editors Planner::edit_layer(const Page& page, const Layer& layer, const Choice& chosen,
+                                     const AreaIndex& places, const AreaIndex& areas) {
+  const Scan& scan = layer.scan;
   Editors editors;
   const auto editor_of = [&](uint32_t container) -> ContentEditor& {
     return editors.try_emplace(container, scan.containers[container].content).first->second;
@@ -210,6 +212,8 @@ Planner::Editors Planner::edit_layer(const Page& page, const Scan& scan, const C
   plan_.text_ops_removed +=
       remove_text(document_, page, scan, chosen, matcher_, editor_of, plan_.descriptions);
   remove_images(scan, areas, editor_of, plan_.images);
+  // Annotations show above the boxes.
+  if (!layer.annotation) remove_shapes(scan, places, areas, editor_of);
   return editors;
 }
 
