@@ -161,15 +161,14 @@ class BandBuilder {
 
 }  // namespace
 
-void TextBand::split_by_boundaries(std::span<const double> boundaries,
-                                   std::vector<Line>& cells) const {
-  for (Line& cell : cells) cell.clear();
-  cells.resize(boundaries.size() + 1);
+std::vector<Line> TextBand::split_by_boundaries(std::span<const double> boundaries) const {
+  std::vector<Line> cells(boundaries.size() + 1);
   for (const Fragment& fragment : spans) {
     // NaN belongs to the last.
     const auto next = std::ranges::upper_bound(boundaries, fragment.centre());
     cells[next - boundaries.begin()].push_back(fragment);
   }
+  return cells;
 }
 
 void sort_in_page_order(std::span<Fragment> fragments) {

@@ -9,9 +9,8 @@ namespace pdf_engine::text {
 
 // One visual line, across all columns.
 struct TextBand {
-  // Makes one cell more than there are boundaries, each with the fragments centred in it. What is
-  // in `cells` goes, but its memory is used again.
-  void split_by_boundaries(std::span<const double> boundaries, std::vector<Line>& cells) const;
+  // One cell more than there are boundaries, each with the fragments centred in it.
+  std::vector<Line> split_by_boundaries(std::span<const double> boundaries) const;
 
   Line spans;    // as fragments, which borrow them
   double y = 0;  // the mean of the baselines

@@ -174,9 +174,8 @@ using Cell = std::vector<CellLine>;
 std::vector<Cell> split_into_cells(std::span<const TextBand> lines,
                                    std::span<const double> boundaries) {
   std::vector<Cell> cells(boundaries.size() + 1);
-  std::vector<Line> parts;
   for (size_t line = 0; line < lines.size(); ++line) {
-    lines[line].split_by_boundaries(boundaries, parts);
+    std::vector<Line> parts = lines[line].split_by_boundaries(boundaries);
     for (size_t i = 0; i < parts.size(); ++i) {
       if (!is_blank(parts[i])) cells[i].push_back({line, std::move(parts[i])});
     }
