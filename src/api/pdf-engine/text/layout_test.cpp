@@ -1,4 +1,4 @@
-#include <fmt/core.h>
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -316,6 +316,31 @@ TEST(Layout, ReadsAValueCloselyBesideItsLabel) {
         }
       }
     }
+  }
+}
+
+// In each of two tables, the first columns are little more than an em apart, and the last one is
+// drawn after them.
+TEST(Layout, ReadsFiguresInCloseColumnsWithWhatIsBesideThem) {
+  const std::string_view tables[][2][3] = {
+      {{"362", "100.00%", "Ada Quill"}, {"0", "0.00%", "No Candidate"}},
+      {{"LCD_CS", "12", "VCC"}, {"TP_RST", "13", "VCC_IO"}},
+  };
+  for (const auto& rows : tables) {
+    const double places[] = {0, 5.0 * static_cast<double>(rows[0][0].size()) + 12, 120};
+    std::vector<TextSpan> spans;
+    std::string expected;
+    for (const int top : {0, -33}) {
+      for (const auto& columns : {std::vector{0, 1}, {2}}) {
+        for (const int row : {0, 1}) {
+          for (const int i : columns) {
+            spans.push_back(at(places[i], top - 12 * row, std::string(rows[row][i])));
+          }
+        }
+      }
+      for (const auto& row : rows) expected += fmt::format("{}\n", fmt::join(row, " "));
+    }
+    EXPECT_EQ(page_text(spans), expected);
   }
 }
 
