@@ -95,6 +95,7 @@ TEST(Layout, ReadsAValueBesideItsLabel) {
   } cases[] = {
       {{"Total before tax", "Taxes due", "Amount payable"}, {"84.00", "€ 0.00", "NOK 84.00"}},
       {{"Rent", "Heating", "Repairs", "Insurance"}, {"84.00", "-", "$-", "–"}},
+      {{"Property tax", "Interest", "Repayments"}, {"—", "$ —", "−"}},
       {{"First name:", "Family name:", "Address:"}, {"Elizabeth", "von Schultz", "12 Main Street"}},
       {{"お客様氏名：", "お客様住所："}, {"山田太郎様", "東京都千代田区"}},
   };

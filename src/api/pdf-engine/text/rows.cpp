@@ -7,6 +7,21 @@
 #include "base/support/unicode.h"
 
 namespace pdf_engine::text {
+namespace {
+
+bool has_dash(std::string_view text) {
+  constexpr std::string_view kDashes[] = {"-", "–", "—", "―", "−"};
+  return std::ranges::any_of(kDashes,
+                             [&](std::string_view dash) { return text.find(dash) != text.npos; });
+}
+
+bool is_label(Fragments cell) {
+  const std::string_view text = support::trim(cell.back().text);
+  // Hebrew is still in the order in which it is seen.
+  return text.ends_with(':') || text.starts_with(':') || text.ends_with("\uFF1A");
+}
+
+}  // namespace
 
 bool is_figure(Fragments cell) {
   size_t digits = 0;
@@ -21,21 +36,9 @@ bool is_figure(Fragments cell) {
     letters += fragment.letters;
   }
   if (digits + letters > 0) return digits >= letters;
-  return std::ranges::any_of(cell, [](const Fragment& fragment) {
-    return fragment.text.find('-') != fragment.text.npos ||
-           fragment.text.find("–") != fragment.text.npos;
-  });
+  return std::ranges::any_of(cell,
+                             [](const Fragment& fragment) { return has_dash(fragment.text); });
 }
-
-namespace {
-
-bool is_label(Fragments cell) {
-  const std::string_view text = support::trim(cell.back().text);
-  // Hebrew is still in the order in which it is seen.
-  return text.ends_with(':') || text.starts_with(':') || text.ends_with("\uFF1A");
-}
-
-}  // namespace
 
 bool is_pair(Fragments left, Fragments right) {
   const double font_size = std::fmin(left.back().font_size, right.front().font_size);
