@@ -57,6 +57,7 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"7 Tr (a title) Tj ET 0 0 99 99 re f BT 1 Tr 10 10 Td (a title) Tj", "a title\n"},
       {"0 1 -1 0 100 20 Tm (up we go) Tj 0 -14 Td (again) Tj", "up we go\nagain\n"},
       {"-1 0 0 -1 150 150 Tm (turned) Tj 1 0 0 1 10 10 Tm (upright) Tj", "upright\nturned\n"},
+      {"0 30 Td (above) Tj 0 -14 Td (below) Tj 3 3 -3 3 10 30 Tm (NO) Tj", "above\nbelow\nNO\n"},
   };
   for (const auto& c : cases) {
     const auto page = fixtures::text_page(fmt::format("BT /F1 12 Tf 10 10 Td {} ET", c.content));

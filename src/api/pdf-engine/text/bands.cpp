@@ -127,7 +127,10 @@ class BandBuilder {
     }
     TextBand& band = bands_[*match];
     const auto count = static_cast<double>(band.spans.size());
-    band.y = (band.y * count + fragment.y) / (count + 1);
+    // So far below the line stands only what is much taller, and would drag it below others.
+    if (band.y - fragment.y < std::fmax(5, 1.5 * band.spans.front().height)) {
+      band.y = (band.y * count + fragment.y) / (count + 1);
+    }
     band.spans.push_back(fragment);
     // Once a band has sunk below younger ones, it wins whenever they would match.
     size_t& end = runs_[*match].end;

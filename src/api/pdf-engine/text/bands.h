@@ -13,7 +13,7 @@ struct TextBand {
   std::vector<Line> split_by_boundaries(std::span<const double> boundaries) const;
 
   Line spans;    // as fragments, which borrow them
-  double y = 0;  // the mean of the baselines
+  double y = 0;  // the mean of the baselines, but for those of much taller letters
 };
 
 // Top to bottom, then left to right: the order that all layout functions expect and keep.

@@ -154,7 +154,13 @@ std::vector<Line> lay_out(std::span<Fragment> fragments) {
   std::vector<Line> lines;
   if (fragments.empty()) return lines;
   sort_in_page_order(fragments);
-  read_region(fragments, 0, measure(fragments), lines);
+  const PageStatistics page = measure(fragments);
+  // A large word such as "DRAFT" that runs aslant over the page stands in none of its lines.
+  const auto stamps = std::ranges::stable_partition(fragments, [&](const Fragment& fragment) {
+    return !(fragment.span->is_slanted && fragment.font_size > 2 * page.median_font_size);
+  });
+  read_region(fragments.first(fragments.size() - stamps.size()), 0, page, lines);
+  read_region(stamps, 0, page, lines);
   return lines;
 }
 

@@ -742,11 +742,39 @@ TEST(Layout, KeepsTallLettersTogetherBesideLinesOfTinyPrint) {
     spans.push_back(at(0, y, fmt::format("at {:02}", y)));
     spans.back().font_size = spans.back().height = 1;
   }
+  spans.front().height = 8;
   spans.push_back(at(30, 0, "T"));
   spans.back().height = 40;
   spans.push_back(at(40, 0, "all"));
   spans.back().height = 18.5;
   EXPECT_EQ(page_text(spans), "at 08\nat 06\nat 04\nat 10 T all\n");
+}
+
+TEST(Layout, KeepsLinesInOrderWhereALargeWordIsPrintedOverThem) {
+  std::vector<TextSpan> spans;
+  for (const int line : {0, 1, 2, 3}) {
+    spans.push_back(at(0, -12 * line, fmt::format("a line with number {}", line)));
+  }
+  spans.push_back(at(50, -30, "DRAFT"));
+  spans.back().font_size = spans.back().height = 100;
+  EXPECT_EQ(page_text(spans),
+            "a line with number 0 DRAFT\na line with number 1\n"
+            "a line with number 2\na line with number 3\n");
+}
+
+TEST(Layout, ReadsAWordThatIsSlantedAcrossColumnsAfterThem) {
+  std::vector<TextSpan> spans;
+  std::string expected;
+  for (const int x : {0, 260}) {
+    for (int line = 0; line < 12; ++line) {
+      expected += spans.emplace_back(running_text(x, 600 - 12 * line)).text + "\n";
+    }
+  }
+  TextSpan& stamp = spans.emplace_back(at(150, 500, "DRAFT"));
+  stamp.font_size = stamp.height = 100;
+  stamp.width = 300;
+  stamp.is_slanted = true;
+  EXPECT_EQ(page_text(spans), expected + "DRAFT\n");
 }
 
 TEST(Layout, KeepsWhatIsFilledInOverAForm) {

@@ -32,6 +32,7 @@ void Placement::place(TextSpan& span) const {
   span.font_size = span.height = size;
   span.width = advance;
   span.quarter_turns = quarter_turns();
+  span.is_slanted = std::fmin(std::abs(direction.x), std::abs(direction.y)) > 0.2;
 }
 
 Placement Placement::turned() const {

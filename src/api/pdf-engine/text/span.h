@@ -47,6 +47,7 @@ struct TextSpan {
   double height = 0;  // the largest font size
   // The writing direction, to the nearest quarter turn counter-clockwise from rightward.
   uint8_t quarter_turns = 0;
+  bool is_slanted = false;  // well off that turn
 
   // Null unless it was asked for. Copies of the span share it.
   std::shared_ptr<const SpanAppearance> appearance;
