@@ -44,15 +44,15 @@ Fragment::Fragment(const TextSpan& span)
 
 TextSpan to_span(const Fragment& fragment) {
   TextSpan span = *fragment.span;
-  // The line may have a baseline of its own.
+  // The line may have a baseline of its own, and smaller letters than an initial.
   const double y = turn_clockwise({span.x, span.y}, span.quarter_turns).y;
   const geometry::Point origin = turn_clockwise({fragment.x, y}, 4 - span.quarter_turns);
   span.text = fragment.text;
   span.x = origin.x;
   span.y = origin.y;
   span.width = fragment.width;
-  span.height = fragment.height;
-  span.font_size = fragment.font_size;
+  span.height = std::fmax(span.height, fragment.height);
+  span.font_size = std::fmax(span.font_size, fragment.font_size);
   return span;
 }
 

@@ -7,6 +7,9 @@
 #include "api/pdf-engine/text/cells.h"
 #include "api/pdf-engine/text/columns.h"
 #include "api/pdf-engine/text/rows.h"
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+#include "base/support/work.h"
 
 namespace pdf_engine::text {
 namespace {
@@ -46,6 +49,31 @@ PageStatistics measure(Fragments page) {
   // of two columns it can be far less than a line's height.
   const double spacing = steps.empty() ? 0 : nth_smallest(steps, steps.size() / 4);
   return {median, 1.8 * std::fmax(spacing, median)};
+}
+
+// Makes a large initial a letter of the line that goes on with its word, the first one beside it.
+void take_in_initials(std::span<Fragment> page, double median_font_size) {
+  for (auto initial = page.begin(); initial != page.end(); ++initial) {
+    const double size = initial->font_size;
+    if (initial->letters == 0 || !(size > 2 * median_font_size) ||
+        support::count_code_points(support::trim(initial->text)) > 1) {
+      continue;
+    }
+    const auto top = std::partition_point(page.begin(), initial, [&](const Fragment& fragment) {
+      return fragment.y > initial->y + 0.8 * size;
+    });
+    constexpr uint64_t kWorkPerFragment = 2;
+    support::spend_work(kWorkPerFragment * static_cast<uint64_t>(initial - top));
+    const auto rest = std::find_if(top, initial, [&](const Fragment& fragment) {
+      return 2 * fragment.font_size < size && std::abs(fragment.x - initial->right()) < 0.25 * size;
+    });
+    if (rest == initial) continue;
+    initial->y = rest->y;
+    initial->width = rest->x - initial->x;
+    initial->height = rest->height;
+    initial->font_size = rest->font_size;
+    std::rotate(rest, initial, initial + 1);
+  }
 }
 
 // The widest blank stretch between lines.
@@ -156,10 +184,12 @@ std::vector<Line> lay_out(std::span<Fragment> fragments) {
   sort_in_page_order(fragments);
   const PageStatistics page = measure(fragments);
   // A large word such as "DRAFT" that runs aslant over the page stands in none of its lines.
-  const auto stamps = std::ranges::stable_partition(fragments, [&](const Fragment& fragment) {
+  const std::span stamps = std::ranges::stable_partition(fragments, [&](const Fragment& fragment) {
     return !(fragment.span->is_slanted && fragment.font_size > 2 * page.median_font_size);
   });
-  read_region(fragments.first(fragments.size() - stamps.size()), 0, page, lines);
+  const std::span text = fragments.first(fragments.size() - stamps.size());
+  take_in_initials(text, page.median_font_size);
+  read_region(text, 0, page, lines);
   read_region(stamps, 0, page, lines);
   return lines;
 }

@@ -792,6 +792,29 @@ TEST(Layout, KeepsSmallPrintOnTheLineThatItFollows) {
   EXPECT_EQ(group_spans_into_blocks(spans).at(0).spans.at(1).y, 6);
 }
 
+// Whether it is drawn before the lines beside it or after them.
+TEST(Layout, ReadsALargeInitialWithItsWord) {
+  const struct {
+    TextSpan initial;
+    std::vector<TextSpan> lines;
+    std::string_view text;
+  } cases[] = {{at(0, 12, "T"),
+                {at(22, 24, "he domestic cat"), at(22, 12, "hunts at night.")},
+                "The domestic cat\nhunts at night.\n"},
+               {at(182, 12, "ח"),
+                {at(105, 24, "תיבה לות"), at(105, 12, "הלילב דצ")},
+                "חתול הבית\nצד בלילה\n"}};
+  for (const auto& c : cases) {
+    std::vector<TextSpan> spans = c.lines;
+    TextSpan& initial = *spans.insert(spans.begin(), c.initial);
+    initial.font_size = initial.height = 30;
+    initial.width = 20;
+    EXPECT_EQ(page_text(spans), c.text);
+    std::ranges::rotate(spans, spans.begin() + 1);
+    EXPECT_EQ(page_text(spans), c.text);
+  }
+}
+
 TEST(Layout, CutsAtAGutterBeforeANarrowerBlankStretch) {
   std::vector<TextSpan> spans;
   for (const int y : {60, 48, 12, 0}) spans.push_back(at(0, y, fmt::format("left at {:02}", y)));
