@@ -10,6 +10,7 @@
 #include "api/pdf-engine/text/extraction_device.h"
 #include "api/pdf-engine/xfa_pages.h"
 #include "base/support/ascii.h"
+#include "base/support/bytes.h"
 #include "base/support/checked.h"
 #include "base/support/log.h"
 #include "base/support/memory_share.h"
@@ -112,24 +113,32 @@ Result<T> with_limit_collector(InterpreterSettings settings, Work work) {
 }
 
 // Whether the text starts with the part, if each text::kBreak may be "", "-" or "- ".
-bool may_start_with(std::string_view text, std::string_view part) {
+bool may_start_with(std::string_view text, std::string_view part, support::WorkTally& work) {
   // No two breaks are beside each other, but a page may hold a long run of that character.
-  for (const char c : text.substr(0, 2 * part.size() + 1)) {
-    if (part.empty()) break;
+  const size_t most = std::min(text.size(), 2 * part.size() + 1);
+  size_t read = 0;
+  while (read < most && !part.empty()) {
+    const char c = text[read++];
     if (c == text::kBreak) {
       if (part.front() == '-') part.remove_prefix(part.starts_with("- ") ? 2 : 1);
     } else if (part.front() == c) {
       part.remove_prefix(1);
     } else {
-      return false;
+      break;
     }
   }
+  work.add(read);
   return part.empty();
 }
 
 bool may_contain(std::string_view text, std::string_view part) {
-  while (!text.empty() && !may_start_with(text, part)) text.remove_prefix(1);
-  return may_start_with(text, part);
+  if (part.empty()) return true;
+  if (text.find(text::kBreak) == text.npos) {
+    return support::find(support::as_bytes(text), part).has_value();
+  }
+  support::WorkTally work;
+  while (!text.empty() && !may_start_with(text, part, work)) text.remove_prefix(1);
+  return !text.empty();
 }
 
 }  // namespace

@@ -145,6 +145,20 @@ TEST(ExtractText, SplitsASpanThatHasAnotherInAGap) {
   EXPECT_EQ(spans[2].appearance->char_boxes.size(), 3U);
 }
 
+// Every place on the page starts like the text that is sought.
+TEST(SearchText, CountsTheWorkOnRepeatedLetters) {
+  const std::string letters(30'000, 'a');
+  const std::string query = letters + "b";
+  const auto page = [&](std::string_view end) {
+    return open(fixtures::text_page(
+        fmt::format("BT /F1 .001 Tf 1 TL 10 90 Td ({0}{1}) Tj T* ({0}) Tj ET", letters, end)));
+  };
+  const support::WorkLimit limit(200'000'000);
+  EXPECT_TRUE(page("").search_text(query).empty());
+  // A word that goes on in the next line is compared letter by letter.
+  EXPECT_THROW((void)page("-").search_text(query), support::WorkLimitExceeded);
+}
+
 TEST(Metadata, DecodesEachKindOfTextString) {
   const struct {
     std::string_view bytes, text;

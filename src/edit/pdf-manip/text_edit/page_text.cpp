@@ -34,10 +34,13 @@ bool may_be(char32_t shown, char32_t sought) {
 // The end of `sought` in a text if that has it at `start`, and otherwise 0. A seam can be a space
 // or nothing. A soft hyphen can be nothing or a hyphen, also one that ends a word and its line.
 // Tatweels only draw an Arabic word out.
-size_t end_of(std::u32string_view sought, std::u32string_view text, size_t start) {
+size_t end_of(std::u32string_view sought, std::u32string_view text, size_t start,
+              support::WorkTally& work) {
   constexpr int kMostAtOnce = 2;  // as each start in a long run of them would go through the rest
   size_t end = start;
   for (const char32_t c : sought) {
+    // Most starts are given up at once, but not on a page that repeats one letter.
+    work.add(1);
     const bool follows_soft_hyphen = end > start && text[end - 1] == support::kSoftHyphen;
     if (c == U' ' && follows_soft_hyphen && end < text.size() && text[end] != c) continue;
     if (c == support::kSoftHyphen) {
@@ -224,13 +227,15 @@ std::vector<TextRange> PageText::find_in(TextSource source, std::span<const std:
                                          bool ignore_case) const {
   const Text& text = text_with({.source = source});
   std::vector<TextRange> found;
+  support::WorkTally work;
   Comparable page(text.characters, ignore_case);
   for (size_t i = 0; i < orders.size(); ++i) {
     if (i == 1 && !text.seen.empty()) page = Comparable(text.seen, ignore_case);
     const std::u32string needle = Comparable(support::to_utf32(orders[i]), ignore_case).characters;
     for (size_t start = 0; start < page.characters.size();) {
-      const size_t end =
-          may_be(page.characters[start], needle[0]) ? end_of(needle, page.characters, start) : 0;
+      const size_t end = may_be(page.characters[start], needle[0])
+                             ? end_of(needle, page.characters, start, work)
+                             : 0;
       if (end > 0) found.push_back({page.places[start], page.places[end - 1] + 1, source, i > 0});
       start = std::max(end, start + 1);
     }
