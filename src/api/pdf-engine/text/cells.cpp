@@ -56,28 +56,35 @@ bool begins_with_small_letters(std::string_view text) {
   return pop_small_letter() && pop_small_letter();
 }
 
-// Other than a part number or a term of a formula.
-bool is_number(const Fragment& text) { return text.letters == 0 && is_figure({&text, 1}); }
+// A single figure, other than a part number. An index has lists of them.
+bool is_number(const Fragment& fragment) {
+  const std::string_view text = support::trim(fragment.text);
+  return fragment.letters == 0 && text.find(' ') == text.npos && !text.ends_with(',') &&
+         is_figure({&fragment, 1});
+}
 
 // What a line leaves free, from the left margin to the right. Gaps that can be in a text do not
 // count. Where a text fills its cell and goes on below, the next cell can be closer than elsewhere,
 // and its own words further apart. Whether it does shows in `lower`: the next line, or this one if
-// the cell began above. Rows of figures do not, however close their columns are.
+// the cell began above. Figures above or beside each other do not, however close their columns are.
 std::vector<Extent> free_space(const TextBand& line, const TextBand& lower, double font_size) {
   const Extent whole = horizontal_extent(line.spans);
   std::vector<Extent> space{{-INFINITY, whole.left}};
   auto text = line.spans.begin();   // where the cell begins
   auto rest = lower.spans.begin();  // what stands below it
-  const bool is_above_figures = lower.spans.size() > 1 && is_number(lower.spans[1]);
+  const bool is_above_number = lower.spans.size() > 1 && is_number(lower.spans[1]);
   double covered = text->right();
   for (auto next = text + 1; next != line.spans.end(); ++next) {
     const Extent gap{covered, next->x};
     covered = std::fmax(covered, next->right());
     while (rest != lower.spans.end() && rest->right() <= text->x) ++rest;
     const bool is_drawn_next = next->span == next[-1].span + 1;  // as words of one text are
+    // Where dots lead to a figure, it belongs to its text.
+    const bool is_in_column = is_number(*next) && !next[-1].text.ends_with('.') &&
+                              (is_above_number || is_number(next[-1]));
     // With no other cell on its line, it begins no row.
-    const bool is_alone = rest == lower.spans.begin() && !is_above_figures &&
-                          !is_number(next[-1]) && (is_drawn_next || lower.spans.back().x < next->x);
+    const bool is_alone = rest == lower.spans.begin() && !is_in_column &&
+                          (is_drawn_next || lower.spans.back().x < next->x);
     const bool goes_on = rest != lower.spans.end() && rest->x < next->x &&
                          (is_alone || begins_with_small_letters(rest->text));
     // The words of a typewriter font are 0.6 em apart.
