@@ -6,6 +6,7 @@
 #include "api/pdf-engine/text/bands.h"
 #include "api/pdf-engine/text/cells.h"
 #include "api/pdf-engine/text/columns.h"
+#include "api/pdf-engine/text/ideographs.h"
 #include "api/pdf-engine/text/rows.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
@@ -51,21 +52,26 @@ PageStatistics measure(Fragments page) {
   return {median, 1.8 * std::fmax(spacing, median)};
 }
 
+// Whether the text is one letter of an alphabet.
+bool is_letter(std::string_view text) {
+  if (text.empty()) return false;
+  const char32_t c = support::pop_code_point(text);
+  return text.empty() && support::is_alphabetic(c) && !is_ideograph(c);
+}
+
 // Makes a large initial a letter of the line that goes on with its word, the first one beside it.
 void take_in_initials(std::span<Fragment> page, double median_font_size) {
   for (auto initial = page.begin(); initial != page.end(); ++initial) {
     const double size = initial->font_size;
-    if (initial->letters == 0 || !(size > 2 * median_font_size) ||
-        support::count_code_points(support::trim(initial->text)) > 1) {
-      continue;
-    }
+    if (!(size > 2 * median_font_size) || !is_letter(support::trim(initial->text))) continue;
     const auto top = std::partition_point(page.begin(), initial, [&](const Fragment& fragment) {
       return fragment.y > initial->y + 0.8 * size;
     });
     constexpr uint64_t kWorkPerFragment = 2;
     support::spend_work(kWorkPerFragment * static_cast<uint64_t>(initial - top));
     const auto rest = std::find_if(top, initial, [&](const Fragment& fragment) {
-      return 2 * fragment.font_size < size && std::abs(fragment.x - initial->right()) < 0.25 * size;
+      return fragment.letters > 0 && 2 * fragment.font_size < size &&
+             std::abs(fragment.x - initial->right()) < 0.25 * size;
     });
     if (rest == initial) continue;
     initial->y = rest->y;

@@ -803,7 +803,10 @@ TEST(Layout, ReadsALargeInitialWithItsWord) {
                 "The domestic cat\nhunts at night.\n"},
                {at(182, 12, "ח"),
                 {at(105, 24, "תיבה לות"), at(105, 12, "הלילב דצ")},
-                "חתול הבית\nצד בלילה\n"}};
+                "חתול הבית\nצד בלילה\n"},
+               // Two that begin no word: one above how it is read, and a sum.
+               {at(0, 12, "仲"), {at(22, 24, "ちゆう"), at(22, 0, "よし")}, "ちゆう\n仲\nよし\n"},
+               {at(0, 12, "Σ"), {at(22, 24, "2"), at(22, 0, "3")}, "2\nΣ\n3\n"}};
   for (const auto& c : cases) {
     std::vector<TextSpan> spans = c.lines;
     TextSpan& initial = *spans.insert(spans.begin(), c.initial);
