@@ -9,9 +9,9 @@ namespace {
 // Fourteen rows fill a page.
 void flatten_pages(benchmark::State& state) {
   const int rows = 14 * static_cast<int>(state.range(0));
-  const pdf_syntax::PdfData file(
-      support::to_vector(pdf_xfa::form_file(pdf_xfa::invoice_xdp(rows))));
-  for (auto _ : state) benchmark::DoNotOptimize(pdf_xfa::flatten_xfa_to_pdf(file).value());
+  const auto pdf = pdf_syntax::Pdf::open(
+      pdf_syntax::PdfData(support::to_vector(pdf_xfa::form_file(pdf_xfa::invoice_xdp(rows)))));
+  for (auto _ : state) benchmark::DoNotOptimize(pdf_xfa::flatten_xfa_to_pdf(*pdf).value());
 }
 BENCHMARK(flatten_pages)->Arg(5)->Arg(50)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 

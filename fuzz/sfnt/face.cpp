@@ -6,7 +6,7 @@ void fuzz_one(const uint8_t* data, size_t size) {
   const auto face = sfnt::Face::parse({data, size});
   if (!face) return;
   face->metrics();
-  face->has_known_post_version();
+  face->is_garbled();
   sfnt::build_truetype_cmap_inverse(face->cmap_subtables());
   const sfnt::GlyphReader reader(*face);
   reader.glyph_names();
