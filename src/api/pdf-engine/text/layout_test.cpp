@@ -345,6 +345,14 @@ TEST(Layout, ReadsFiguresInCloseColumnsWithWhatIsBesideThem) {
   }
 }
 
+// The dots of a long entry go on in the next line, up to the number of its page.
+TEST(Layout, ReadsAnEntryOfAnIndexApartFromTheNextColumn) {
+  const std::string dots = ". . . . . . . . . . .";
+  const std::vector<TextSpan> spans{at(0, 26, "thanks"), at(50, 26, dots),       at(62, 13, dots),
+                                    at(178, 13, "164"),  at(204, 24, "theorem"), at(250, 24, dots)};
+  EXPECT_EQ(page_text(spans), fmt::format("thanks {0}\n{0} 164\ntheorem {0}\n", dots));
+}
+
 TEST(Layout, ReadsARowToItsEndBelowABlankLineInACell) {
   std::vector<TextSpan> spans;
   std::string expected;

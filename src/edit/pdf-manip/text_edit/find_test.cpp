@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "base/support/work.h"
 #include "edit/pdf-manip/testing/documents.h"
 #include "edit/pdf-manip/text_edit/session.h"
 
@@ -101,6 +102,17 @@ TEST(FindText, TellsWhyAMatchCannotBeEdited) {
                 testing::ElementsAre(testing::Field(&TextMatch::unsupported, reason)))
         << content;
   }
+}
+
+// Every place on the page starts like the text that is sought.
+TEST(FindText, CountsTheWorkOnRepeatedLetters) {
+  const std::string letters(30'000, 'a');
+  fixtures::PdfBuilder pdf;
+  pdf.add_page("BT /F1 1 Tf (" + letters + ") Tj ET", add_fonts(pdf));
+  Document document = load(pdf.build());
+  const support::WorkLimit limit(100'000'000);
+  EXPECT_TRUE(find(document, {"b" + letters}).empty());
+  EXPECT_THROW((void)find(document, {letters.substr(15'000) + "b"}), support::WorkLimitExceeded);
 }
 
 }  // namespace
