@@ -1074,6 +1074,13 @@ def test_terms_of_a_form_go_in_turn(write, out):
     assert not any(text in everything_in(out) for text in ("(one)", "(two)"))
 
 
+def test_what_the_trailer_holds_itself_goes_too(write, out):
+    pdf = Builder(trailer=f"/Info << /Title ({SECRET}) >>")
+    pdf.add_page(show(SECRET))
+    redact(write(pdf.build()), out, SECRET)
+    assert SECRET not in everything_in(out)
+
+
 def test_terms_go_in_turn_but_not_from_a_reopened_file(write, out):
     pdf = Builder()
     font = f"<< /Type /Font /Subtype /TrueType /BaseFont /Arial /ToUnicode {to_unicode(pdf, '<20> <7E> <0020>')} >>"

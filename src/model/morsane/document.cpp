@@ -93,8 +93,8 @@ Object& Document::to_change(const Dereferenced& found) {
 }
 
 Dictionary& Document::to_change(const Lookup& found) {
-  if (found.dict() == &trailer) return trailer;
-  journal.before_changing(objects_, found.holder().value());
+  // What lies in no object lies in the trailer, which a transaction keeps as a whole.
+  if (found.holder()) journal.before_changing(objects_, *found.holder());
   return const_cast<Dictionary&>(*found.dict());
 }
 

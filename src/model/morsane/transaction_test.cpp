@@ -57,12 +57,15 @@ TEST(Transaction, UndoesWhatReachesObjectsByNoIdentifier) {
     Document document = sample();
     document.set_object({4}, parse("[<</Direct<</A 1>>>>]"));
     document.trailer.set("Deep", ObjectId{4});
+    document.trailer.set("Own", parse("<</A 1>>"));
     const std::string before = saved(document);
     {
       const Transaction change(document, copies);
       change_all(document);
       document.to_change(document.lookup(ObjectId{4}).at(0)["Direct"]).remove("A");
       EXPECT_EQ(document.objects().at({4}), parse("[<</Direct<<>>>>]"));
+      document.to_change(document.lookup(document.trailer)["Own"]).remove("A");
+      EXPECT_EQ(*document.trailer.find("Own"), parse("<<>>"));
       document.trailer.remove("Deep");
       document.to_change(document.lookup_catalog()).remove("Kids");
       document.remove_unreachable_objects();
