@@ -1065,11 +1065,14 @@ def test_free_text_goes_even_from_a_font_without_unicode(write, out):
     assert "".join(c for c, _, _ in glyphs(out)) == "kept"
 
 
-def test_terms_of_a_form_go_in_turn(write, out):
+@pytest.mark.parametrize("on_page, in_form", [("", "one"), ("one", "")])
+def test_terms_of_a_form_go_in_turn(on_page, in_form, write, out):
     pdf = Builder()
-    fonts = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
-    form = pdf.add_stream(show("one") + show("two", y=50), f"{FORM} {fonts}")
-    pdf.add_page("/Fm Do", f"/XObject << /Fm {form} >>")
+    font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, '<20> <7E> <0020>')} >>")
+    form = pdf.add_stream(show(in_form) + show("two", y=50), f"{FORM} /Resources << /Font << /F1 {font} >> >>")
+    page = pdf.add_page(show(on_page) + "/Fm Do", f"/XObject << /Fm {form} >>")
+    item = f"<< /Type /MCR /Pg {page} /Stm {form} /MCID 0 >>"
+    pdf.catalog = f"/StructTreeRoot << /Type /StructTreeRoot /K << /S /P /K {item} >> >>"
     redact(write(pdf.build()), out, "one", "two")
     assert not any(text in everything_in(out) for text in ("(one)", "(two)"))
 
