@@ -186,10 +186,13 @@ def private_data(pdf):
     add_bare_page(pdf, "/Resources 2 0 R")  # by mistake the page tree, which has to stay
     part = pdf.add(f"<< /S /Part /P {pdf.next_reference(1)} /Info << /Title ({SECRET}) >> {entries} >>")
     root = pdf.add(f"<< /Type /StructTreeRoot /K {part} >>")
+    excerpt = pdf.add(f"<< /S /Part /Info << /Title ({SECRET}) >> {entries} >>")
+    bookmark = pdf.add(f"<< /Title (Part) /Parent {pdf.next_reference(1)} /SE {excerpt} >>")
+    outlines = f"/Outlines {pdf.add(f'<< /First {bookmark} /Last {bookmark} /Count 1 >>')}"
     customer = f"/DPM << /Name ({SECRET}) >>"
     letter = pdf.add(f"<< {customer} /Parent {pdf.next_reference(1)} /Start {pdf.pages[0]} >>")
     mailing = pdf.add(f"<< {customer} /DParts [[{letter}]] >>")
-    pdf.catalog = f"{copy} {own} /StructTreeRoot {root} /DPartRoot << /DPartRootNode {mailing} >>"
+    pdf.catalog = f"{copy} {own} {outlines} /StructTreeRoot {root} /DPartRoot << /DPartRootNode {mailing} >>"
     pdf.trailer = f"/AdditionalStreams [/application#2Fodt {pdf.add_stream(SECRET)}]"
 
 
@@ -836,13 +839,14 @@ def test_neighbours_keep_their_data_and_names(write, out):
     note = pdf.add(f"<< /Subtype /Text /Popup {popup} /Contents (note) /Rect [150 30 180 60] >>")
     unshown = pdf.add(f"<< {look} /V (unshown) /Rect [0 0 0 0] >>")
     listed = f"/Fields [{' '.join(fields)} {unshown}]"
-    pdf.catalog = f"/AcroForm << {listed} >> /DSS << /Certs [{pdf.add_stream('Bob')}] >>"
+    intent = pdf.add("<< /Type /OutputIntent /S /GTS_PDFX /OutputConditionIdentifier (CMYK) /Info (ink) >>")
+    pdf.catalog = f"/AcroForm << {listed} >> /DSS << /Certs [{pdf.add_stream('Bob')}] >> /OutputIntents [{intent}]"
     pdf.add_page(inline_image("beside", 150) + show(SECRET), entries=f"/Annots [{' '.join(fields)} {note}]")
     add_bare_page(pdf, f"/Resources {pdf.add(HELVETICA.replace('Helvetica', 'Mistaken'))}")
     redact(write(pdf.build()), out, SECRET)
     saved = everything_in(out)
     kept = ("beside", "/T (name)", "/V (value)", "/V /Yes", "Bob", "/BaseFont /Mistaken")
-    kept += ("(note)", "(pop-up)", "(unshown)")
+    kept += ("(note)", "(pop-up)", "(unshown)", "(ink)")
     assert [text for text in kept if text not in saved] == []
     assert SECRET not in saved
 

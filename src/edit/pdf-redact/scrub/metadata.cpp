@@ -22,8 +22,10 @@ constexpr std::string_view kXmpPacket =
 static_assert(kXmpPacket.size() == 344);
 
 // Not by /Type, which is optional. Resources can have such names too, but none that stands for a
-// name.
-bool is_structure_element(const Lookup& object) { return object["S"].name() && object["P"].dict(); }
+// name. What only a bookmark names may have no /P, and the /Info of an output intent is a string.
+bool is_structure_element(const Lookup& object) {
+  return object["S"].name() && (object["P"].dict() || object["Info"].dict());
+}
 
 // Whether it has an entry of ISO 32000-2, 14.3.3, and leads nowhere else, unlike a bookmark.
 bool is_information(const Lookup& object) {
