@@ -47,15 +47,18 @@ bool runs_over_line_end(const View& view, size_t last, size_t first, bool over_a
     return true;
   }
   // A double name ends a line at its hyphen, on the left if it is read from the right. A dash that
-  // stands alone is a cell of a table.
-  const auto is_joined_hyphen = [&](size_t hyphen, size_t letter) {
+  // stands alone is a cell of a table. No figure is broken after its point, but many a label ends
+  // in one.
+  const auto is_joined_hyphen = [&](size_t hyphen, size_t letter, size_t beyond) {
     const char32_t c = view.elements[hyphen].ch;
-    return view.elements[std::max(hyphen, letter)].separation == Separation::None &&
+    const bool is_point = (c == '.' || c == ',') && support::is_numeric(view.elements[letter].ch) &&
+                          support::is_numeric(view.elements[beyond].ch);
+    return view.elements[std::max(hyphen, letter)].separation == Separation::None && !is_point &&
            !support::is_whitespace(view.elements[letter].ch) && !support::is_alphanumeric(c) &&
            !support::is_mark(c);
   };
-  return (last > 0 && is_joined_hyphen(last, last - 1)) ||
-         (!view.is_in_order && first + 1 < view.size() && is_joined_hyphen(first, first + 1));
+  return (last > 0 && is_joined_hyphen(last, last - 1, first)) ||
+         (!view.is_in_order && first + 1 < view.size() && is_joined_hyphen(first, first + 1, last));
 }
 
 // Whether a word can go on from the character before this one although the page parts them.
