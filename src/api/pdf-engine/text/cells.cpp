@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "api/pdf-engine/text/rows.h"
+#include "base/support/number_text.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/work.h"
@@ -194,6 +196,17 @@ std::vector<Cell> split_into_cells(std::span<const TextBand> lines,
   return cells;
 }
 
+// Whether these are the page numbers of several entries in a list of contents. They never fall from
+// line to line, as the numbers along a chart do.
+bool are_page_numbers(const Cell& cell) {
+  uint64_t last = 1;
+  return cell.size() > 1 && std::ranges::all_of(cell, [&](const CellLine& line) {
+           const Fragments text = line.fragments;
+           const auto number = support::parse_integer<uint64_t>(support::trim(text[0].text));
+           return number && *number >= std::exchange(last, *number) && is_blank(text.subspan(1));
+         });
+}
+
 // Whether these are columns of several rows, such as labels and their values, rather than cells.
 bool are_paired(const Cell& left, const Cell& right) {
   size_t shared = 0;
@@ -206,7 +219,9 @@ bool are_paired(const Cell& left, const Cell& right) {
     ++shared;
     pairs += is_pair(label->fragments, value.fragments);
   }
-  return shared > 1 && 2 * pairs > shared;
+  if (shared > 1 && 2 * pairs > shared) return true;
+  // Beside a longer entry, a page number may stand between the lines.
+  return pairs > 0 && right.size() <= left.size() && are_page_numbers(right);
 }
 
 // Whether each cell was drawn with all its lines, and maybe blanks, before the next one began.

@@ -123,6 +123,30 @@ TEST(Layout, ReadsAmountsBesideTheirLabelsAndOtherText) {
             "For services in the hall Tax (20%) 0.00\nof the station Total 2034.06\n");
 }
 
+// The fourth stands between the lines of its entry. Those along a chart can stand so too.
+TEST(Layout, ReadsPageNumbersBesideTheirEntries) {
+  const struct {
+    std::vector<std::string> numbers;
+    std::string_view text;
+  } cases[] = {
+      {{"3", "7", "9", "9", "11"},
+       "Introduction 3\nSummary 7\nFindings 9\n"
+       "Anyone can cancel a change\nof another user 9\nGlossary 11\n"},
+      {{"50", "40", "30", "20", "10"},
+       "Introduction 50\nSummary 40\nFindings\n"
+       "Anyone can cancel a change\nof another user\n30\n20\nGlossary 10\n"},
+  };
+  for (const auto& c : cases) {
+    std::vector<TextSpan> spans{
+        at(0, 80, "Introduction"),    at(0, 63, "Summary"),
+        at(0, 46, "Findings"),        at(0, 29, "Anyone can cancel a change"),
+        at(0, 17, "of another user"), at(0, 0, "Glossary")};
+    auto number = c.numbers.begin();
+    for (const int y : {78, 61, 44, 21, -2}) spans.push_back(at(250, y, *number++));
+    EXPECT_EQ(page_text(spans), c.text);
+  }
+}
+
 // The figures stand beside the first line or between both.
 TEST(Layout, ReadsALabelOfSeveralLinesWithItsFigures) {
   const struct {
