@@ -59,7 +59,18 @@ bool is_letter(std::string_view text) {
   return text.empty() && support::is_alphabetic(c) && !is_ideograph(c);
 }
 
-// Makes a large initial a letter of the line that goes on with its word, the first one beside it.
+// Whether a text can go on with a word: "he", "HE" and "’homme" can, "Use" and "• Use" cannot.
+bool can_go_on_with_word(const Fragment& fragment) {
+  std::string_view text = support::trim(fragment.text);
+  // Hebrew is still in the order in which it is seen.
+  const auto pop = fragment.is_mirrored ? support::pop_last_code_point : support::pop_code_point;
+  const char32_t first = pop(text);
+  constexpr std::u32string_view kWithinWords = U"'’-.";
+  if (!support::is_alphabetic(first)) return kWithinWords.find(first) != kWithinWords.npos;
+  return support::is_lowercase(first) || text.empty() || !support::is_lowercase(pop(text));
+}
+
+// Makes a large initial a letter of the first line beside it, which mostly goes on with its word.
 void take_in_initials(std::span<Fragment> page, double median_font_size) {
   for (auto initial = page.begin(); initial != page.end(); ++initial) {
     const double size = initial->font_size;
@@ -74,8 +85,10 @@ void take_in_initials(std::span<Fragment> page, double median_font_size) {
              std::abs(fragment.x - initial->right()) < 0.25 * size;
     });
     if (rest == initial) continue;
+    // What begins no longer word is one by itself, or a label.
+    const double blank = can_go_on_with_word(*rest) ? 0 : 0.4 * rest->font_size;
     initial->y = rest->y;
-    initial->width = rest->x - initial->x;
+    initial->width = rest->x - blank - initial->x;
     initial->height = rest->height;
     initial->font_size = rest->font_size;
     std::rotate(rest, initial, initial + 1);

@@ -834,8 +834,12 @@ TEST(Layout, ReadsALargeInitialWithItsWord) {
                 {at(22, 24, "he domestic cat"), at(22, 12, "hunts at night.")},
                 "The domestic cat\nhunts at night.\n"},
                {at(182, 12, "ח"),
-                {at(105, 24, "תיבה לות"), at(105, 12, "הלילב דצ")},
-                "חתול הבית\nצד בלילה\n"},
+                {at(100, 24, ",תיבה לות"), at(105, 12, "הלילב דצ")},
+                "חתול הבית,\nצד בלילה\n"},
+               {at(0, 12, "L"), {at(22, 24, "’ÉTÉ"), at(22, 12, "arrive.")}, "L’ÉTÉ\narrive.\n"},
+               // Two that are no part of the next word.
+               {at(0, 12, "В"), {at(22, 24, "Москве"), at(22, 12, "снег.")}, "В Москве\nснег.\n"},
+               {at(0, 12, "J"), {at(22, 24, "• Use"), at(22, 12, "this")}, "J • Use\nthis\n"},
                // Two that begin no word: one above how it is read, and a sum.
                {at(0, 12, "仲"), {at(22, 24, "ちゆう"), at(22, 0, "よし")}, "ちゆう\n仲\nよし\n"},
                {at(0, 12, "Σ"), {at(22, 24, "2"), at(22, 0, "3")}, "2\nΣ\n3\n"}};
