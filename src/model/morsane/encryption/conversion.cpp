@@ -1,5 +1,7 @@
 #include "model/morsane/encryption/conversion.h"
 
+#include "model/pdf-syntax/crypto/decryptor.h"
+
 namespace tavorine_morsane::encryption {
 namespace {
 
@@ -108,12 +110,16 @@ CryptResult<> Conversion::convert_stream(Stream& stream) {
   if (stream.dict.has_type("XRef")) return {};
   const PasswordAlgorithm& parameters = state_.parameters;
   NewContent change{&stream, std::nullopt};
-  if (parameters.version < 4 || parameters.encrypt_metadata || !stream.dict.has_type("Metadata")) {
+  const bool is_metadata = stream.dict.has_type("Metadata");
+  if (parameters.version < 4 || parameters.encrypt_metadata || !is_metadata) {
     TRY(walk_entries(stream.dict));
     TRY_ASSIGN(const CryptFilter filter, filter_of(stream));
-    if (filter != CryptFilter::Identity) {
+    const bool is_clear = is_metadata && mode_ == Mode::Decrypt &&
+                          pdf_syntax::crypto::is_clear_metadata(stream.content());
+    if (filter != CryptFilter::Identity && !is_clear) {
       change.content = apply(filter, stream.content());
-      if (!change.content) return fail(DecryptionError::InvalidCipherTextLength);
+      // Metadata that were compressed and left in clear stay as they are.
+      if (!change.content && !is_metadata) return fail(DecryptionError::InvalidCipherTextLength);
     }
   }
   streams_.push_back(std::move(change));

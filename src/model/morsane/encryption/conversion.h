@@ -25,7 +25,7 @@ class Conversion {
   };
   struct NewContent {
     Stream* target;
-    std::optional<ByteVector> content;  // nothing under the identity filter
+    std::optional<ByteVector> content;  // nothing if it stays as it is
   };
 
   CryptResult<> walk(Object& object);

@@ -190,6 +190,28 @@ TEST(Decryption, TakesWhatWasStoredWithoutPadding) {
   }
 }
 
+// Some writers declare them encrypted all the same.
+TEST(Decryption, KeepsMetadataThatWereLeftInClear) {
+  const Document plain = load(sample_file());
+  const std::string xmp = "<?xpacket begin=''?><x:xmpmeta><rdf:RDF/></x:xmpmeta>";
+  const V2 rc4{plain, kAccess, 128};
+  const V4 aes{plain, kAccess, standard(CryptFilter::Aes128)};
+  const std::pair<EncryptionVersion, std::string> cases[] = {
+      {rc4, xmp},
+      {aes, xmp},
+      {aes, xmp + std::string(64 - xmp.size(), ' ')},  // whole blocks, like encrypted data
+      {aes, "compressed, and no whole block"}};
+  for (const auto& [version, clear] : cases) {
+    Document document = plain;
+    ASSERT_TRUE(document.encrypt(EncryptionState::try_from(version).value()));
+    Stream& metadata = *document.find_mut<Stream>(*document.catalog_mut().value(), "Metadata");
+    metadata.set_content(support::to_vector(clear));
+    const Document decrypted = load(saved(document), "user");
+    const Lookup stored = decrypted.lookup_catalog()["Metadata"];
+    EXPECT_EQ(support::as_text(stored.stream()->content()), clear);
+  }
+}
+
 TEST(Decryption, FailsWithoutChangingAnything) {
   const Document encrypted = encrypted_sample();
   const auto error = [](Document document, std::string_view password = "user") {

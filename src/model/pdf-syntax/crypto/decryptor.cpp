@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/support/ascii.h"
 #include "base/support/enum_table.h"
 #include "model/pdf-syntax/crypto/aes.h"
 #include "model/pdf-syntax/crypto/password.h"
@@ -149,6 +150,11 @@ std::optional<ByteVector> decrypt(CryptMethod method, Bytes file_key, uint32_t n
     case CryptMethod::Aes256: return decrypt_aes(file_key, 32, data);
   }
   return support::to_vector(data);
+}
+
+bool is_clear_metadata(Bytes data) {
+  constexpr size_t kEnough = 1024;  // to reach the root of the XMP data
+  return support::contains(support::as_text(data).substr(0, kEnough), "rdf:RDF");
 }
 
 Result<Decryptor> get(const Dict& encrypt, Bytes id, Bytes password) {

@@ -66,6 +66,10 @@ std::optional<support::ByteVector> decrypt(CryptMethod method, support::Bytes fi
                                            uint32_t number, uint32_t generation,
                                            support::Bytes data);
 
+// Whether the data of a metadata stream are not encrypted, whatever the document says. Some writers
+// leave them in clear.
+bool is_clear_metadata(support::Bytes data);
+
 // `id` is the first string of the trailer's ID, or empty. The password may be prepared or not.
 // Up to revision 4 only the user password is accepted.
 support::Result<Decryptor, DecryptionError> get(const Dict& encrypt, support::Bytes id,

@@ -15,7 +15,7 @@ using support::as_text;
 using enum DecryptionError;
 
 constexpr std::string_view kContent = "BT (Some text that is longer than one block) Tj ET\n";
-constexpr std::string_view kMetadata = "<x:xmpmeta xmlns:x='adobe:ns:meta/'/>";
+constexpr std::string_view kMetadata = "<x:xmpmeta><rdf:RDF/></x:xmpmeta>";
 
 std::string encrypted(std::string_view user_password, std::string_view options) {
   fixtures::PdfBuilder pdf;
@@ -52,6 +52,13 @@ TEST(Decryptor, ReadsEveryRevision) {
     }
     expect_plain(encrypted("", options), "");
   }
+}
+
+TEST(Decryptor, LeavesClearMetadataThatAreDeclaredEncrypted) {
+  std::string file = encrypted("", "256 --cleartext-metadata");
+  constexpr std::string_view kFalse = "/EncryptMetadata false";
+  file.replace(file.find(kFalse), kFalse.size(), "/EncryptMetadata true ");
+  expect_plain(file, "");
 }
 
 TEST(Decryptor, TriesThePasswordAsGivenAndAsPrepared) {

@@ -226,9 +226,10 @@ RawData Stream::raw_data() const {
   const Decryptor* decryptor = dict_.context().decryptor();
   if (!decryptor) return RawData(data_);
   const auto type = dict_.get<Name>("Type");
-  if (type == "XRef" || (type == "Metadata" && !decryptor->encrypts_metadata())) {
-    return RawData(data_);
-  }
+  const bool is_clear = type == "Metadata"
+                            ? !decryptor->encrypts_metadata() || crypto::is_clear_metadata(data_)
+                            : type == "XRef";
+  if (is_clear) return RawData(data_);
   constexpr uint64_t kWorkPerByte = 4;
   support::spend_work(kWorkPerByte * data_.size());
   const ObjectIdentifier id = *obj_id();
