@@ -135,8 +135,9 @@ void Font::index_codes() const {
       if (support::count_code_points(text) != 1) return;
       const char32_t c = support::to_utf32(text)[0];
       auto& codes = index[c].codes;
-      // Variants such as small capitals share a letter's text, but not its usual place.
-      codes.insert(code.length == 1 && code.value == c ? codes.begin() : codes.end(), &code);
+      // Variants such as small capitals share a letter's text, but not its usual place. Nor do the
+      // control characters that read as blanks.
+      codes.insert(code.value == c ? codes.begin() : codes.end(), &code);
     };
     add_as(code.text);
     // So that extracted text can be written too.

@@ -264,6 +264,34 @@ TEST(ReplaceText, KeepsTheOrderOfRightToLeftLetters) {
   EXPECT_THAT(first_page_content(document), HasSubstr("[2000.0<05D905D505DC>"));
 }
 
+TEST(ReplaceText, WritesTheCodeOfABlankItself) {
+  fixtures::PdfBuilder pdf;
+  const auto map = [&](std::string_view mappings) {
+    const std::string start = "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange ";
+    return "/Identity-H /ToUnicode " +
+           ref(pdf.add_stream("", start + std::string(mappings) + " endcmap"));
+  };
+  // In the first and second, control characters read as blanks too.
+  const std::string encodings[] = {"/UniJIS-UTF16-H",
+                                   map("1 beginbfchar <0001> <0020> endbfchar"
+                                       " 1 beginbfrange <0020> <007F> <0020> endbfrange"),
+                                   map("1 beginbfrange <0000> <FFFF> <0000> endbfrange")};
+  for (const std::string& encoding : encodings) {
+    pdf.add_page("BT /F 10 Tf <00610062> Tj ET",
+                 "/Font << /F << /Type /Font /Subtype /Type0 /BaseFont /Mincho /Encoding " +
+                     encoding +
+                     " /DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /Mincho"
+                     " /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) /Supplement 4 >> >>]"
+                     " >> >>");
+  }
+  Document document = load(pdf.build());
+  EXPECT_EQ(replace(document, "ab", "b a").replacements_applied, std::size(encodings));
+  for (const ObjectId page : document.page_ids()) {
+    EXPECT_THAT(std::string(support::as_text(document.get_page_content(page).value())),
+                HasSubstr("<006200200061> Tj"));
+  }
+}
+
 TEST(ReplaceText, DoesNotUseCodesWithoutAWidth) {
   fixtures::PdfBuilder pdf;
   pdf.add_page("BT /F 10 Tf (ab) Tj ET", R"(/Font << /F << /Type /Font /Subtype /TrueType
