@@ -615,19 +615,21 @@ def test_invisible_characters_hide_no_word(write, out):
         "2-02": [1],
         "2\u00ad02": [1, 2],
         "202": [2],
+        "3-03": [2],
         "\u0643\u062a\u0628": [0, 1],
         "\u0643\u0640\u062a\u0628": [0, 1],
     }.items(),
 )
 def test_words_that_look_alike_are_found_by_every_method(text, pages, write, out):
     pdf = Builder()
-    # A non-breaking hyphen, one that the font calls a soft hyphen, and an Arabic word that "_" draws out.
+    # A non-breaking hyphen, one that the font calls a soft hyphen, one that it calls a minus sign, and
+    # an Arabic word that "_" draws out.
     texts = pdf.add_stream(
         "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <30> <39> <0030> endbfrange"
-        " 6 beginbfchar <2D> <2011> <AD> <00AD> <61> <0643> <62> <062A> <63> <0628> <5F> <0640> endbfchar"
+        " 7 beginbfchar <2D> <2011> <AD> <00AD> <2B> <2212> <61> <0643> <62> <062A> <63> <0628> <5F> <0640> endbfchar"
     )
     font = HELVETICA.replace(">>", f"/ToUnicode {texts} >>")
-    for lines in ("(1-01) ' (cba) '", "(2\25502) ' (c___b_a) '", "(202) '"):
+    for lines in ("(1-01) ' (cba) '", "(2\25502) ' (c___b_a) '", "(202) ' (3+03) '"):
         stream = pdf.add_stream(f"BT /F1 12 Tf 14 TL 20 100 Td {lines} ET")
         add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
     source = write(pdf.build())

@@ -140,9 +140,10 @@ std::optional<std::string_view> start_of_broken_word(std::string_view line,
   constexpr size_t kEnoughBytes = 12;
   const auto start = before_hyphen(line, next_line);
   if (!start) return std::nullopt;
-  // Unlike the others, these tell whoever reads the text that they are hyphens.
-  const std::string_view hyphen = line.substr(start->size());
-  if (hyphen.starts_with("\u2010") || hyphen.starts_with("\u2011")) return std::nullopt;
+  // The others tell whoever reads the text that they are hyphens, or may be the sign of a formula.
+  std::string_view hyphen = line.substr(start->size());
+  const char32_t c = pop_code_point(hyphen);
+  if (c != '-' && c != kSoftHyphen) return std::nullopt;
 
   const size_t length = std::min(start->size(), kEnoughBytes);
   const std::string end = to_plain_letters(start->substr(start->size() - length));

@@ -49,8 +49,9 @@ bool lie_over_each_other(double width, double gap, double next_width);
 bool is_invisible(std::string_view text);
 
 inline constexpr char32_t kSoftHyphen = 0xAD;
+// Some programs write "-" as a minus sign (U+2212), in words as in numbers.
 constexpr bool is_hyphen(char32_t c) {
-  return c == '-' || c == kSoftHyphen || c == 0x2010 || c == 0x2011;
+  return c == '-' || c == kSoftHyphen || c == 0x2010 || c == 0x2011 || c == 0x2212;
 }
 // With "-" for each hyphen.
 std::string with_plain_hyphens(std::string_view text);

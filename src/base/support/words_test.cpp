@@ -46,6 +46,7 @@ TEST(Words, GoOnAfterAHyphen) {
       {"eﬃ-", "ciency", "eﬃ", true},
       {"effi\u2010", "ciency", "effi", false},
       {"effi\u2011", "ciency", "effi", false},
+      {"effi\u2212", "ciency", "effi", false},
       {"Мели-", "ков", "Мели", true},
       {"Mar-", "tínez", "Mar", true},
       {"co-", "operate", "co", false},

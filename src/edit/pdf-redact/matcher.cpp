@@ -37,7 +37,7 @@ std::string literal_pattern(std::string_view text, std::string_view between_lett
     const bool is_space = support::is_whitespace(c);
     if (!is_space) {
       if (follows_space == false) pattern += between_letters;
-      pattern += support::is_hyphen(c) ? R"([\x1D\x{AD}\x{2010}\x{2011}-])"
+      pattern += support::is_hyphen(c) ? R"([\x1D\x{AD}\x{2010}\x{2011}\x{2212}-])"
                                        : RE2::QuoteMeta(support::to_utf8(c));
       if (c == support::kSoftHyphen) pattern += '?';
     } else if (follows_space != true) {
