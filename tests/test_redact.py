@@ -1240,13 +1240,13 @@ def damaged_font(pdf):
 def font_with_stray_delimiter(pdf):
     font = pdf.add(f"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode {pdf.next_reference(1)} >>")
     to_unicode(pdf, "<A0> <FE> <0020>")
-    pdf.objects[-1] = pdf.objects[-1].replace(b"<<", b"<< /Length1 )", 1)
+    pdf.objects[-1] = pdf.objects[-1].replace(b"<<", b"<< /Length1 ]", 1)
     stream = pdf.add_stream(show("".join(chr(ord(c) + 128) for c in SECRET)))
     add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
 
 
 def annotations_with_stray_delimiter(pdf):
-    add_bare_page(pdf, f"/Annots {pdf.add('[<< /Subtype ) >>]')}")
+    add_bare_page(pdf, f"/Annots {pdf.add('[<< /Subtype ] >>]')}")
 
 
 def nested_contents(pdf):

@@ -120,6 +120,13 @@ class Reader {
       skip_white_spaces();
     } while (skip_comment());
   }
+  // To the next key or value of an array or dictionary, or to its end. Any other end delimiter is
+  // stray, such as what follows a string with parentheses that nobody escaped.
+  void skip_to_value() {
+    do {
+      skip_white_spaces();
+    } while (skip_comment() || skip_stray_delimiter());
+  }
   // One CR, LF or CR LF.
   bool read_end_of_line() { return forward_tag("\n") || forward_tag("\r\n") || forward_tag("\r"); }
   // One line end or one other white-space byte, though not NUL.
@@ -157,6 +164,15 @@ class Reader {
 
  private:
   friend class Object;  // keeps the nesting depth
+
+  bool skip_stray_delimiter() {
+    if (at_end() || !is_end_delimiter(data_[position_])) [[likely]] {
+      return false;
+    }
+    if (peek_tag("]") || peek_tag(">>")) return false;
+    ++position_;
+    return true;
+  }
 
   Bytes data_;
   size_t position_ = 0;

@@ -11,8 +11,8 @@ namespace pdf_syntax::content {
 //
 //   for (const TypedInstruction& instruction : TypedIter(content)) std::visit(run, instruction);
 //
-// Surplus operands are ignored from the front. A stray delimiter, or a path operator with bad
-// operands, ends the pass. Only inline images allocate once the buffers have grown.
+// Surplus operands are ignored from the front. Garbage, or a path operator with bad operands,
+// ends the pass. Only inline images allocate once the buffers have grown.
 class TypedIter {
  public:
   // Borrows `content`.

@@ -91,7 +91,7 @@ TEST(TypedIter, PassesOverSomeDamageAndEndsAtTheRest) {
       {"q 10 m Q", kinds<SaveState>()},
       {"q /A 1 2 3 re Q", kinds<SaveState>()},
       {"q 1 ) w ] } > Q", kinds<SaveState, Fallback, RestoreState>()},
-      {"[(a) tomato 1x (b)] TJ [(c) } (d)] TJ Q", kinds<ShowTexts, Fallback, RestoreState>()},
+      {"[(a) tomato 1x } (b)] TJ [(c) >> (d)] TJ Q", kinds<ShowTexts, Fallback, RestoreState>()},
       {"q) aa) bb) w) cc) dd) ee Q",
        kinds<SaveState, Fallback, Fallback, Fallback, Fallback, Fallback>()},
       {"q (open Q", kinds<SaveState>()},

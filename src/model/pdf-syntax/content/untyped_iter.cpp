@@ -76,7 +76,7 @@ std::optional<Instruction> UntypedIter::next() {
     }
     Operand& operand = push_operand();
     if (*byte == '[' ? read_array(operand) : read_value(*byte, operand)) continue;
-    // An array ends at a stray delimiter, which is dealt with above.
+    // An array ends at a stray ">>", which is dealt with above.
     if (*byte != '[' || kStartsOperand[reader_.peek().value_or('[')]) {
       if (!is_number_start(*byte)) return stop();
       reader_.read_regular();
@@ -95,7 +95,7 @@ bool UntypedIter::read_array(Operand& array) {
   const size_t first = elements_.size();
   reader_.advance();
   for (;;) {
-    reader_.skip_white_spaces_and_comments();
+    reader_.skip_to_value();
     const auto byte = reader_.peek();
     if (!byte) return false;
     if (*byte == ']') break;

@@ -16,8 +16,9 @@ struct Instruction {
 };
 
 // Cuts a content stream into instructions, for one pass on one thread. A malformed number or stray
-// delimiter is dropped with the operands before it; any other malformed token ends the pass. An
-// inline image is one instruction, BI, whose last operand stands for `inline_image()`.
+// delimiter is dropped with the operands before it, but within an array alone; any other malformed
+// token ends the pass. An inline image is one instruction, BI, whose last operand stands for
+// `inline_image()`.
 class UntypedIter {
  public:
   // Only the newest operands of an instruction are kept: enough for any colour and a pattern name.

@@ -14,7 +14,7 @@ bool FlexArrayIter::skip() {
   if (at_end()) return false;
   // What `Array::read` passed over can be passed over again.
   if (!skip_value(reader_, /*in_content_stream=*/false)) reader_.seek(reader_.data().size());
-  reader_.skip_white_spaces_and_comments();
+  reader_.skip_to_value();
   return true;
 }
 
@@ -27,7 +27,7 @@ std::optional<Array> Array::read(Reader& reader, const ReaderContext& context) {
 bool Array::skip(Reader& reader, bool in_content_stream) {
   if (!reader.forward_tag("[")) return false;
   do {
-    reader.skip_white_spaces_and_comments();
+    reader.skip_to_value();
     if (reader.forward_tag("]")) return true;
   } while (in_content_stream ? Object::skip(reader) : skip_value(reader, false));
   return false;

@@ -31,7 +31,7 @@ class FlexArrayIter {
  public:
   FlexArrayIter(Bytes elements, ReaderContext context)
       : reader_(elements), context_(std::move(context)) {
-    reader_.skip_white_spaces_and_comments();
+    reader_.skip_to_value();
   }
 
   // The next element, resolved. A direct element that is no T stays, so that another type can be
@@ -65,7 +65,7 @@ class FlexArrayIter {
   std::optional<T> finish_step(std::optional<T>&& value) {
     constexpr uint64_t kWorkPerElement = 40;
     support::spend_work(kWorkPerElement);
-    reader_.skip_white_spaces_and_comments();
+    reader_.skip_to_value();
     return std::move(value);
   }
 

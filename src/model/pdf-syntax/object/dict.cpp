@@ -14,22 +14,20 @@ namespace {
 enum class StrayKeys { Skip, Refuse };
 
 // Passes over the entries and the closing delimiter, calling `on_entry(key token, position of the
-// value)` for each. What follows a string with parentheses that nobody escaped is stray as well.
+// value)` for each.
 template <typename OnEntry>
 bool scan_entries(Reader& reader, bool in_content_stream, std::string_view closing,
                   StrayKeys stray_keys, OnEntry on_entry) {
   while (true) {
-    reader.skip_white_spaces_and_comments();
+    reader.skip_to_value();
     if (reader.forward_tag("/")) {
       const Bytes key = reader.read_regular();
-      reader.skip_white_spaces_and_comments();
+      reader.skip_to_value();
       on_entry(key, reader.position());
       if (!skip_value(reader, in_content_stream)) return false;
     } else if (reader.forward_tag(closing)) {
       return true;
-    } else if (stray_keys == StrayKeys::Refuse) {
-      return false;
-    } else if (!reader.forward_tag(")") && !Object::skip(reader, in_content_stream)) {
+    } else if (stray_keys == StrayKeys::Refuse || !Object::skip(reader, in_content_stream)) {
       return false;
     }
   }

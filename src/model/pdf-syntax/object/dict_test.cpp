@@ -33,6 +33,22 @@ TEST(Dict, FindsValuesAmongStraysDuplicatesAndEscapes) {
   EXPECT_THAT(readable, ElementsAre("", "A", "AB", "Type", "Z", "a"));
 }
 
+TEST(Dict, PassesOverStrayDelimiters) {
+  for (const char* stray : {")", "{", "}", ">", " > ) "}) {
+    const auto text =
+        fmt::format("<</A{0}/B {0}/C{0}[0 {0} 1 2{0}3{0}] {0}/D<</E 4{0} >> >>", stray);
+    const Dict dict = parse_object<Dict>(text).value();
+    EXPECT_EQ(dict.get<Name>("A"), "B") << stray;
+    EXPECT_EQ(dict.get<Array>("C").value().count(), 4U) << stray;
+    EXPECT_EQ(dict.get<Rect>("C"), (Rect{0, 1, 2, 3})) << stray;
+    EXPECT_THAT(dict.get<std::vector<int>>("C").value(), ElementsAre(0, 1, 2, 3)) << stray;
+    EXPECT_EQ(dict.get<Dict>("D").value().get<int>("E"), 4) << stray;
+  }
+  for (const char* text : {"<</A 1 ] /B 2>>", "<</A[1 >> 2]>>"}) {
+    EXPECT_FALSE(parse_object<Dict>(text)) << text;
+  }
+}
+
 TEST(Dict, LosesOnlyTheMalformedValue) {
   using Triple = std::array<float, 3>;
   for (const char* bad :

@@ -75,7 +75,7 @@ template <typename Tuple>
 struct ReadableTuple {
   static std::optional<Tuple> read(Reader& reader, const ReaderContext& context) {
     const auto read_part = [&]<typename T>(T& part) {
-      reader.skip_white_spaces_and_comments();
+      reader.skip_to_value();
       auto value = read_element<T>(reader, context);
       if (!value) return false;
       part = *std::move(value);
