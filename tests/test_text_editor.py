@@ -23,7 +23,7 @@ def test_finding_narrows_by_case_page_and_region():
 
 def test_a_match_is_described():
     pdf = Builder()
-    content = "1 0 0.1 rg 2 0 0 2 0 0 cm BT /C 10 Tf 3 Tr 5 9 Td (a wo) Tj (rd) Tj ET"
+    content = "1 0 0.1 rg 2 0 0 2 0 0 cm BT /C 10 Tf 3 Tr 1 Tc 5 9 Td (a wo) Tj (rd) Tj ET"
     fonts = "/Resources << /Font << /C << /Type /Font /Subtype /Type1 /BaseFont /Courier >> >> >>"
     page = f"<< /Type /Page /Parent 2 0 R /Contents {pdf.add_stream(content)} {fonts} >>"
     pdf.pages.append(pdf.add(page))
@@ -36,21 +36,21 @@ def test_a_match_is_described():
     assert match == {
         "text": "word",
         "page": 1,
-        "bbox": [34, 14, 82, 34],
+        "bbox": [38, 14, 92, 34],
         "spans": [
-            {"op_index": 6, "text": "wo", "bbox": [34, 14, 58, 34]},
-            {"op_index": 7, "text": "rd", "bbox": [58, 14, 82, 34]},
+            {"op_index": 7, "text": "wo", "bbox": [38, 14, 64, 34]},
+            {"op_index": 8, "text": "rd", "bbox": [66, 14, 92, 34]},
         ],
         "style": {
             "font_name": "C",
             "font_size": 10,
             "fill_color": [1, 0, 0.1],
-            "char_spacing": 0,
+            "char_spacing": 1,
             "word_spacing": 0,
             "horiz_scaling": 100,
             "text_rise": 0,
         },
-        "transform": [2, 0, 0, 2, 34, 18],
+        "transform": [2, 0, 0, 2, 38, 18],
         "writing_direction": "ltr",
         "container": {"kind": "page", "object": [4, 0]},
         "actual_text": None,

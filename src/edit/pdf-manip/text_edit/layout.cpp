@@ -25,6 +25,13 @@ double length_of(Letters letters, const Layout& layout) {
   return length;
 }
 
+// Without what would stand between the last letter and the next one.
+double visible_length_of(Letters letters, const Layout& layout) {
+  if (letters.empty()) return 0;
+  return length_of(letters.first(letters.size() - 1), layout) +
+         layout.state.width(*letters.back().code);
+}
+
 bool fits(double length, double width) { return std::abs(length) <= width * (1 + 1e-6); }
 
 // The spaces at a break are dropped.
@@ -76,7 +83,7 @@ TextState Layout::state_of_line(size_t index) const {
 geometry::Rect Layout::box(const geometry::Affine& origin) const {
   geometry::Rect box = text_box(state, origin, 0);
   for (size_t i = 0; i < lines.size(); ++i) {
-    box = box.unite(text_box(state_of_line(i), origin, length_of(lines[i], *this)));
+    box = box.unite(text_box(state_of_line(i), origin, visible_length_of(lines[i], *this)));
   }
   return box;
 }

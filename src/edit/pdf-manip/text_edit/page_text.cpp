@@ -320,7 +320,7 @@ std::vector<MatchSpan> PageText::spans_of(TextRange range) const {
     const uint32_t first = std::max(glyphs.first, show.first_glyph);
     const uint32_t last = std::min(glyphs.last, show.first_glyph + show.glyph_count - 1);
     const auto box_of = [&](const Glyph& glyph) {
-      return text_box(show.state, scan_.matrix_at(glyph), show.state.advance(*glyph.code));
+      return text_box(show.state, scan_.matrix_at(glyph), show.state.width(*glyph.code));
     };
     geometry::Rect box = box_of(scan_.glyphs[first]);
     for (uint32_t i = first + 1; i <= last; ++i) box = box.unite(box_of(scan_.glyphs[i]));

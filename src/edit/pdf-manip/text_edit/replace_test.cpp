@@ -151,6 +151,12 @@ TEST(ReplaceText, ReportsTheFit) {
   Document document = page_showing("BT /C 10 Tf 15 TL (stale) Tj ET");
   replace(document, "stale", "two lines", {.fit = FitPolicy::Reflow});
   EXPECT_EQ(begin_text_edit(document)->find_text({"lines"})->at(0).bbox.y1, -7);
+
+  // The spacing after the last letter belongs to neither box.
+  document = page_showing("BT /C 10 Tf 2 Tc (stale) Tj ET");
+  const auto result = replace(document, "stale", "fresh").results.at(0);
+  EXPECT_EQ(result.old_bbox.x1, 38);
+  EXPECT_FALSE(result.applied.value().overflow);
 }
 
 TEST(ReplaceText, WritesOnlyGlyphsThatExist) {
