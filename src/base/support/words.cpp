@@ -41,6 +41,12 @@ char32_t mark_of_accent(char32_t c) {
   }
 }
 
+// What stands before the hyphen that ends a line, if one does.
+std::string_view start_of_hyphenated(std::string_view line) {
+  line = trim_end(line);
+  return !line.empty() && is_hyphen(pop_last_code_point(line)) ? line : std::string_view();
+}
+
 }  // namespace
 
 bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after, PenMove move) {
@@ -126,11 +132,18 @@ std::string to_letters_and_soft_hyphens(std::string_view text) {
 std::optional<std::string_view> before_hyphen(std::string_view line, std::string_view next_line) {
   // First, as a page can have any number of blank lines, and each would be trimmed with all before.
   if (next_line.empty() || !is_alphabetic(pop_code_point(next_line))) return {};
-  line = trim_end(line);
-  if (line.empty() || !is_hyphen(pop_last_code_point(line))) return {};
-  std::string_view rest = line;
-  return !rest.empty() && is_in_word(pop_last_code_point(rest)) ? std::optional(line)
+  const std::string_view start = start_of_hyphenated(line);
+  std::string_view rest = start;
+  return !rest.empty() && is_in_word(pop_last_code_point(rest)) ? std::optional(start)
                                                                 : std::nullopt;
+}
+
+bool is_number_broken(std::string_view line, std::string_view next_line) {
+  const char32_t next = next_line.empty() ? U' ' : pop_code_point(next_line);
+  std::string_view start = is_alphanumeric(next) ? start_of_hyphenated(line) : std::string_view();
+  if (start.empty()) return false;
+  const char32_t last = pop_last_code_point(start);
+  return is_numeric(last) || (is_in_word(last) && is_numeric(next));
 }
 
 std::optional<std::string_view> start_of_broken_word(std::string_view line,

@@ -63,7 +63,12 @@ std::string to_letters_and_soft_hyphens(std::string_view text);
 // word may go on in `next_line`, be it with the hyphen or without.
 std::optional<std::string_view> before_hyphen(std::string_view line, std::string_view next_line);
 
-// The same for callers that must choose: only if the word most likely goes on without the hyphen.
+// Whether `line` ends with the hyphen of a number, or of a name with one such as "A-12", that may
+// go on in `next_line`. It keeps this hyphen.
+bool is_number_broken(std::string_view line, std::string_view next_line);
+
+// What `before_hyphen` tells, for callers that must choose: only if the word most likely goes on
+// without the hyphen.
 std::optional<std::string_view> start_of_broken_word(std::string_view line,
                                                      std::string_view next_line);
 

@@ -62,5 +62,16 @@ TEST(Words, GoOnAfterAHyphen) {
   }
 }
 
+TEST(Words, KeepTheHyphensOfNumbers) {
+  for (const auto& [line, next_line] :
+       {std::pair("7731- ", "0042"), {"post-", "1945"}, {"3-", "D"}}) {
+    EXPECT_TRUE(is_number_broken(line, next_line)) << line;
+  }
+  for (const auto& [line, next_line] :
+       {std::pair("a -", "1"), {"-", "1"}, {"7731", "0042"}, {"7731-", ""}, {"re-", "do"}}) {
+    EXPECT_FALSE(is_number_broken(line, next_line)) << line;
+  }
+}
+
 }  // namespace
 }  // namespace support

@@ -139,6 +139,11 @@ bool stand_apart(const Fragment& left, const Fragment& right) {
 // Joins the next line to a text that breaks off within a word. Returns false if it does not.
 bool join_broken_word(std::string& text, std::string_view next_line, Detail detail) {
   const bool is_sought = detail == Detail::Seams;
+  if (is_sought && support::is_number_broken(text, next_line)) {
+    text.resize(support::trim_end(text).size());
+    text.append(1, kSeam).append(next_line);
+    return true;
+  }
   const auto start = is_sought ? support::before_hyphen(text, next_line)
                                : support::start_of_broken_word(text, next_line);
   if (!start) return false;

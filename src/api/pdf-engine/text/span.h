@@ -60,8 +60,8 @@ enum class Detail {
   Appearance,  // also TextSpan::appearance, for which font programs are read
 };
 
-// Takes the place of a blank that the next letter covers, where one word may go on or two may meet.
-// It is white space that no page shows.
+// Takes the place of a blank that the next letter covers, where one word may go on or two may meet,
+// and of the line end after the hyphen of a number. It is white space that no page shows.
 inline constexpr char kSeam = '\v';
 // Takes the place of a hyphen and the line end after it. What follows may belong to the word
 // before, with the hyphen or without it, or be another. No page shows this character.

@@ -38,6 +38,8 @@ TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
       {"(to) Tj 12 -10 Td (be) Tj", "tobe", 0},
       {"(to) Tj 12 -10 Td (be) Tj", "to be", 1},
       {"(north-) Tj 0 -10 Td (way) Tj", "northway", 1},
+      {"(12-) Tj 0 -10 Td (15) Tj", "12-15", 1},
+      {"(12-) Tj 0 -10 Td (15) Tj", "1215", 0},
       {"(bog-) Tj 0 -10 Td (l\\361re) Tj", "boglære", 1},
       {"(T) Tj ET BT 5 -2.2 Td (E) Tj ET BT 10 0 Td (X) Tj", "TEX", 1},
       {"(to  be) Tj", "to\u00A0be", 1},

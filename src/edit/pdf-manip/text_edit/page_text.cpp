@@ -58,7 +58,7 @@ size_t end_of(std::u32string_view sought, std::u32string_view text, size_t start
 }
 
 // Text to be compared, in which a run of white space is one space. Where a word may go on in the
-// next line, there is only a soft hyphen.
+// next line, there is only a soft hyphen, and after the hyphen of a number a seam.
 struct Comparable {
   Comparable(std::u32string_view text, bool ignore_case) {
     characters.reserve(text.size());
@@ -84,7 +84,9 @@ struct Comparable {
     std::u32string letters(line.substr(line.size() - std::min(line.size(), kEnough)));
     std::erase(letters, kSeam);
     const std::string end = support::to_utf8(letters);
-    const auto start = support::before_hyphen(end, support::to_utf8(next));
+    const std::string next_line = support::to_utf8(next);
+    if (support::is_number_broken(end, next_line)) characters.back() = kSeam;
+    const auto start = support::before_hyphen(end, next_line);
     if (!start) return;
     characters.resize(line.size() - support::count_code_points(end.substr(start->size())) + 1);
     characters.back() = support::kSoftHyphen;
