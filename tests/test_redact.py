@@ -588,6 +588,33 @@ def test_equal_spellings_are_found_by_every_method(write, out):
         assert redact(source, out, text).matches_found == 1
 
 
+@pytest.mark.parametrize("kind", ["simple", "composite", "told"])
+def test_control_characters_are_blanks_for_every_method(kind, write, out):
+    pdf = Builder()
+    texts = {"a": "0041", "b": "0009000D002000A0", "c": "0003", "d": "0000", "e": "0009", "f": "0066FFFF"}
+    shown = "abaca dfea"
+    if kind == "told":
+        told = [f"/Span << /ActualText <FEFF{texts.get(c, '0020')}> >> BDC (o) Tj EMC" for c in shown]
+        pdf.add_page(f"BT /F1 12 Tf 20 100 Td {' '.join(told)} ET")
+    else:
+        lead = "00" if kind == "composite" else ""
+        entries = " ".join(f"<{lead}{ord(c):02X}> <{text}>" for c, text in texts.items())
+        texts = pdf.add_stream(
+            f"1 begincodespacerange <{lead}00> <{lead}FF> endcodespacerange"
+            f" 7 beginbfchar <{lead}20> <0020> {entries} endbfchar"
+        )
+        font = HELVETICA.replace("Type1", "TrueType").replace(">>", f"/ToUnicode {texts} >>")
+        resources = composite_font(pdf, texts) if lead else f"/Font << /F2 {font} >>"
+        string = "".join(f"{lead}{ord(c):02X}" for c in shown)
+        stream = pdf.add_stream(f"BT /F2 12 Tf 20 100 Td <{string}> Tj ET")
+        add_bare_page(pdf, f"/Contents {stream} /Resources << {resources} >>")
+    source = write(pdf.build())
+    assert tavorine.Document(source).extract_text(0) == "A A A \uFFFDf\uFFFD\tA\n"
+    assert tavorine.Document(source).search("a a a") == [0]
+    assert [match["text"] for match in tavorine.TextEditor(source).find_text("A A A")] == ["A A A"]
+    assert redact(source, out, "A A A").matches_found == 1
+
+
 def test_invisible_characters_hide_no_word(write, out):
     pdf = Builder()
     invisible = pdf.add_stream(

@@ -112,12 +112,11 @@ Result<T> with_limit_collector(InterpreterSettings settings, Work work) {
   return result;
 }
 
-// Whether the text starts with the part, if each text::kBreak may be "", "-" or "- ".
+// Whether the text starts with the part, if each text::kBreak may be "", "-" or "- ". No two breaks
+// are beside each other.
 bool may_start_with(std::string_view text, std::string_view part, support::WorkTally& work) {
-  // No two breaks are beside each other, but a page may hold a long run of that character.
-  const size_t most = std::min(text.size(), 2 * part.size() + 1);
   size_t read = 0;
-  while (read < most && !part.empty()) {
+  while (read < text.size() && !part.empty()) {
     const char c = text[read++];
     if (c == text::kBreak) {
       if (part.front() == '-') part.remove_prefix(part.starts_with("- ") ? 2 : 1);

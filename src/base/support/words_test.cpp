@@ -5,6 +5,16 @@
 namespace support {
 namespace {
 
+TEST(Words, HoldNoControlCharacters) {
+  using namespace std::literals;
+  const std::pair<std::string, std::string_view> cases[] = {
+      {"\t\r \u00A0", " "}, {"\x7F", " "},
+      {"to\3be", "to be"},  {"\0f\uFFFE"s, "\uFFFDf\uFFFD"},
+      {"\t\t", "\t\t"},     {"\u0080", "\u0080"},
+      {"\uFB01", "\uFB01"}, {"", ""}};
+  for (const auto& [text, expected] : cases) EXPECT_EQ(without_control_characters(text), expected);
+}
+
 TEST(Words, ArePartedByWideGaps) {
   EXPECT_FALSE(is_word_gap(0.14, "a", "b"));
   EXPECT_TRUE(is_word_gap(0.15 - 1e-6, "a", "b"));

@@ -117,7 +117,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
 void SpanBuilder::start_actual_text(const std::string& text) {
   if (actual_texts_++ > 0) return;
   support::spend_memory(text.size());
-  actual_text_ = text;
+  actual_text_ = support::without_control_characters(text);
 }
 
 bool SpanBuilder::is_outside(const Placement& placed) const {

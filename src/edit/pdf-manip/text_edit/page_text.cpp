@@ -338,7 +338,8 @@ std::vector<MatchSpan> PageText::spans_of(TextRange range) const {
 std::optional<std::string> PageText::actual_text_of(GlyphRange glyphs) const {
   for (const Show& show : shows_of(glyphs)) {
     if (const auto owner = scan_.actual_text_of(show)) {
-      return scan_.marked_content[*owner].properties["ActualText"].text().value_or("");
+      return support::without_control_characters(
+          scan_.marked_content[*owner].properties["ActualText"].text().value_or(""));
     }
   }
   return std::nullopt;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/support/words.h"
 #include "base/support/work.h"
 #include "edit/pdf-manip/scan/show_writer.h"
 #include "edit/pdf-redact/plan/traces.h"
@@ -26,7 +27,8 @@ bool tells_match(const search_redact::TextMatcher& matcher, const Lookup& proper
                  Descriptions& elsewhere) {
   const auto search = [&] {
     return std::ranges::any_of(description_keys(properties), [&](std::string_view key) {
-      return matcher.is_in(properties[key].text().value_or(""));
+      return matcher.is_in(
+          support::without_control_characters(properties[key].text().value_or("")));
     });
   };
   if (!is_of_document(properties)) return search();

@@ -1,5 +1,7 @@
 #include "draw/pdf-interpret/font/simple/simple_font.h"
 
+#include "base/support/words.h"
+
 namespace pdf_interpret::font {
 
 SimpleFont::SimpleFont(const FontSource& source, const WidthTable& widths)
@@ -13,8 +15,11 @@ Character SimpleFont::read_code(support::Bytes text) const {
 
 std::optional<std::string> SimpleFont::char_code_to_unicode(const Character& character) const {
   const uint8_t code = character.code;
-  return texts_.get(code,
-                    [this, code] { return is_textless(code) ? std::nullopt : text_of(code); });
+  return texts_.get(code, [this, code] {
+    auto text = is_textless(code) ? std::nullopt : text_of(code);
+    if (text) text = support::without_control_characters(*std::move(text));
+    return text;
+  });
 }
 
 bool SimpleFont::states_text(const Character& character) const {
