@@ -38,6 +38,22 @@ class MaskedShader final : public Shader {
   ShaderPointer mask_;
 };
 
+// Shows a picture with its rows as columns. It has all pixels that are asked for.
+class TurnedShader final : public Shader {
+ public:
+  explicit TurnedShader(Pixmap pixels) : pixels_(std::move(pixels)) {}
+
+  void shade(int x, int y, std::span<Pixel> out) const override {
+    const Pixel* const column = pixels_.at(y, x);
+    const size_t stride = pixels_.width();
+    for (size_t i = 0; i < out.size(); ++i) out[i] = column[i * stride];
+  }
+  size_t held_bytes() const override { return pixels_.bytes().size(); }
+
+ private:
+  Pixmap pixels_;
+};
+
 Image shape_in(Pixel color, const Plane& shape, std::shared_ptr<const void> owner) {
   return {.color = shape, .low = kTransparent, .high = color, .owner = std::move(owner)};
 }
@@ -87,7 +103,7 @@ class Placer {
     if (!to_device.keeps_axes()) return slanted(image, to_device);
     constexpr Affine kSwapAxes{0, 1, 1, 0, 0, 0};
     const Area swapped{area_.y0, area_.x0, area_.y1, area_.x1};
-    return sample(resampled(image, kSwapAxes * to_device, swapped), kSwapAxes, Extend::Pad);
+    return std::make_shared<TurnedShader>(resampled(image, kSwapAxes * to_device, swapped));
   }
 
  private:
