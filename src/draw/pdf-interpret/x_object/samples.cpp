@@ -236,9 +236,13 @@ void remove_matte(Samples& samples, ColorSpace& space, Intervals& decode,
   for (int y = 0; y < height; ++y) {
     opacities->shade(0, y, row);
     for (const raster::Pixel pixel : row) {
-      const float opacity = raster::alpha_of(pixel);
-      // What is hidden may have any colour.
-      const float stretch = opacity == 0 ? 1 : 255 / opacity;
+      const uint8_t opacity = raster::alpha_of(pixel);
+      // No matte shows through what is opaque, and what is hidden may have any colour.
+      if (opacity == 0 || opacity == 255) {
+        sample += color.size();
+        continue;
+      }
+      const float stretch = 255.0F / opacity;
       for (const float origin : color) {
         const float value = origin + (*sample - origin) * stretch;
         *sample++ = static_cast<uint8_t>(std::clamp(value, 0.0F, 255.0F) + 0.5F);
