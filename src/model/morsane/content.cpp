@@ -66,6 +66,11 @@ void append_inline_image(ByteVector& out, const Stream& image) {
 
 }  // namespace
 
+const Object& Operation::operand(size_t back) const {
+  static const Object kMissing;
+  return back < operands.size() ? operands[operands.size() - 1 - back] : kMissing;
+}
+
 bool ContentReader::next(Operation& operation) {
   InputSpan input(data_, end_);
   input.skip_white_spaces_and_comments();

@@ -14,6 +14,9 @@ struct Operation {
   std::string op;
   Array operands;
 
+  // An operator takes the operands nearest to it. `back` is 0 for the last. Null if it is missing.
+  const Object& operand(size_t back = 0) const;
+
   friend bool operator==(const Operation&, const Operation&) = default;
 };
 

@@ -23,15 +23,8 @@ constexpr size_t kMaxShows = 2'000'000;
 // Operations, array elements and bytes of text together.
 constexpr size_t kMaxWork = 12'000'000;
 
-// An operator takes the operands nearest to it. `back` is 0 for the last.
-const Object& operand(const Operation& operation, size_t back = 0) {
-  static const Object kMissing;
-  const Array& operands = operation.operands;
-  return back < operands.size() ? operands[operands.size() - 1 - back] : kMissing;
-}
-
 std::string_view name_operand(const Operation& operation, size_t back = 0) {
-  const auto* name = operand(operation, back).get_if<Name>();
+  const auto* name = operation.operand(back).get_if<Name>();
   return name ? name->view() : std::string_view();
 }
 
@@ -40,17 +33,17 @@ const Object& text_operand(const Operation& operation) {
   for (const Object& value : std::views::reverse(operation.operands)) {
     if (value.is<String>() || value.is<Array>()) return value;
   }
-  return operand(operation);
+  return operation.operand();
 }
 
 void read_number(const Operation& operation, double& target, size_t back = 0) {
-  target = operand(operation, back).number().value_or(target);
+  target = operation.operand(back).number().value_or(target);
 }
 
 std::optional<Affine> matrix_operands(const Operation& operation) {
   double m[6];
   for (size_t i = 0; i < 6; ++i) {
-    const auto number = operand(operation, 5 - i).number();
+    const auto number = operation.operand(5 - i).number();
     if (!number) return std::nullopt;
     m[i] = *number;
   }
@@ -201,7 +194,7 @@ class Scanner::Walk {
       case operator_key("TL"): return read_number(operation, text.leading);
       case operator_key("Ts"): return read_number(operation, text.text_rise);
       case operator_key("Tr"):
-        text.render_mode = support::saturate_cast<int>(operand(operation).number().value_or(0));
+        text.render_mode = support::saturate_cast<int>(operation.operand().number().value_or(0));
         return;
       case operator_key("Tf"):
         text.font_name = name_operand(operation, 1);
@@ -226,7 +219,7 @@ class Scanner::Walk {
 
       case operator_key("BI"): return add_image(std::nullopt);
       case operator_key("BMC"): return begin_marked_content({});
-      case operator_key("BDC"): return begin_marked_content(properties(operand(operation)));
+      case operator_key("BDC"): return begin_marked_content(properties(operation.operand()));
       case operator_key("EMC"):
         if (marked_ != frame_.marked_before) marked_ = scan_.marked_content[*marked_].parent;
         return;
@@ -280,8 +273,8 @@ class Scanner::Walk {
   void next_line() { start_line(frame_.line_matrix * Affine::translate(0, -state_.text.leading)); }
 
   void move_line(const Operation& operation) {
-    const auto x = operand(operation, 1).number();
-    const auto y = operand(operation).number();
+    const auto x = operation.operand(1).number();
+    const auto y = operation.operand().number();
     if (!x || !y) return;
     if (operation.op == "TD") state_.text.leading = -*y;
     start_line(frame_.line_matrix * Affine::translate(*x, *y));

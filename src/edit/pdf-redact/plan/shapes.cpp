@@ -17,14 +17,6 @@ using pdf_syntax::content::operator_key;
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
-// An operator takes the operands nearest to it. `back` is 0 for the last. NaN if it is missing.
-double number(const Operation& operation, size_t back) {
-  const Array& operands = operation.operands;
-  const auto value =
-      back < operands.size() ? operands[operands.size() - 1 - back].number() : std::nullopt;
-  return value.value_or(std::numeric_limits<double>::quiet_NaN());
-}
-
 // Follows the paths of a container, and tells which operations draw nothing but hidden shapes. What
 // depends on an unreadable number counts as seen.
 class HiddenShapes {
@@ -55,7 +47,9 @@ class HiddenShapes {
   };
 
   void see(const Operation& operation, size_t index) {
-    const auto operand = [&](size_t back) { return number(operation, back); };
+    const auto operand = [&](size_t back) {
+      return operation.operand(back).number().value_or(std::numeric_limits<double>::quiet_NaN());
+    };
     switch (operator_key(operation.op)) {
       case operator_key("q"): return saved_.push_back(state_);
       case operator_key("Q"):
@@ -108,8 +102,7 @@ class HiddenShapes {
   }
 
   void apply_graphics_state(const Operation& operation) {
-    const auto* name =
-        operation.operands.empty() ? nullptr : operation.operands.back().get_if<Name>();
+    const auto* name = operation.operand().get_if<Name>();
     if (!name) return;
     const Lookup width = container_.fonts.resource("ExtGState", name->view())["LW"];
     state_.line_width = width.number().value_or(state_.line_width);

@@ -44,8 +44,7 @@ Names names_used(const tavorine_morsane::Result<ByteVector>& content) {
   if (!content) return names;
   tavorine_morsane::ContentReader reader(*content);
   for (Operation operation; reader.next(operation);) {
-    const auto* name =
-        operation.operands.empty() ? nullptr : operation.operands.back().get_if<Name>();
+    const auto* name = operation.operand().get_if<Name>();
     if (!name) continue;
     for (const ContentCategory& category : kContentCategories) {
       if (std::ranges::count(category.operators, operation.op) != 0) {
