@@ -8,7 +8,7 @@ import re
 import sys
 from pathlib import Path
 
-INCLUDE = re.compile(r'^#include "\w+/([\w-]+)/', re.MULTILINE)
+INCLUDE = re.compile(r'^\s*#\s*include ["<]\w+/([\w-]+)/', re.MULTILINE)
 
 root = Path(sys.argv[1])
 uses = {name: used for name, *used in map(str.split, Path(sys.argv[2]).open())}
@@ -30,6 +30,6 @@ for file in sorted(root.glob("*/*/**/*.*")):
     component = path.parts[1]
     allowed = reachable.get(f"{component}_testing" if is_test else component)
     if file.suffix in (".h", ".cpp") and allowed:
-        included = set(INCLUDE.findall(file.read_text()))
+        included = uses.keys() & INCLUDE.findall(file.read_text())
         faults += [f"{file}: {component} does not use {name}" for name in included - allowed]
 sys.exit("\n".join(faults) or 0)
