@@ -55,7 +55,7 @@ def main():
     parser.add_argument("--scheduler", help="the address of a Dask scheduler")
     options = parser.parse_args()
 
-    paths = sorted(options.folder.glob("*.pdf"))
+    paths = sorted(path for path in options.folder.iterdir() if path.suffix.lower() == ".pdf")
     options.out.mkdir(parents=True, exist_ok=True)
     with open_executor(options.scheduler) as executor:
         for path, future in tqdm(digest_all(executor, paths), total=len(paths), unit="file"):

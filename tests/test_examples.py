@@ -85,6 +85,6 @@ def test_the_check_tells_gone_terms_from_those_in_sight(folder):
 
 
 def test_a_bad_file_does_not_stop_the_batch(folder):
-    Path("bad.pdf").write_bytes(b"junk")
-    assert "bad.pdf: invalid PDF" in run_example("batch.py", ".", "out")
+    Path("bad.PDF").write_bytes(b"junk")
+    assert "bad.PDF: invalid PDF" in run_example("batch.py", ".", "out")
     assert sorted(os.listdir("out")) == ["invoice.png", "invoice.txt"]
