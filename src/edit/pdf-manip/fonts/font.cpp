@@ -142,6 +142,8 @@ void Font::index_codes() const {
     add_as(code.text);
     // So that extracted text can be written too.
     if (const auto stated = stated_text(code); stated != code.text) add_as(*stated);
+    // Some programs call the "-" of their fonts a minus sign.
+    if (code.length == 1 && code.value == '-') add_as(support::with_plain_hyphens(code.text));
     return true;
   };
   for (unsigned first = 0; first < 256; ++first) {

@@ -298,6 +298,15 @@ TEST(ReplaceText, WritesTheCodeOfABlankItself) {
   }
 }
 
+TEST(ReplaceText, WritesAHyphenThatTheFontCallsAMinusSign) {
+  fixtures::PdfBuilder pdf;
+  pdf.add_page("BT /F 10 Tf (77-42) Tj ET", R"(/Font << /F << /Type /Font /Subtype /Type1
+               /BaseFont /Helvetica /Encoding << /Differences [45 /minus 173 /hyphen] >> >> >>)");
+  Document document = load(pdf.build());
+  replace(document, "77-42", "9-8");
+  EXPECT_THAT(first_page_content(document), HasSubstr("(9-8) Tj"));
+}
+
 TEST(ReplaceText, DoesNotUseCodesWithoutAWidth) {
   fixtures::PdfBuilder pdf;
   pdf.add_page("BT /F 10 Tf (ab) Tj ET", R"(/Font << /F << /Type /Font /Subtype /TrueType
