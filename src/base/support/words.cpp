@@ -51,19 +51,19 @@ std::string_view start_of_hyphenated(std::string_view line) {
 
 }  // namespace
 
-std::string without_control_characters(std::string text) {
-  // U+FFFE and U+FFFF start with this byte. Hardly any text has one of these.
+void replace_control_characters(std::string& text) {
+  // U+FFFE and U+FFFF hold this byte. Hardly any text has one of these.
   const auto may_change = [](char byte) {
-    return is_ascii_control(static_cast<uint8_t>(byte)) || byte == '\xEF';
+    return is_ascii_control(static_cast<uint8_t>(byte)) || byte == '\xBF';
   };
-  const bool has_only_tabs = text.find_first_not_of('\t') == text.npos;
-  if (has_only_tabs || std::ranges::none_of(text, may_change)) return text;
+  if (std::ranges::none_of(text, may_change)) return;
+  if (text.find_first_not_of('\t') == text.npos) return;
   std::u32string characters = to_utf32(text);
   for (char32_t& c : characters) {
     if (c == 0 || c == 0xFFFE || c == 0xFFFF) c = kReplacementCharacter;
     if (is_ascii_control(c)) c = U' ';
   }
-  return std::ranges::all_of(characters, is_whitespace) ? " " : to_utf8(characters);
+  text = std::ranges::all_of(characters, is_whitespace) ? " " : to_utf8(characters);
 }
 
 bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after, PenMove move) {

@@ -8,11 +8,11 @@
 
 namespace support {
 
-// What a file says that a glyph, or a sequence with an /ActualText, stands for, without characters
-// that databases and XML refuse. Some producers mean a blank by control characters, by one or by
-// several together. Tabs alone stay, as they part columns, and so does what is above ASCII, as some
-// fonts have arrows there.
-std::string without_control_characters(std::string text);
+// For what a file says that a glyph, or a sequence with an /ActualText, stands for: databases and
+// XML refuse control characters. Some producers mean a blank by them, by one or by several
+// together. Tabs alone stay, as they part columns, and so does what is above ASCII, as some fonts
+// have arrows there.
+void replace_control_characters(std::string& text);
 
 // In em. No narrower gap parts words, however tightly they are set.
 inline constexpr double kLeastWordGap = 0.05;

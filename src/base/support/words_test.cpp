@@ -7,12 +7,15 @@ namespace {
 
 TEST(Words, HoldNoControlCharacters) {
   using namespace std::literals;
-  const std::pair<std::string, std::string_view> cases[] = {
+  std::pair<std::string, std::string_view> cases[] = {
       {"\t\r \u00A0", " "}, {"\x7F", " "},
       {"to\3be", "to be"},  {"\0f\uFFFE"s, "\uFFFDf\uFFFD"},
       {"\t\t", "\t\t"},     {"\u0080", "\u0080"},
       {"\uFB01", "\uFB01"}, {"", ""}};
-  for (const auto& [text, expected] : cases) EXPECT_EQ(without_control_characters(text), expected);
+  for (auto& [text, expected] : cases) {
+    replace_control_characters(text);
+    EXPECT_EQ(text, expected);
+  }
 }
 
 TEST(Words, ArePartedByWideGaps) {

@@ -66,6 +66,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   auto text = actual_texts_ > 0 ? std::exchange(actual_text_, "") : glyph.as_unicode();
   // Text that is printed again to look bold has an empty one, and leaves no trace.
   if (!text || (actual_texts_ > 0 && text->empty() && !follows_last(placed))) return;
+  support::replace_control_characters(*text);
   if (is_point(*text)) return add_points(*text);
   if (*text == " ") {
     if (is_idle_blank(placed)) return;
@@ -117,7 +118,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
 void SpanBuilder::start_actual_text(const std::string& text) {
   if (actual_texts_++ > 0) return;
   support::spend_memory(text.size());
-  actual_text_ = support::without_control_characters(text);
+  actual_text_ = text;
 }
 
 bool SpanBuilder::is_outside(const Placement& placed) const {

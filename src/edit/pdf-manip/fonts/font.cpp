@@ -76,7 +76,8 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
 
   const auto [known, is_new] = codes_.try_emplace(uint64_t{character.length} << 32 | value);
   if (is_new) {
-    const auto unicode = reader_->char_code_to_unicode(character);
+    auto unicode = reader_->char_code_to_unicode(character);
+    if (unicode) support::replace_control_characters(*unicode);
     Code& code = known->second;
     code = {.value = value,
             .length = character.length,

@@ -23,8 +23,9 @@ bool Reader::take_actual_text(Piece& piece) {
   if (!owner) return false;
   while (next_glyph_ < scan_.glyphs.size() && owner_of(next_glyph_) == owner) ++next_glyph_;
   piece.last_glyph = next_glyph_ - 1;
-  text_ = support::to_plain_letters(support::without_control_characters(
-      scan_.marked_content[*owner].properties["ActualText"].text().value_or("")));
+  text_ = scan_.marked_content[*owner].properties["ActualText"].text().value_or("");
+  support::replace_control_characters(text_);
+  text_ = support::to_plain_letters(text_);
   if (support::is_invisible(text_)) text_.clear();
   // Many sequences can name one long text.
   constexpr uint64_t kBytesPerByte = 100;

@@ -338,8 +338,9 @@ std::vector<MatchSpan> PageText::spans_of(TextRange range) const {
 std::optional<std::string> PageText::actual_text_of(GlyphRange glyphs) const {
   for (const Show& show : shows_of(glyphs)) {
     if (const auto owner = scan_.actual_text_of(show)) {
-      return support::without_control_characters(
-          scan_.marked_content[*owner].properties["ActualText"].text().value_or(""));
+      auto text = scan_.marked_content[*owner].properties["ActualText"].text().value_or("");
+      support::replace_control_characters(text);
+      return text;
     }
   }
   return std::nullopt;

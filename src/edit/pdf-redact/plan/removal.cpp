@@ -27,8 +27,9 @@ bool tells_match(const search_redact::TextMatcher& matcher, const Lookup& proper
                  Descriptions& elsewhere) {
   const auto search = [&] {
     return std::ranges::any_of(description_keys(properties), [&](std::string_view key) {
-      return matcher.is_in(
-          support::without_control_characters(properties[key].text().value_or("")));
+      auto text = properties[key].text().value_or("");
+      support::replace_control_characters(text);
+      return matcher.is_in(text);
     });
   };
   if (!is_of_document(properties)) return search();

@@ -4,7 +4,6 @@
 
 #include "base/support/log.h"
 #include "base/support/utf.h"
-#include "base/support/words.h"
 
 namespace pdf_interpret::font {
 namespace {
@@ -271,12 +270,6 @@ const Type0Font::UnicodeMap& Type0Font::collection_map() const {
 }
 
 std::optional<std::string> Type0Font::char_code_to_unicode(const Character& character) const {
-  auto text = text_of(character);
-  if (text) text = support::without_control_characters(*std::move(text));
-  return text;
-}
-
-std::optional<std::string> Type0Font::text_of(const Character& character) const {
   const UnicodeMap& map = to_unicode();
   if (const auto key = map.key(character)) {
     if (const auto text = map.cmap->lookup_bf_string(*key)) return text->text();

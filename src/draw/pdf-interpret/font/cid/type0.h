@@ -67,7 +67,6 @@ class Type0Font final : public Font {
   // The font's own map, or failing that the collection's.
   const UnicodeMap& to_unicode() const;
   const UnicodeMap& collection_map() const;
-  std::optional<std::string> text_of(const Character& character) const;
   std::optional<std::string> unicode_from_font_program(const Character& character) const;
 
   FontSource source_;

@@ -1,7 +1,5 @@
 #include "draw/pdf-interpret/font/simple/simple_font.h"
 
-#include "base/support/words.h"
-
 namespace pdf_interpret::font {
 
 SimpleFont::SimpleFont(const FontSource& source, const WidthTable& widths)
@@ -15,11 +13,8 @@ Character SimpleFont::read_code(support::Bytes text) const {
 
 std::optional<std::string> SimpleFont::char_code_to_unicode(const Character& character) const {
   const uint8_t code = character.code;
-  return texts_.get(code, [this, code] {
-    auto text = is_textless(code) ? std::nullopt : text_of(code);
-    if (text) text = support::without_control_characters(*std::move(text));
-    return text;
-  });
+  return texts_.get(code,
+                    [this, code] { return is_textless(code) ? std::nullopt : text_of(code); });
 }
 
 bool SimpleFont::states_text(const Character& character) const {
