@@ -127,24 +127,24 @@ pdf_interpret::font::Character Font::character_of(const Code& code) const {
 
 void Font::index_codes() const {
   auto& index = by_character_.emplace();
+  const auto add_as = [&](const Code& code, std::string_view text) {
+    if (support::count_code_points(text) != 1) return;
+    const char32_t c = support::to_utf32(text)[0];
+    auto& codes = index[c].codes;
+    // Variants such as small capitals share a letter's text, but not its usual place.
+    codes.insert(code.value == c ? codes.begin() : codes.end(), &code);
+  };
+  std::vector<const Code*> others;
   const auto add = [&](Bytes bytes) {
     const auto character = reader_->read_code(bytes);
     if (character.length != bytes.size() || !character.is_mapped) return false;
     if (!reader_->states_text(character)) return true;
     const Code& code = read_code(bytes);
-    const auto add_as = [&](std::string_view text) {
-      if (support::count_code_points(text) != 1) return;
-      const char32_t c = support::to_utf32(text)[0];
-      auto& codes = index[c].codes;
-      // Variants such as small capitals share a letter's text, but not its usual place. Nor do the
-      // control characters that read as blanks.
-      codes.insert(code.value == c ? codes.begin() : codes.end(), &code);
-    };
-    add_as(code.text);
-    // So that extracted text can be written too.
-    if (const auto stated = stated_text(code); stated != code.text) add_as(*stated);
+    const std::string stated = stated_text(code).value_or("");
+    add_as(code, stated);
     // Some programs call the "-" of their fonts a minus sign.
-    if (code.length == 1 && code.value == '-') add_as(support::with_plain_hyphens(code.text));
+    if (code.length == 1 && code.value == '-') add_as(code, support::with_plain_hyphens(stated));
+    if (stated != code.text) others.push_back(&code);
     return true;
   };
   for (unsigned first = 0; first < 256; ++first) {
@@ -154,6 +154,8 @@ void Font::index_codes() const {
       add(bytes);
     } while (++bytes[1] != 0);
   }
+  // What only reads as a character comes last, such as a control character that reads as a blank.
+  for (const Code* code : others) add_as(*code, code->text);
 }
 
 const Code* Font::code_for(char32_t character) const {

@@ -277,12 +277,17 @@ TEST(ReplaceText, WritesTheCodeOfABlankItself) {
     return "/Identity-H /ToUnicode " +
            ref(pdf.add_stream("", start + std::string(mappings) + " endcmap"));
   };
-  // In the first and second, control characters read as blanks too.
-  const std::string encodings[] = {"/UniJIS-UTF16-H",
-                                   map("1 beginbfchar <0001> <0020> endbfchar"
-                                       " 1 beginbfrange <0020> <007F> <0020> endbfrange"),
-                                   map("1 beginbfrange <0000> <FFFF> <0000> endbfrange")};
-  for (const std::string& encoding : encodings) {
+  // Control characters read as blanks too.
+  const std::pair<std::string, std::string_view> cases[] = {
+      {"/UniJIS-UTF16-H", "<006200200061> Tj"},
+      {map("1 beginbfchar <0001> <0020> endbfchar"
+           " 1 beginbfrange <0020> <007F> <0020> endbfrange"),
+       "<006200200061> Tj"},
+      {map("1 beginbfrange <0000> <FFFF> <0000> endbfrange"), "<006200200061> Tj"},
+      {map("2 beginbfchar <0002> <000D> <0003> <0020> endbfchar"
+           " 1 beginbfrange <0061> <007A> <0061> endbfrange"),
+       "<006200030061> Tj"}};
+  for (const auto& [encoding, _] : cases) {
     pdf.add_page("BT /F 10 Tf <00610062> Tj ET",
                  "/Font << /F << /Type /Font /Subtype /Type0 /BaseFont /Mincho /Encoding " +
                      encoding +
@@ -291,10 +296,10 @@ TEST(ReplaceText, WritesTheCodeOfABlankItself) {
                      " >> >>");
   }
   Document document = load(pdf.build());
-  EXPECT_EQ(replace(document, "ab", "b a").replacements_applied, std::size(encodings));
-  for (const ObjectId page : document.page_ids()) {
-    EXPECT_THAT(std::string(support::as_text(document.get_page_content(page).value())),
-                HasSubstr("<006200200061> Tj"));
+  EXPECT_EQ(replace(document, "ab", "b a").replacements_applied, std::size(cases));
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    const auto content = document.get_page_content(document.page_ids()[i]);
+    EXPECT_THAT(std::string(support::as_text(content.value())), HasSubstr(cases[i].second));
   }
 }
 
