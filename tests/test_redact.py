@@ -1000,6 +1000,7 @@ def test_comments_that_hold_the_term_go_wherever_they_stand(write, out):
         "/Subtype /Highlight /RC (<p>Sec<b>ret</b></p>)",
         f"/Subtype /Circle /Subj <{utf16}>",
         f"/Subtype /Square /Contents <{utf16.removeprefix('feff')}>",
+        f"/Subtype /Text /Contents <{utf16}D83D>",  # cut short within a character
         f"/Subtype /Line /L [20 60 180 60] /Cap true /Contents ({SECRET})",
         f"/Subtype /Text /Contents (A word of hers.) /T (Ann {SECRET})",
         f"/Subtype /Text /Contents (Another.) /T (Bob) /App:Copy << /T (Ann {SECRET}) >>",
@@ -1009,7 +1010,7 @@ def test_comments_that_hold_the_term_go_wherever_they_stand(write, out):
     pdf.add_page(KEPT, entries=f"/Annots [{' '.join(annotations)} {popup}]")
     pdf.trailer = f"/Info {pdf.add(f'<< /Title ({SECRET}) >>')}"
     source = write(pdf.build())
-    assert repr(redact(source, out, SECRET)) == "RedactReport(matches=7, redacted=0, pages=0)"
+    assert repr(redact(source, out, SECRET)) == "RedactReport(matches=8, redacted=0, pages=0)"
     saved = everything_in(out)
     assert not any(trace in saved for trace in (SECRET, "<b>ret", utf16.removeprefix("feff")))
     assert all(text in saved for text in ("(A word of hers.)", "(Another.)", "(Bob)"))
@@ -1071,12 +1072,12 @@ def test_bookmarks_lose_the_terms_and_nothing_else(write, out):
     stream = pdf.add_stream(f"BT /F1 12 Tf 14 TL 20 180 Td {shown} ET")
     add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
 
-    titles = [f"1. {t}: {t}," for t in terms] + ["Ada Qu\u00adill", "Ada", "می\u200cرود 山", "Web"]
+    titles = [f"1. {t}: {t}," for t in terms] + ["Ada Quill\ud83d", "Ada Qu\u00adill", "Ada", "می\u200cرود 山", "Web"]
     first = len(pdf.objects) + 3
     for i, title in enumerate(titles):
         around = f"/Prev {first + i - 1} 0 R" * (i > 0) + f"/Next {first + i + 1} 0 R" * (i < len(titles) - 1)
         address = f"/A << /S /URI /URI (http://{'a' if i else 'Ada%20Quill'}.example) >>"
-        pdf.add(f"<< /Parent {first + len(titles)} 0 R {around} /Title <FEFF{title.encode('utf-16-be').hex()}> {address} >>")
+        pdf.add(f"<< /Parent {first + len(titles)} 0 R {around} /Title <FEFF{title.encode('utf-16-be', 'surrogatepass').hex()}> {address} >>")
     outline = pdf.add(f"<< /First {first} 0 R /Last {first + len(titles) - 1} 0 R /Count {len(titles)} >>")
     pdf.catalog = f"/Outlines {outline}"
 
@@ -1085,7 +1086,7 @@ def test_bookmarks_lose_the_terms_and_nothing_else(write, out):
     redact(source, out, *terms)
     with fitz.open(out) as document:
         left = [title for _, title, _ in document.get_toc()]
-    assert left == ["1. █: █,"] * len(terms) + ["█", *titles[-3:]]
+    assert left == ["1. █: █,"] * len(terms) + ["█\ufffd", "█", *titles[-3:]]
     assert "Quill" not in everything_in(out)
     assert redact(source, out, "Web").matches_found == 0
     assert "Web".encode("utf-16-be").hex() in everything_in(out)

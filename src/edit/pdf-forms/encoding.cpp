@@ -1,5 +1,6 @@
 #include "edit/pdf-forms/encoding.h"
 
+#include "base/support/text_string.h"
 #include "base/support/utf.h"
 #include "fonts/font-data/win_ansi.h"
 #include "model/morsane/text_string.h"
@@ -31,7 +32,8 @@ std::string escape_string_bytes(std::string_view bytes) {
 
 std::string decode_pdf_text_bytes(support::Bytes bytes) {
   auto text = tavorine_morsane::decode_text_string(tavorine_morsane::String(bytes));
-  return text ? *std::move(text) : support::utf8_lossy(support::as_text(bytes));
+  // Only what follows a mark can be ill-formed, such as text that was cut within a character.
+  return text ? *std::move(text) : support::decode_marked_text(bytes).value_or("");
 }
 
 }  // namespace tavorine_forms

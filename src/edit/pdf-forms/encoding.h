@@ -15,7 +15,7 @@ std::string decode_name(std::string_view name);
 // What goes between the parentheses of a literal string.
 std::string escape_string_bytes(std::string_view bytes);
 
-// A text string as UTF-8. One that is ill-formed is read as UTF-8, with replacements.
+// A text string as UTF-8. What is ill-formed becomes U+FFFD.
 std::string decode_pdf_text_bytes(support::Bytes bytes);
 
 }  // namespace tavorine_forms
