@@ -1114,6 +1114,19 @@ def test_terms_of_a_form_go_in_turn(on_page, in_form, write, out):
     assert not any(text in everything_in(out) for text in ("(one)", "(two)"))
 
 
+def test_a_form_stays_in_an_icon_until_its_own_text_goes(write, out):
+    pdf = Builder()
+    font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, '<20> <7E> <0020>')} >>")
+    form = pdf.add_stream(show("two", y=50), f"{FORM} /Resources << /Font << /F1 {font} >> >>")
+    button = f"<< /Subtype /Widget /FT /Btn /T (name) /Rect [0 0 9 9] /MK << /I {form} >> >>"
+    pdf.add_page(show("one") + "/Fm Do", f"/XObject << /Fm {form} >>", entries=f"/Annots [{button}]")
+    document = tavorine.Document(write(pdf.build()))
+    for term, left in [("one", 2), ("two", 0)]:  # on the page and in the icon
+        document.redact_text(term)
+        document.save(out)
+        assert everything_in(out).count("(two)") == left
+
+
 def test_what_the_trailer_holds_itself_goes_too(write, out):
     pdf = Builder(trailer=f"/Info << /Title ({SECRET}) >>")
     pdf.add_page(show(SECRET))

@@ -103,8 +103,6 @@ std::unordered_set<ObjectId> PrivateCopier::superseded_streams(
     const Node& node = nodes_[copy.first];
     if (!node.is_content()) continue;
     const ObjectId original = *node.object.id();
-    // If it is unchanged so far, a later redaction cleans the copy alone.
-    streams.insert(original);
     const bool is_cleaned_for_all = node.content && !node.is_variant;
     if (earlier.contains(original) || (!is_cleaned_for_all && originals.contains(original))) {
       streams.insert(id);

@@ -117,6 +117,22 @@ class DrawnStreams {
   std::vector<Visit> pending_;
 };
 
+// With the streams that hold the same data as one of these. A redaction that only changes the fonts
+// of a form leaves such an original behind, and a later one may clean the copy alone.
+std::unordered_set<ObjectId> with_originals(std::unordered_set<ObjectId> superseded,
+                                            const Document& document) {
+  std::unordered_set<const uint8_t*> data;
+  for (const ObjectId id : superseded) {
+    const Stream* stream = document.lookup(id).stream();
+    if (stream && !stream->content().empty()) data.insert(stream->content().data());
+  }
+  for (const auto& [id, object] : document.objects()) {
+    const auto* stream = object.get_if<Stream>();
+    if (stream && data.contains(stream->content().data())) superseded.insert(id);
+  }
+  return superseded;
+}
+
 // Of the `superseded` content streams, empties those that no page draws any more, but that some
 // shared dictionary still names.
 void empty_superseded(Document& document, const std::unordered_set<ObjectId>& superseded,
@@ -150,8 +166,9 @@ void sweep(Document& document, Remainder& left) {
     scrub_document_metadata(document);
   }
   scrub_structure(document, left.items, cut_pages);
+  const auto superseded = with_originals(left.superseded, document);
   document.remove_unreachable_objects();
-  empty_superseded(document, left.superseded, pages);
+  empty_superseded(document, superseded, pages);
   change.commit();
   left = {};
 }
