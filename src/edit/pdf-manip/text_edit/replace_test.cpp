@@ -304,12 +304,19 @@ TEST(ReplaceText, WritesTheCodeOfABlankItself) {
 }
 
 TEST(ReplaceText, WritesAHyphenThatTheFontCallsAMinusSign) {
-  fixtures::PdfBuilder pdf;
-  pdf.add_page("BT /F 10 Tf (77-42) Tj ET", R"(/Font << /F << /Type /Font /Subtype /Type1
-               /BaseFont /Helvetica /Encoding << /Differences [45 /minus 173 /hyphen] >> >> >>)");
-  Document document = load(pdf.build());
-  replace(document, "77-42", "9-8");
-  EXPECT_THAT(first_page_content(document), HasSubstr("(9-8) Tj"));
+  // The second font has a hyphen besides, as that of a formula.
+  const std::pair<std::string, std::string_view> cases[] = {
+      {"45 /minus 173 /hyphen", "(9-8) Tj"}, {"44 /minus /space /hyphen", "(9.8) Tj"}};
+  for (const auto& [names, expected] : cases) {
+    fixtures::PdfBuilder pdf;
+    pdf.add_page("BT /F 10 Tf (7742) Tj ET",
+                 "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica"
+                 " /Encoding << /Differences [" +
+                     names + "] >> >> >>");
+    Document document = load(pdf.build());
+    replace(document, "7742", "9-8");
+    EXPECT_THAT(first_page_content(document), HasSubstr(expected));
+  }
 }
 
 TEST(ReplaceText, DoesNotUseCodesWithoutAWidth) {
