@@ -460,6 +460,22 @@ def test_what_fills_removed_letters_does_not_fill_the_page(write, out):
         assert after[0].get_pixmap(clip=below).samples == before[0].get_pixmap(clip=below).samples
 
 
+@pytest.mark.parametrize("terms", [("Maria Osterfeld", "7731-0042"), ("7731-0042", "Maria Osterfeld")])
+def test_a_text_that_is_clipped_where_the_next_cell_starts_leaves_that_cell(terms, write, out):
+    def cell(text, x, width, height=20):
+        return f"q {x} 90 {width} {height} re W n {show(text, x=x)} Q\n"
+
+    pdf = Builder()
+    pdf.add_page(cell("Maria Osterfeld", 20, 50) + cell("7731-0042", 72, 100) + cell("Maria Osterfeld", 72, 0, 0))
+    document = tavorine.Document(write(pdf.build()))
+    assert document.redact_text(terms[0]).matches_found == 1 + terms[0].startswith("Maria")
+    document.save(out)
+    assert terms[1] in "".join(c for c, _, _ in glyphs(out))
+    assert document.redact_text(terms[1]).matches_found == 1 + terms[1].startswith("Maria")
+    document.save(out)
+    assert glyphs(out) == []
+
+
 def test_slanted_text_leaves_its_neighbours(write, out):
     pdf = Builder()
     corners = show("kept", 20, 140) + show("kept", 90, 30)

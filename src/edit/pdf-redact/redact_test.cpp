@@ -295,6 +295,18 @@ TEST(SearchAndRedact, CleansWhatIsNotShownEvenWithoutAnArea) {
   EXPECT_TRUE(document.trailer.has("Info"));
 }
 
+TEST(SearchAndRedact, PaintsNothingWhereAMatchIsClippedAway) {
+  fixtures::PdfBuilder pdf;
+  pdf.add_page("q 300 300 9 9 re W n BT (secret) Tj ET Q BT (other) Tj ET");
+  pdf.trailer_entries = "/Info " + ref(pdf.add("<< >>"));
+  Document document = load(pdf.build());
+  const auto report = search(document, "secret").value();
+  EXPECT_EQ(report.matches_found, 1U);
+  EXPECT_TRUE(report.areas.empty());
+  EXPECT_THAT(first_page(document), AllOf(HasSubstr("other"), Not(HasSubstr("secret"))));
+  EXPECT_FALSE(document.trailer.has("Info"));
+}
+
 TEST(SearchAndRedact, RefusesATreeThatHidesAPage) {
   fixtures::PdfBuilder pdf;
   pdf.add_page("BT (other) Tj ET");

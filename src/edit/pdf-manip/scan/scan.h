@@ -79,6 +79,7 @@ struct Show {
   // From text space to the page, with the origin at the pen before the first element.
   geometry::Affine matrix;
   geometry::Affine line_matrix;  // from which the next Td counts
+  geometry::Rect clip;           // bounds on the page what is seen of the text
   double advance = 0;            // of the whole operation, in text space
   // Whether the next showing operation of its container starts at the pen that this one leaves.
   bool is_continued = false;
@@ -136,6 +137,11 @@ struct Scan {
   // Without what reaches into the lines above and below.
   geometry::Rect cell_in_line(const Glyph& glyph) const {
     return cell(glyph, show_of(glyph).state.font->heights_in_line());
+  }
+  // What shows of a box around the glyph. Nothing if it is clipped away.
+  std::optional<geometry::Rect> seen_part(const geometry::Rect& box, const Glyph& glyph) const {
+    const geometry::Rect& clip = show_of(glyph).clip;
+    return clip.overlaps(box) ? std::optional(box.intersect(clip)) : std::nullopt;
   }
   // Both are of this scan. From the end of one glyph to the start of the next, in em. Nothing if
   // they do not stand in one line, in this order.

@@ -5,6 +5,7 @@
 
 #include "base/support/checked.h"
 #include "base/support/work.h"
+#include "edit/pdf-manip/scan/path.h"
 #include "model/pdf-syntax/content/operator_key.h"
 
 namespace pdf_manip::text_run {
@@ -12,6 +13,7 @@ namespace {
 
 using content_editor::ContentEditor;
 using geometry::Affine;
+using geometry::Rect;
 using pdf_syntax::content::operator_key;
 
 constexpr size_t kMaxFormDepth = 64;
@@ -76,6 +78,7 @@ class Scanner::Walk {
  private:
   struct GraphicsState {
     Affine ctm;
+    Rect clip = kEverywhere;  // bounds on the page what is seen
     double line_width = 1;
     TextState text;
   };
@@ -110,6 +113,9 @@ class Scanner::Walk {
     running_.push_back(entered.id);
     entered.matrix = state_.ctm;
     entered.line_width = state_.line_width;
+    if (const auto box = document_.lookup(entered.id)["BBox"].rect()) {
+      clip_to(state_.ctm.map_bounds(*box));
+    }
     const auto operations = entered.content.operations();
     scan_.containers.push_back(std::move(entered));
 
@@ -181,6 +187,9 @@ class Scanner::Walk {
       case operator_key("b*"):
         shapes_ += scan_.containers.size() <= kMaxContainersForShapes;
         return;
+      case operator_key("W"):
+      case operator_key("W*"): return clip_to(bounds_of_path());
+
       case operator_key("g"):
       case operator_key("rg"):
       case operator_key("k"):
@@ -231,6 +240,23 @@ class Scanner::Walk {
     if (saved_.size() == frame_.saved_before) return;
     state_ = std::move(saved_.back());
     saved_.pop_back();
+  }
+
+  // Around the path that ends before this operation.
+  Rect bounds_of_path() {
+    const auto operations = container().content.operations();
+    Rect bounds = kNowhere;
+    for (uint32_t i = frame_.op_index; i-- > 0;) {
+      const auto added = path_bounds(operations[i], state_.ctm);
+      if (!added) break;
+      bounds = bounds.unite(*added);
+    }
+    return bounds;
+  }
+
+  // Viewers take no notice of an empty path.
+  void clip_to(const Rect& bounds) {
+    if (bounds != kNowhere) state_.clip = state_.clip.intersect(bounds);
   }
 
   void apply_graphics_state(std::string_view name) {
@@ -290,7 +316,8 @@ class Scanner::Walk {
                                       .marked_content = marked_,
                                       .state = state_.text,
                                       .matrix = state_.ctm * frame_.text_matrix,
-                                      .line_matrix = frame_.line_matrix});
+                                      .line_matrix = frame_.line_matrix,
+                                      .clip = state_.clip});
 
     const auto* array = text.get_if<Array>();
     for (const Object& element : array ? std::span(*array) : std::span(&text, 1)) {

@@ -50,8 +50,11 @@ void add_match(const Scan& scan, Characters match, Occurrences& found) {
     for (const PositionedChar& character : Characters(start, end)) {
       found.glyphs[character.glyph] = true;
       is_new_line |= character.separation == Separation::NewLine;
-      const Rect box = box_in_line(scan, character);
-      if (are_stray_blanks || !is_paintable(box)) continue;
+      // A spreadsheet clips a long text where the next cell starts, which is to stay.
+      const Rect& clip = scan.show_of(scan.glyphs[character.glyph]).clip;
+      const Rect whole = box_in_line(scan, character);
+      if (are_stray_blanks || !clip.overlaps(whole) || !is_paintable(whole)) continue;
+      const Rect box = whole.intersect(clip);
       if (std::exchange(is_new_line, false) || !share_a_box(found.boxes.back(), box)) {
         found.boxes.push_back(box);
       }

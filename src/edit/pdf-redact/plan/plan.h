@@ -55,6 +55,8 @@ struct Plan {
   std::map<ObjectId, tounicode::CodeTexts> telling_maps;
   // Null unless a text was searched. Bookmarks are to lose what it matches.
   const search_redact::TextMatcher* matcher = nullptr;
+  // Whether an area is covered or a match was counted. Then whatever else may repeat it has to go.
+  bool has_finds = false;
   size_t text_ops_removed = 0;  // those that lose any glyph
   size_t annotation_texts_removed = 0;
 };

@@ -15,6 +15,7 @@ namespace pdf_redact {
 namespace {
 
 using pdf_manip::text_run::Code;
+using pdf_manip::text_run::Glyph;
 using Role = ResourceGraph::Role;
 
 constexpr double kPadding = 1;
@@ -28,16 +29,33 @@ std::vector<Rect> rects_of(std::span<const RedactArea> areas) {
 
 Rect middle_of(const Rect& rect) { return Rect::spanning(rect.center(), rect.center()); }
 
-void choose_covered_glyphs(const Scan& scan, const AreaIndex& areas, Choice& chosen) {
+// Even what is clipped away.
+Choice covered_glyphs(const Scan& scan, const AreaIndex& areas) {
+  Choice chosen(scan.glyphs.size());
   for (size_t i = 0; i < chosen.size(); ++i) {
-    if (!chosen[i] && areas.contains(scan.cell_in_line(scan.glyphs[i]).center())) chosen[i] = true;
+    chosen[i] = areas.contains(scan.cell_in_line(scan.glyphs[i]).center());
+  }
+  return chosen;
+}
+
+// The end of a long text may be clipped away, as in a spreadsheet, and lie on what stands beside
+// it.
+std::optional<Rect> seen_cell(const Scan& scan, const Glyph& glyph) {
+  return scan.seen_part(scan.cell_in_line(glyph), glyph);
+}
+
+void choose_seen_glyphs(const Scan& scan, const AreaIndex& places, Choice& chosen) {
+  for (size_t i = 0; i < chosen.size(); ++i) {
+    if (chosen[i]) continue;
+    const auto cell = seen_cell(scan, scan.glyphs[i]);
+    chosen[i] = cell && places.contains(cell->center());
   }
 }
 
 void add_middles_of_letters(const Scan& scan, const Choice& chosen, std::vector<Rect>& middles) {
   for (size_t i = 0; i < chosen.size(); ++i) {
-    const auto& glyph = scan.glyphs[i];
-    if (chosen[i] && !glyph.code->is_blank) middles.push_back(middle_of(scan.cell_in_line(glyph)));
+    if (!chosen[i] || scan.glyphs[i].code->is_blank) continue;
+    if (const auto cell = seen_cell(scan, scan.glyphs[i])) middles.push_back(middle_of(*cell));
   }
 }
 
@@ -113,14 +131,17 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     ++findings.matches;
     ++plan_.annotation_texts_removed;
   }
+  plan_.has_finds |= findings.matches > 0;
   return findings;
 }
 
 Result<> Planner::cover(const Page& page, std::vector<RedactArea> areas) {
   TRY_ASSIGN(const auto layers, extractor_.scan_page(page));
-  std::vector<Choice> chosen(layers.size());
-  for (size_t i = 0; i < layers.size(); ++i) chosen[i].resize(layers[i].scan.glyphs.size());
   const std::vector<Rect> cores = rects_of(areas);
+  const AreaIndex index(cores);
+  std::vector<Choice> chosen;
+  for (const Layer& layer : layers) chosen.push_back(covered_glyphs(layer.scan, index));
+  plan_.has_finds |= !areas.empty();
   return plan_page(page, layers, std::move(chosen), cores, std::move(areas));
 }
 
@@ -132,7 +153,7 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
   std::vector<Rect> middles(cores.size());
   std::ranges::transform(cores, middles.begin(), middle_of);
   for (size_t i = 0; i < layers.size(); ++i) {
-    if (!cores.empty()) choose_covered_glyphs(layers[i].scan, core_index, chosen[i]);
+    if (!cores.empty()) choose_seen_glyphs(layers[i].scan, core_index, chosen[i]);
     add_middles_of_letters(layers[i].scan, chosen[i], middles);
   }
   const AreaIndex middle_index(middles);

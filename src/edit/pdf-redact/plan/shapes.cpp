@@ -5,17 +5,15 @@
 #include <limits>
 
 #include "base/support/work.h"
+#include "edit/pdf-manip/scan/path.h"
 #include "model/pdf-syntax/content/operator_key.h"
 
 namespace pdf_redact {
 namespace {
 
 using geometry::Affine;
-using geometry::Point;
 using pdf_manip::text_run::Container;
 using pdf_syntax::content::operator_key;
-
-constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
 // Follows the paths of a container, and tells which operations draw nothing but hidden shapes. What
 // depends on an unreadable number counts as seen.
@@ -42,8 +40,7 @@ class HiddenShapes {
   };
   struct Subpath {
     size_t first_step;
-    // On the page. Curves lie within their control points.
-    Rect bounds = {kInfinity, kInfinity, -kInfinity, -kInfinity};
+    Rect bounds = pdf_manip::text_run::kNowhere;
   };
 
   void see(const Operation& operation, size_t index) {
@@ -63,28 +60,6 @@ class HiddenShapes {
       case operator_key("w"): state_.line_width = operand(0); return;
       case operator_key("gs"): return apply_graphics_state(operation);
 
-      case operator_key("re"): {
-        const Point corner{operand(3), operand(2)};
-        const Point size{operand(1), operand(0)};
-        start_subpath();
-        add_point(corner);
-        add_point(corner + size);
-        add_point({corner.x, corner.y + size.y});
-        add_point({corner.x + size.x, corner.y});
-        return steps_.push_back(index);
-      }
-      case operator_key("m"): start_subpath(); [[fallthrough]];
-      case operator_key("l"):
-      case operator_key("c"):
-      case operator_key("v"):
-      case operator_key("y"):
-      case operator_key("h"):
-        if (subpaths_.empty()) start_subpath();
-        for (size_t i = 1; i < operation.operands.size(); i += 2) {
-          add_point({operand(i), operand(i - 1)});
-        }
-        return steps_.push_back(index);
-
       case operator_key("W"):
       case operator_key("W*"): clips_ = true; return;
       case operator_key("f"):
@@ -97,7 +72,7 @@ class HiddenShapes {
       case operator_key("B*"):
       case operator_key("b"):
       case operator_key("b*"): return end_path(index, state_.line_width);
-      default: return;
+      default: return build_path(operation, index);
     }
   }
 
@@ -108,13 +83,14 @@ class HiddenShapes {
     state_.line_width = width.number().value_or(state_.line_width);
   }
 
-  void start_subpath() { subpaths_.push_back({steps_.size()}); }
-
-  void add_point(Point p) {
-    constexpr Rect kEverywhere = {-kInfinity, -kInfinity, kInfinity, kInfinity};
-    Rect& bounds = subpaths_.back().bounds;
-    p = state_.matrix * p;
-    bounds = p.is_finite() ? bounds.unite(p) : kEverywhere;
+  void build_path(const Operation& operation, size_t index) {
+    const auto added = pdf_manip::text_run::path_bounds(operation, state_.matrix);
+    if (!added) return;
+    if (subpaths_.empty() || operation.op == "m" || operation.op == "re") {
+      subpaths_.push_back({steps_.size()});
+    }
+    subpaths_.back().bounds = subpaths_.back().bounds.unite(*added);
+    steps_.push_back(index);
   }
 
   void end_path(size_t index, double line_width) {

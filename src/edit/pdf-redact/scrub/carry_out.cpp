@@ -132,12 +132,11 @@ Result<ReplacedMaps> change_document(Plan& plan, Document& document, const Remai
     }
   }
   left.items = std::move(plan.descriptions.items);
-  left.has_finds = plan.annotation_texts_removed > 0;
+  left.has_finds = plan.has_finds;
 
   TRY(blank_images(document, plan.images));
   for (size_t i = 0; i < plan.pages.size(); ++i) {
     PagePlan& page = plan.pages[i];
-    left.has_finds |= !page.areas.empty();
     if (page.content) {
       for (const ObjectId id : document.get_page_contents(page.id)) left.superseded.insert(id);
     }

@@ -23,8 +23,7 @@ struct Remainder {
   std::unordered_set<ObjectId> superseded;
   // What removed text may have descriptions of in the structure.
   std::set<ContentItem> items;
-  // Whether a box is painted or a comment removed. Then whatever else may repeat it has to go.
-  bool has_finds = false;
+  bool has_finds = false;  // as in a Plan
 };
 
 // Does all that is left, and removes every object that the trailer does not lead to. A call that
