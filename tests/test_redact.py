@@ -450,6 +450,18 @@ def test_a_phrase_is_found_across_gaps_and_lines(write, out):
     assert left == ["Jane", "kept", "kept"]
 
 
+def test_a_phrase_goes_on_after_what_has_an_empty_actual_text(write, out):
+    def untold(text, x, y):
+        return f"/Span << /ActualText () >> BDC {show(text, x, y)} EMC "
+
+    pdf = Builder()
+    pdf.add_page(show("Jane", 150) + untold("17", 185, 100) + show("Doe", 20, 80))  # the number of a line
+    copied = [show(text, x, y) + untold(text, x - 0.5, y) for text, x, y in (("Jane", 150, 100), ("Doe", 20, 80))]
+    pdf.add_page("".join(copied))
+    assert redact(write(pdf.build()), out, "Jane Doe").matches_found == 2
+    assert ["".join(c for c, _, _ in glyphs(out, page)) for page in (0, 1)] == ["17", ""]
+
+
 def test_what_fills_removed_letters_does_not_fill_the_page(write, out):
     pdf = Builder()
     pdf.add_page(f"{KEPT} q 7 Tr {show(SECRET)} 1 0 0 rg 0 0 200 200 re f Q")

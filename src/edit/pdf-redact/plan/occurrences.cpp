@@ -51,25 +51,23 @@ void add_match(const Scan& scan, Characters match, Occurrences& found) {
       found.glyphs[character.glyph] = true;
       is_new_line |= character.separation == Separation::NewLine;
       // A spreadsheet clips a long text where the next cell starts, which is to stay.
-      const Rect& clip = scan.show_of(scan.glyphs[character.glyph]).clip;
-      const Rect whole = box_in_line(scan, character);
-      if (are_stray_blanks || !clip.overlaps(whole) || !is_paintable(whole)) continue;
-      const Rect box = whole.intersect(clip);
-      if (std::exchange(is_new_line, false) || !share_a_box(found.boxes.back(), box)) {
-        found.boxes.push_back(box);
+      const auto box = scan.seen_part(box_in_line(scan, character), scan.glyphs[character.glyph]);
+      if (are_stray_blanks || !box || !is_paintable(*box)) continue;
+      if (std::exchange(is_new_line, false) || !share_a_box(found.boxes.back(), *box)) {
+        found.boxes.push_back(*box);
       }
-      found.boxes.back() = found.boxes.back().unite(box);
+      found.boxes.back() = found.boxes.back().unite(*box);
     }
   }
 }
 
-// Visits each sequence with an /ActualText that a match runs into.
+// Visits each sequence with an /ActualText that a letter of the match is in. An empty one may lie
+// between two of them, such as the number of a line.
 template <typename Visit>
 void for_each_actual_text(const Scan& scan, Characters match, Visit visit) {
   std::optional<uint32_t> last_owner;
-  const uint32_t last = scan.glyphs[match.back().glyph].show;
-  for (uint32_t i = scan.glyphs[match.front().glyph].show; i <= last; ++i) {
-    const auto owner = scan.actual_text_of(scan.shows[i]);
+  for (const PositionedChar& character : match) {
+    const auto owner = scan.actual_text_of(scan.show_of(scan.glyphs[character.glyph]));
     if (owner && owner != last_owner) visit(*owner);
     last_owner = owner;
   }
@@ -101,13 +99,15 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
         is_new = true;
       }
     });
-    // It may be the plain part of a match that has an /ActualText elsewhere.
-    is_new |= !has_actual_text && !std::ranges::all_of(match, [&](const PositionedChar& character) {
+    // It may be the plain part of a match that has an /ActualText elsewhere, or have one word in
+    // common with a spelt one that goes on in a copy.
+    const auto is_found = [&](const PositionedChar& character) {
       return found.glyphs[character.glyph];
-    });
+    };
+    is_new |= !has_actual_text && !std::ranges::all_of(match, is_found);
     if (!is_new) continue;
+    found.count += !is_further_part && (has_actual_text || std::ranges::none_of(match, is_found));
     add_match(scan, match, found);
-    found.count += !is_further_part;
   }
   if (matched.empty()) return;
   for (size_t i = 0; i < scan.glyphs.size(); ++i) {
