@@ -716,6 +716,33 @@ def test_a_number_goes_on_after_a_soft_hyphen_at_a_line_end(write, out):
     assert "".join(c for c, _, _ in glyphs(out)) == "12-34"
 
 
+def test_numbers_that_change_places_among_right_to_left_letters_are_found_by_every_method(write, out, tmp_path):
+    pdf = Builder()
+    letters = pdf.add_stream(
+        "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <20> <39> <0020> endbfrange"
+        " 2 beginbfchar <61> <0627> <68> <05D0> endbfchar"
+    )
+    font = HELVETICA.replace(">>", f"/ToUnicode {letters} >>")
+    # As they are seen in lines with an Arabic letter, a Hebrew one and none.
+    lines = "(12-03-2024 a) ' (567 234 0501 h) ' (12-03-2024 567 234 0501) '"
+    stream = pdf.add_stream(f"BT /F1 12 Tf 20 TL 20 150 Td {lines} ET")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+    source = write(pdf.build())
+    for text in ("2024-03-12", "0501 234 567"):
+        assert tavorine.Document(source).search(text) == [0]
+        assert [match["text"] for match in tavorine.TextEditor(source).find_text(text)] == [text]
+    assert redact(source, out, "2024-03-12", "0501 234 567").matches_found == 1
+    assert sorted({y for _, _, y in glyphs(out)}) == [90, 110, 130]
+    assert len(glyphs(out)) == len(" a") + len(" h") + len("12-03-2024 567 234 0501")
+
+    editor = tavorine.TextEditor(source)
+    editor.replace_text("2024-03-12", "2025-04-30")
+    editor.replace_text("0501 234 567", "0700 1-2 89")
+    edited = str(tmp_path / "edited.pdf")
+    editor.save(edited)
+    assert "".join(c for c, _, _ in glyphs(edited)).startswith("30-04-2025 \u062789 1-2 0700 \u05d0")
+
+
 HEBREW_NAME = "\u05de\u05e9\u05d4 \u05db\u05d4\u05df"  # "ezo pel" in the font below, as it is seen
 
 

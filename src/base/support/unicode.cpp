@@ -130,11 +130,6 @@ bool is_left_to_right(char32_t c) {
   return u_charDirection(static_cast<UChar32>(c)) == U_LEFT_TO_RIGHT;
 }
 
-bool is_right_to_left(char32_t c) {
-  const UCharDirection direction = u_charDirection(static_cast<UChar32>(c));
-  return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
-}
-
 // Characters that join digits to letters, as in a web address, stand for themselves plus this while
 // their line is turned. It lies in a private use area, whose characters are written as Latin ones.
 constexpr char32_t kAsLetter = 0x10FF00;
@@ -335,6 +330,11 @@ std::string to_plain_letters(std::string_view text) {
   return compose(contains(plain, "\u0640") ? without_tatweels_in_words(plain) : plain);
 }
 
+bool is_right_to_left(char32_t c) {
+  const UCharDirection direction = u_charDirection(static_cast<UChar32>(c));
+  return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+}
+
 bool has_right_to_left_letters(std::string_view text) {
   // All of them lie from U+0590 on, which no byte below 0xD6 starts. Counting takes several bytes
   // at a time, and most text has none.
@@ -389,12 +389,21 @@ std::string with_drawn_brackets(std::string_view line, bool starts_on_right) {
 }
 
 std::vector<std::string> possible_orders(std::string_view text) {
+  if (has_right_to_left_letters(text)) return possible_orders_from_right(text);
+  return {std::string(text)};
+}
+
+std::vector<std::string> possible_orders_from_right(std::string_view text) {
+  constexpr std::string_view kArabicLetter = "\u0627";
   std::vector<std::string> orders{std::string(text)};
-  if (!has_right_to_left_letters(text)) return orders;
-  for (const bool starts_on_right : {true, false}) {
-    std::string order = logical_to_visual(text, starts_on_right);
+  const auto add = [&](std::string order) {
     if (std::ranges::find(orders, order) == orders.end()) orders.push_back(std::move(order));
-  }
+  };
+  add(logical_to_visual(text, true));
+  add(logical_to_visual(text, false));
+  std::string among_arabic = logical_to_visual(std::string(kArabicLetter).append(text), true);
+  among_arabic.resize(among_arabic.size() - kArabicLetter.size());
+  add(std::move(among_arabic));
   return orders;
 }
 

@@ -52,7 +52,8 @@ std::string decompose_compatibly(std::string_view text);
 // ignorable ones unless all are such.
 std::string to_plain_letters(std::string_view text);
 
-// Whether a letter of the text is written from right to left, as in Hebrew and Arabic.
+// Whether the letter is written from right to left, as in Hebrew and Arabic.
+bool is_right_to_left(char32_t c);
 bool has_right_to_left_letters(std::string_view text);
 // How many more of its letters are written so than from left to right.
 std::ptrdiff_t right_to_left_surplus(std::string_view text);
@@ -65,6 +66,9 @@ std::string with_drawn_brackets(std::string_view line, bool starts_on_right);
 // A search text as a page may have it: as it is read and, if it has such letters, as they stand
 // from left to right, which is the order in which many producers write them.
 std::vector<std::string> possible_orders(std::string_view text);
+// The same in a line that has such letters, even if the text has none: the groups of a phone number
+// stand there from right to left, and among Arabic letters so do the parts of a date.
+std::vector<std::string> possible_orders_from_right(std::string_view text);
 
 // RFC 4013. Nothing for text that the profile prohibits.
 std::optional<std::string> saslprep(std::string_view text);

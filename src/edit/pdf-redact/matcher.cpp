@@ -48,10 +48,10 @@ std::string literal_pattern(std::string_view text, std::string_view between_lett
   return pattern;
 }
 
-// Right-to-left letters are found in either order.
-std::string pattern_in_any_order(std::string_view text, std::string_view between_letters) {
+std::string pattern_in_any_order(std::span<const std::string> orders,
+                                 std::string_view between_letters) {
   std::string pattern;
-  for (const std::string& order : support::possible_orders(text)) {
+  for (const std::string& order : orders) {
     pattern.append(pattern.empty() ? "(?:" : "|").append(literal_pattern(order, between_letters));
   }
   return pattern + ")";
@@ -134,21 +134,22 @@ std::string TextMatcher::black_out(std::string_view text) const {
 std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> characters) const {
   std::vector<Match> found;
   if (characters.empty()) return found;
-  const auto search = [&](const View& view) {
+  const auto search_for = [&](const RE2& expression, const RE2* spaced_out, const View& view) {
     for (const Marks& marks : is_literal_ ? std::span<const Marks>(kMarksForLiterals)
                                           : std::span<const Marks>(kMarksForPatterns)) {
       const ViewText text(view, runs_over_lines_, marks);
-      for (const ByteRange bytes : find_all(text.text(), *expression_)) {
+      for (const ByteRange bytes : find_all(text.text(), expression)) {
         const ElementRange match = text.elements_in(bytes);
         if (match.start != match.end || !is_literal_) view.add_origin(match, found);
       }
-      if (!spaced_out_) continue;
-      for (const ByteRange bytes : find_all(text.text(), *spaced_out_)) {
+      if (!spaced_out) continue;
+      for (const ByteRange bytes : find_all(text.text(), *spaced_out)) {
         const ElementRange match = text.elements_in(bytes);
         if (match.start != match.end && is_spaced_out(view, match)) view.add_origin(match, found);
       }
     }
   };
+  const auto search = [&](const View& view) { search_for(*expression_, spaced_out_.get(), view); };
   const auto search_if_any = [&](const std::optional<View>& view) {
     if (view) search(*view);
   };
@@ -160,9 +161,14 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
     search(*seen);
     search_if_any(without_doubles(*seen));
   }
-  if (is_seen_from_right_) {
-    for (const LineOrder order : {LineOrder::OfPlaces, LineOrder::OfColumns}) {
-      search(with_last_line_first(seen ? *seen : plain, order));
+  const bool may_stand_otherwise =
+      among_right_to_left_ &&
+      std::ranges::any_of(characters, support::is_right_to_left, &PositionedChar::ch);
+  for (const LineOrder order : {LineOrder::OfPlaces, LineOrder::OfColumns}) {
+    if (is_seen_from_right_) search(with_last_line_first(seen ? *seen : plain, order));
+    if (may_stand_otherwise) {
+      search_for(*among_right_to_left_, nullptr,
+                 with_lines_from_right_alone(with_last_line_first(plain, order)));
     }
   }
   if (may_have_ruby_) search_if_any(without_ruby(plain));
@@ -196,11 +202,17 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   // No edges of two lines are likely to spell so much.
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;
+  constexpr std::string_view kWithinWords = R"([\x1D\x{AD}]?[\x1E\x{640}]*)";
   const std::string sought = support::to_letters_and_soft_hyphens(search_text);
-  TRY_ASSIGN(matcher.expression_,
-             compile(pattern_in_any_order(sought, R"([\x1D\x{AD}]?[\x1E\x{640}]*)")));
+  const auto orders = support::possible_orders(sought);
+  TRY_ASSIGN(matcher.expression_, compile(pattern_in_any_order(orders, kWithinWords)));
   TRY_ASSIGN(matcher.spaced_out_,
-             compile(pattern_in_any_order(sought, R"([\x1D\x{AD}]?[\x1E\x1F\x{640}]*)")));
+             compile(pattern_in_any_order(orders, R"([\x1D\x{AD}]?[\x1E\x1F\x{640}]*)")));
+  const auto from_right = support::possible_orders_from_right(sought);
+  if (from_right.size() > orders.size()) {
+    TRY_ASSIGN(matcher.among_right_to_left_,
+               compile(pattern_in_any_order(from_right, kWithinWords)));
+  }
   // The digits of narrow columns stand as far apart as the letters of a spaced-out word.
   constexpr size_t kLongNumber = 4;
   const bool is_short_number =

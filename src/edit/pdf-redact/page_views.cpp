@@ -173,6 +173,22 @@ View with_last_line_first(const View& view, LineOrder order) {
   return lines;
 }
 
+View with_lines_from_right_alone(View lines) {
+  const auto starts_line = [](const View::Element& element) {
+    return element.separation == Separation::NewLine;
+  };
+  const auto is_from_right = [](const View::Element& element) {
+    return support::is_right_to_left(element.ch);
+  };
+  const auto end = lines.elements.end();
+  for (auto line = lines.elements.begin(), next = line; line != end; line = next) {
+    next = std::find_if(line + 1, end, starts_line);
+    if (std::any_of(line, next, is_from_right)) continue;
+    std::for_each(line, next, [](View::Element& element) { element.ch = 0; });
+  }
+  return lines;
+}
+
 std::optional<View> with_letters_as_seen(const View& view) {
   std::optional<View> seen;
   std::u32string letters;

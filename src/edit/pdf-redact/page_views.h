@@ -52,6 +52,9 @@ enum class LineOrder { OfPlaces, OfColumns };
 // seen, even where it goes on in the next line, however a producer orders the words of a line.
 View with_last_line_first(const View& view, LineOrder order);
 
+// With nothing to be found in the lines that have no right-to-left letter.
+View with_lines_from_right_alone(View lines);
+
 // Nothing if these would not differ from the view:
 // The letters of each ligature as they are seen.
 std::optional<View> with_letters_as_seen(const View& view);

@@ -100,9 +100,10 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
     return std::nullopt;
   }
 
-  Layout layout = lay_out(std::move(encoded->paragraphs), encoded->state,
-                          LetterSpacing(scan, glyphs, encoded->is_substituted), extent.width,
-                          edit.options->fit, from_right);
+  Layout layout =
+      lay_out(std::move(encoded->paragraphs), encoded->state,
+              LetterSpacing(scan, glyphs, encoded->is_substituted), extent.width, edit.options->fit,
+              from_right, edit.range.is_visual ? page.letter_before(edit.range) : "");
   const geometry::Rect box =
       layout.box(match.transform * geometry::Affine::translate(extent.start, 0));
   const double size = layout.state.font_size;

@@ -56,14 +56,15 @@ void break_into_lines(Letters rest, double width, Layout& layout) {
   }
 }
 
-void arrange(Line& line, bool starts_on_right) {
-  std::u32string text;
+void arrange(Line& line, bool starts_on_right, std::string_view letter_before) {
+  std::string text(letter_before);
   std::map<char32_t, const Code*> codes;
   for (const auto& [character, code] : line) {
-    text += character;
+    support::append_utf8(text, character);
     codes.emplace(character, code);
   }
-  const std::string seen = support::logical_to_visual(support::to_utf8(text), starts_on_right);
+  std::string seen = support::logical_to_visual(text, starts_on_right);
+  seen.resize(seen.size() - letter_before.size());
   line.clear();
   for (const char32_t character : support::to_utf32(seen)) {
     line.push_back({character, codes.at(character)});
@@ -93,7 +94,8 @@ double Layout::spacing_after(const Code& code) const {
 }
 
 Layout lay_out(std::vector<Line> paragraphs, const TextState& state, LetterSpacing spacing,
-               double width, FitPolicy fit, std::optional<bool> starts_on_right) {
+               double width, FitPolicy fit, std::optional<bool> starts_on_right,
+               std::string_view letter_before) {
   Layout layout{.state = state, .spacing = std::move(spacing)};
   if (fit == FitPolicy::Reflow) {
     for (const Line& paragraph : paragraphs) break_into_lines(paragraph, width, layout);
@@ -102,7 +104,7 @@ Layout lay_out(std::vector<Line> paragraphs, const TextState& state, LetterSpaci
     layout.lines = std::move(paragraphs);
   }
   if (starts_on_right) {
-    for (Line& line : layout.lines) arrange(line, *starts_on_right);
+    for (Line& line : layout.lines) arrange(line, *starts_on_right, letter_before);
   }
 
   const double length = layout.lines.empty() ? 0 : length_of(layout.lines.front(), layout);

@@ -32,9 +32,9 @@ struct Layout {
 
 // `paragraphs` are the pieces between line feeds, and `width` is that of the match in text space.
 // Letters that are read from the right are put in order if `starts_on_right` says where lines
-// start.
+// start. On the page they follow `letter_before`, if there is any.
 Layout lay_out(std::vector<Line> paragraphs, const text_run::TextState& state,
                LetterSpacing spacing, double width, FitPolicy fit,
-               std::optional<bool> starts_on_right);
+               std::optional<bool> starts_on_right, std::string_view letter_before);
 
 }  // namespace pdf_manip::text_edit

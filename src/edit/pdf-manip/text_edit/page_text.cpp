@@ -112,6 +112,16 @@ std::u32string as_seen(std::u32string_view text, std::span<const Place> glyphs) 
   return changed;
 }
 
+// The text with nothing to be found in the lines that have no right-to-left letter.
+std::u32string with_lines_from_right_alone(std::u32string_view text) {
+  std::u32string kept(text);
+  for (auto line = kept.begin(), end = line; line != kept.end(); line = end) {
+    end = std::find(line + 1, kept.end(), kLineEnd);
+    if (std::none_of(line, end, support::is_right_to_left)) std::fill(line, end, 0);
+  }
+  return kept;
+}
+
 // Producers justify lines by tiny changes of spacing and scale, which no reader takes for a style.
 bool look_alike(const Show& first, const Show& second) {
   const TextState& a = first.state;
@@ -231,8 +241,16 @@ std::vector<TextRange> PageText::find_in(TextSource source, std::span<const std:
   std::vector<TextRange> found;
   support::WorkTally work;
   Comparable page(text.characters, ignore_case);
+  if (orders.size() > 1 && std::ranges::none_of(text.characters, support::is_right_to_left)) {
+    orders = orders.first(1);
+  }
   for (size_t i = 0; i < orders.size(); ++i) {
-    if (i == 1 && !text.seen.empty()) page = Comparable(text.seen, ignore_case);
+    if (i == 1) {
+      const std::u32string& seen = text.seen.empty() ? text.characters : text.seen;
+      page = Comparable(
+          support::has_right_to_left_letters(orders[0]) ? seen : with_lines_from_right_alone(seen),
+          ignore_case);
+    }
     const std::u32string needle = Comparable(support::to_utf32(orders[i]), ignore_case).characters;
     for (size_t start = 0; start < page.characters.size();) {
       const size_t end = may_be(page.characters[start], needle[0])
@@ -260,7 +278,8 @@ std::vector<TextRange> PageText::find_in(TextSource source, std::span<const std:
 
 void PageText::find(std::string_view text, bool ignore_case,
                     support::FunctionRef<bool(TextRange)> visit) const {
-  const auto orders = support::possible_orders(support::to_letters_and_soft_hyphens(text));
+  const auto orders =
+      support::possible_orders_from_right(support::to_letters_and_soft_hyphens(text));
   std::vector<TextRange> found = find_in(TextSource::Glyphs, orders, ignore_case);
   if (!told_.characters.empty()) {
     const auto first_glyph = [&](TextRange range) { return glyphs_of(range).first; };
@@ -305,7 +324,19 @@ std::string PageText::text_of(TextRange range) const {
   std::ranges::replace(characters, kLineEnd, U'\n');
   std::erase(characters, kSeam);
   const std::string utf8 = support::to_utf8(characters);
-  return range.is_visual ? support::visual_to_logical(utf8, /*starts_on_right=*/true) : utf8;
+  if (!range.is_visual) return utf8;
+  const std::string before = letter_before(range);
+  return support::visual_to_logical(utf8 + before, /*starts_on_right=*/true).substr(before.size());
+}
+
+std::string PageText::letter_before(TextRange range) const {
+  const std::u32string& text = text_with(range).characters;
+  const size_t line_end = std::min(text.find(kLineEnd, range.start), text.size());
+  support::spend_work(line_end - range.start);
+  for (size_t i = range.end; i < line_end; ++i) {
+    if (support::is_right_to_left(text[i])) return support::to_utf8(text[i]);
+  }
+  return "";
 }
 
 std::span<const Show> PageText::shows_of(GlyphRange glyphs) const {

@@ -17,8 +17,8 @@ struct TextRange {
   uint32_t start = 0;
   uint32_t end = 0;  // exclusive
   text_run::TextSource source = text_run::TextSource::Glyphs;
-  // Whether its right-to-left letters were found in the order in which they stand from left to
-  // right, so that a replacement must have that order too.
+  // Whether it was found in the order in which right-to-left letters, and numbers among them, stand
+  // from left to right, so that a replacement must have that order too.
   bool is_visual = false;
 };
 
@@ -54,6 +54,9 @@ class PageText {
   // Nothing unless a search could have found what the token names.
   std::optional<TextRange> locate(const token::MatchToken& token) const;
 
+  // The right-to-left letter that comes before the range, which stands from left to right, as its
+  // line is read. The order of numbers depends on it. Empty if there is none.
+  std::string letter_before(TextRange range) const;
   GlyphRange glyphs_of(TextRange range) const;
   TextMatch describe(TextRange range) const;
   // Whether some of the range lies in marked content with /MCID.
