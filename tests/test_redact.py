@@ -584,6 +584,24 @@ def test_text_over_a_blanked_image_stays_readable(kind, write, out):
     assert [theirs.pixel(100, y)[0] for y in (155, 135)] == [0, 255]
 
 
+@pytest.mark.parametrize(
+    "x, width, height, stays",
+    [
+        (55, 20, 20, True),  # The word ends at 54.7.
+        (54.6, 20, 20, True),
+        (54, 20, 20, False),
+        (30, 20, 0.05, False),  # a slice of a picture
+    ],
+)
+def test_only_a_picture_under_the_word_itself_goes(x, width, height, stays, write, out):
+    pdf = Builder()
+    image = pdf.add_stream("pixels", IMAGE)
+    drawing = f"{width} 0 0 {height} {x} 100 cm /Im Do BI /W 3 /H 2 /BPC 8 /CS /G ID pixels\nEI"
+    pdf.add_page(show(SECRET) + drawing, f"/XObject << /Im {image} >>")
+    redact(write(pdf.build()), out, SECRET)
+    assert everything_in(out).count("pixels") == 2 * stays
+
+
 def test_a_ground_drawn_with_one_pixel_stays(write, out):
     pdf = Builder()
     ground = "0 0 1 rg q 200 0 0 -40 0 120 cm BI /IM true /W 1 /H 1 /BPC 1 ID \0\nEI Q"

@@ -178,7 +178,7 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
     Editors editors = edit_layer(page, layers[i], chosen[i], core_index, area_index);
     if (!planned.areas.empty()) {
       plan_.shown_texts.note(scan, chosen[i]);
-      TRY(unshown_.clean_masks(page, scan, area_index));
+      TRY(unshown_.clean_masks(page, scan, core_index));
     }
     TRY(draw_variants(page, scan, editors));
     if (editors.empty() && (annotation || planned.areas.empty())) continue;
@@ -232,7 +232,7 @@ Planner::Editors Planner::edit_layer(const Page& page, const Layer& layer, const
   };
   plan_.text_ops_removed +=
       remove_text(document_, page, scan, chosen, matcher_, editor_of, plan_.descriptions);
-  remove_images(scan, areas, editor_of, plan_.images);
+  remove_images(scan, places, editor_of, plan_.images);
   // Annotations show above the boxes.
   if (!layer.annotation) remove_shapes(scan, places, areas, editor_of);
   return editors;

@@ -133,6 +133,14 @@ void remove_descriptions(const Document& document, const Page& page, const Scan&
   }
 }
 
+// Text can start right at a picture, and reach into it by a rounding error. Of a thin slice the
+// middle remains.
+Rect without_edge(const Rect& picture) {
+  constexpr double kEdge = 0.1;
+  return picture.inflated(-std::min(kEdge, picture.width() / 2),
+                          -std::min(kEdge, picture.height() / 2));
+}
+
 // Many producers draw their rules and backgrounds as inline images of one pixel. These hide
 // nothing, and without them a page loses its tables, and white text the ground that it stands on.
 bool is_plain_colour(const Operation& inline_image) {
@@ -180,10 +188,10 @@ size_t remove_text(const Document& document, const Page& page, const Scan& scan,
   return std::ranges::count(losing, true);
 }
 
-void remove_images(const Scan& scan, const AreaIndex& areas, EditorOf editor_of,
+void remove_images(const Scan& scan, const AreaIndex& places, EditorOf editor_of,
                    std::set<ObjectId>& to_blank) {
   for (const auto& image : scan.images) {
-    if (!areas.touches(image.matrix.map_bounds({0, 0, 1, 1}))) continue;
+    if (!places.touches(without_edge(image.matrix.map_bounds({0, 0, 1, 1})))) continue;
     if (image.id) {
       to_blank.insert(*image.id);
     } else if (!is_plain_colour(

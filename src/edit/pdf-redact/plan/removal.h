@@ -52,9 +52,9 @@ size_t remove_text(const Document& document, const Page& page, const Scan& scan,
                    const Choice& chosen, const search_redact::TextMatcher* matcher,
                    EditorOf editor_of, Descriptions& elsewhere);
 
-// Removes the inline images that touch an area, and adds the others to those that are to be
-// blanked.
-void remove_images(const Scan& scan, const AreaIndex& areas, EditorOf editor_of,
+// Removes the inline images that reach into one of the redacted `places`, and adds the others to
+// those that are to be blanked.
+void remove_images(const Scan& scan, const AreaIndex& places, EditorOf editor_of,
                    std::set<ObjectId>& to_blank);
 
 }  // namespace pdf_redact

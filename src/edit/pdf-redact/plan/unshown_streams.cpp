@@ -46,7 +46,7 @@ ContentEditor& UnshownStreams::editor_of(const Scan& scan, uint32_t container) {
   return editors_.try_emplace(edited.id, edited.content).first->second;
 }
 
-Result<> UnshownStreams::clean_masks(const Page& page, const Scan& scan, const AreaIndex& areas) {
+Result<> UnshownStreams::clean_masks(const Page& page, const Scan& scan, const AreaIndex& places) {
   // Beyond this no viewer draws.
   constexpr int kMaxDepth = 64;
   constexpr uint64_t kWorkPerMask = 3000;
@@ -71,7 +71,7 @@ Result<> UnshownStreams::clean_masks(const Page& page, const Scan& scan, const A
     const auto editor = [&](uint32_t container) -> ContentEditor& {
       return editor_of(drawn, container);
     };
-    remove_images(drawn, areas, editor, plan_.images);
+    remove_images(drawn, places, editor, plan_.images);
     if (depth < kMaxDepth) add_masks_of(drawn, depth + 1);
   }
   return {};

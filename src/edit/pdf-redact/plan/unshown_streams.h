@@ -20,8 +20,8 @@ class UnshownStreams {
       : document_(document), matcher_(matcher), extractor_(extractor), plan_(plan) {}
 
   void note_shown(const Scan& scan);
-  // Removes the images under areas from the soft masks of a scan.
-  Result<> clean_masks(const Page& page, const Scan& scan, const AreaIndex& areas);
+  // Removes the images under the redacted `places` from the soft masks of a scan.
+  Result<> clean_masks(const Page& page, const Scan& scan, const AreaIndex& places);
   // Removes the matches from all that the plan's graph has by now.
   Result<> remove_matches();
 
