@@ -1175,15 +1175,24 @@ def test_free_text_goes_even_from_a_font_without_unicode(write, out):
     assert "".join(c for c, _, _ in glyphs(out)) == "kept"
 
 
-@pytest.mark.parametrize("on_page, in_form", [("", "one"), ("one", "")])
-def test_terms_of_a_form_go_in_turn(on_page, in_form, write, out):
+@pytest.mark.parametrize(
+    "on_page, in_form, terms",
+    [
+        ("", "one", "one two"),
+        ("one", "", "one two"),
+        # Each call adds objects, and drops loose ones once there are many.
+        ("six", "one", "six one two"),
+        ("six ten", "one", "six one two ten"),
+    ],
+)
+def test_terms_of_a_form_go_in_turn(on_page, in_form, terms, write, out):
     pdf = Builder()
     font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, '<20> <7E> <0020>')} >>")
     form = pdf.add_stream(show(in_form) + show("two", y=50), f"{FORM} /Resources << /Font << /F1 {font} >> >>")
-    page = pdf.add_page(show(on_page) + "/Fm Do", f"/XObject << /Fm {form} >>")
+    page = pdf.add_page(show(on_page, y=150) + "/Fm Do", f"/XObject << /Fm {form} >>")
     item = f"<< /Type /MCR /Pg {page} /Stm {form} /MCID 0 >>"
     pdf.catalog = f"/StructTreeRoot << /Type /StructTreeRoot /K << /S /P /K {item} >> >>"
-    redact(write(pdf.build()), out, "one", "two")
+    redact(write(pdf.build()), out, *terms.split())
     assert not any(text in everything_in(out) for text in ("(one)", "(two)"))
 
 

@@ -7,6 +7,7 @@
 #include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-redact/plan/planner.h"
 #include "edit/pdf-redact/scrub/carry_out.h"
+#include "model/morsane/transaction.h"
 
 namespace pdf_redact::search_redact {
 namespace {
@@ -45,6 +46,8 @@ Result<SearchRedactReport> search_and_redact(Document& document, std::string_vie
                                              std::shared_ptr<const pdf_manip::PageTree> tree,
                                              const tavorine_forms::FieldIndex& fields,
                                              Remainder* later) {
+  // The sweep finds some streams by copies that were cut loose.
+  if (later && tavorine_morsane::Transaction::will_make_room(document)) sweep(document, *later);
   TRY_ASSIGN(const auto pages, listed_pages(document, *tree, options));
   TRY_ASSIGN(const TextMatcher matcher,
              build_matcher(search_text, options.case_sensitive, options.use_regex));

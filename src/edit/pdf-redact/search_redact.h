@@ -46,7 +46,7 @@ struct SearchRedactReport {
 //
 // Fails rather than overlook text that it cannot read, and can throw support::WorkLimitExceeded.
 // Either way it changes nothing, and so does a search that finds nothing. With `later` it leaves to
-// a `sweep` what concerns the whole document.
+// a `sweep` what concerns the whole document, but may start with what earlier calls left there.
 Result<SearchRedactReport> search_and_redact(tavorine_morsane::Document& document,
                                              std::string_view search_text,
                                              const RedactSearchOptions& options,

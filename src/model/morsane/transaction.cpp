@@ -6,11 +6,16 @@
 
 namespace tavorine_morsane {
 
-// Nobody reads or saves what edits cut loose, so a long series of them must not pile it up.
+// Nobody saves what edits cut loose, so a long series of them must not pile it up.
+bool Transaction::will_make_room(const Document& document) {
+  const size_t lasting = document.journal.lasting_objects_;
+  return lasting > 0 && document.objects_.size() > 2 * lasting;
+}
+
 void Transaction::make_room(Document& document) {
   Journal& journal = document.journal;
   if (journal.lasting_objects_ == 0) journal.lasting_objects_ = document.objects_.size();
-  if (document.objects_.size() <= 2 * journal.lasting_objects_) return;
+  if (!will_make_room(document)) return;
   for (const ObjectId id : loose_objects(document)) document.objects_.erase(id);
   journal.released_.clear();
   journal.lasting_objects_ = document.objects_.size();

@@ -27,6 +27,9 @@ class [[nodiscard]] Transaction {
   Transaction& operator=(const Transaction&) = delete;
   ~Transaction();
 
+  // Whether the next one drops what former ones cut loose, for those who still go by that.
+  static bool will_make_room(const Document& document);
+
   // The last step: the document may be moved from afterwards.
   void commit() noexcept;
 

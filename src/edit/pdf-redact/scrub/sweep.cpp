@@ -117,10 +117,9 @@ class DrawnStreams {
   std::vector<Visit> pending_;
 };
 
-// With the streams that hold the same data as one of these. A redaction that only changes the fonts
+// Adds the streams that hold the same data as one of these. A redaction that only changes the fonts
 // of a form leaves such an original behind, and a later one may clean the copy alone.
-std::unordered_set<ObjectId> with_originals(std::unordered_set<ObjectId> superseded,
-                                            const Document& document) {
+void add_originals(const Document& document, std::unordered_set<ObjectId>& superseded) {
   std::unordered_set<const uint8_t*> data;
   for (const ObjectId id : superseded) {
     const Stream* stream = document.lookup(id).stream();
@@ -130,7 +129,6 @@ std::unordered_set<ObjectId> with_originals(std::unordered_set<ObjectId> superse
     const auto* stream = object.get_if<Stream>();
     if (stream && data.contains(stream->content().data())) superseded.insert(id);
   }
-  return superseded;
 }
 
 // Of the `superseded` content streams, empties those that no page draws any more, but that some
@@ -159,6 +157,8 @@ void empty_superseded(Document& document, const std::unordered_set<ObjectId>& su
 void sweep(Document& document, Remainder& left) {
   if (left.is_empty) return;
   const auto pages = std::make_shared<const pdf_manip::PageTree>(document);
+  // By their copies, which the transaction may drop.
+  add_originals(document, left.superseded);
   tavorine_morsane::Transaction change(document);
   std::unordered_set<ObjectId> cut_pages;
   if (left.has_finds) {
@@ -166,9 +166,8 @@ void sweep(Document& document, Remainder& left) {
     scrub_document_metadata(document);
   }
   scrub_structure(document, left.items, cut_pages);
-  const auto superseded = with_originals(left.superseded, document);
   document.remove_unreachable_objects();
-  empty_superseded(document, superseded, pages);
+  empty_superseded(document, left.superseded, pages);
   change.commit();
   left = {};
 }
