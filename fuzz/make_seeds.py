@@ -32,6 +32,7 @@ FUZZERS = {
     "filtered": ["pdf-syntax_filters"],
     "fax": ["ccitt_decode"],
     "jbig2": ["jbig2_decode"],
+    "jpeg": ["pdf-redact_jpeg_notes"],
     "jpeg2000": ["jpeg2000_image"],
     "type1": ["pdf-font_type1"],
     "cff": ["pdf-font_cff"],
@@ -79,6 +80,8 @@ def pieces_of_stream(document, number, text):
         yield "fax", struct.pack(">BH", mode, int(columns[1]) if columns else 1728) + stored
     elif name == "/JBIG2Decode":
         yield "jbig2", stored
+    elif name == "/DCTDecode":
+        yield "jpeg", stored
     elif name == "/JPXDecode":
         yield "jpeg2000", stored
     if "/Image" in text:

@@ -1,9 +1,11 @@
+import io
 import zlib
 
 import fitz
 import pytest
 import tavorine
 from pdfs import HELVETICA, Builder, run, show, with_text
+from PIL import Image
 
 SECRET = "Secret"
 KEPT = show("kept", y=20)
@@ -600,6 +602,27 @@ def test_only_a_picture_under_the_word_itself_goes(x, width, height, stays, writ
     pdf.add_page(show(SECRET) + drawing, f"/XObject << /Im {image} >>")
     redact(write(pdf.build()), out, SECRET)
     assert everything_in(out).count("pixels") == 2 * stays
+
+
+def test_notes_within_a_picture_go_and_it_looks_the_same(write, out):
+    jpeg, exif = io.BytesIO(), Image.Exif()
+    exif[0x13B] = SECRET  # the artist
+    colours = Image.merge("RGB", [Image.linear_gradient("L").rotate(turn) for turn in (0, 90, 180)])
+    colours.save(jpeg, "JPEG", exif=exif, comment=SECRET)
+    pdf = Builder()
+    entries = "/Subtype /Image /Width 256 /Height 256 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Filter"
+    plain = pdf.add_stream(jpeg.getvalue(), f"{entries} /DCTDecode")
+    filters = "[/FlateDecode /DCTDecode] /DecodeParms [null << /ColorTransform 0 >>]"
+    deflated = pdf.add_stream(zlib.compress(jpeg.getvalue()), f"{entries} {filters}")
+    drawing = "q 60 0 0 60 20 20 cm /A Do Q q 60 0 0 60 100 20 cm /B Do Q"
+    pdf.add_page(show(SECRET) + drawing, f"/XObject << /A {plain} /B {deflated} >>")
+    source = write(pdf.build())
+    redact(source, out, SECRET)
+    with fitz.open(source) as before, fitz.open(out) as after:
+        old, new = (document[0].get_pixmap(clip=(0, 110, 200, 200)).samples for document in (before, after))
+        assert old == new
+        for number, *_ in after[0].get_images():
+            assert SECRET.encode() not in after.extract_image(number)["image"]
 
 
 def test_a_ground_drawn_with_one_pixel_stays(write, out):

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "edit/pdf-redact/plan/annotation_texts.h"
+#include "edit/pdf-redact/scrub/jpeg_notes.h"
 #include "edit/pdf-redact/scrub/private_data.h"
 #include "edit/pdf-redact/visits.h"
 
@@ -101,6 +102,7 @@ void scrub_document_metadata(Document& document) {
     }
     if (keeper.stream()) {
       drop_private_data(document, keeper, Keeper::Stream);
+      drop_jpeg_notes(document, keeper);
     } else if (is_structure_element(keeper)) {
       drop_private_data(document, keeper, Keeper::StructureElement);
     }

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <optional>
+
+#include "edit/pdf-redact/model.h"
+
+namespace pdf_redact {
+
+// A JPEG file without what cameras and programs noted in it about the picture: comments, EXIF, XMP
+// and the like. Nothing if there are none, or if the file is damaged before its picture.
+std::optional<ByteVector> without_notes(Bytes jpeg);
+
+// Does that to a stream of the document, if it is such a file. The picture stays the same.
+void drop_jpeg_notes(Document& document, const Lookup& stream);
+
+}  // namespace pdf_redact
