@@ -48,10 +48,15 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
       {".1998 זאמ )IBM( ןהכ השמ", "משה כהן (IBM) מאז 1998.", true},
       {"12.50 :ريدم", "مدير: 12.50", true},
       {"Name: ןהכ השמ, Haifa", "Name: משה כהן, Haifa", false},
-      // Where two orders look the same, digits stay with the letters of their word.
+      // Where two orders look the same, numbers stay with the Latin text that they stand in.
       {"INV-2024-0017 תינובשח", "חשבונית INV-2024-0017", true},
       {"www.a.org/b/7 :تفدح", "حدفت: www.a.org/b/7", true},
-      {"GB 5 השמ", "משה 5 GB", true},
+      {"IBAN DE12 3456 7890 השמ", "משה IBAN DE12 3456 7890", true},
+      {"ןהכ Single sign-on (SSO) השמ", "משה Single sign-on (SSO) כהן", true},
+      {"ןהכ x[f(1)] + 5% השמ", "משה x[f(1)] + 5% כהן", true},
+      // Others belong to the text around it.
+      {")IBM( 2017 השמ", "משה 2017 (IBM)", true},
+      {"ןהכ Word .1", "1. Word כהן", true},
   };
   for (const auto& c : cases) {
     EXPECT_TRUE(has_right_to_left_letters(c.visual));

@@ -130,51 +130,75 @@ bool is_left_to_right(char32_t c) {
   return u_charDirection(static_cast<UChar32>(c)) == U_LEFT_TO_RIGHT;
 }
 
-// Characters that join digits to letters, as in a web address, stand for themselves plus this while
-// their line is turned. It lies in a private use area, whose characters are written as Latin ones.
+// While their line is turned, digits among Latin letters stand for themselves plus this. It lies in
+// a private use area, whose characters are written as Latin letters.
 constexpr char32_t kAsLetter = 0x10FF00;
 
-bool joins_words(char32_t c) {
-  return c < 0x80 &&
-         std::string_view("-./:@_+=&#%?~").find(static_cast<char>(c)) != std::string_view::npos;
+// The letters and numbers that a line starts with, up to a letter that is written from the right or
+// a bracket that does not close among them.
+std::string_view leading_latin_text(std::string_view line) {
+  constexpr int kMostOpenBrackets = 4;  // what follows one that stays open is looked at again
+  size_t length = 0;
+  int open_brackets = 0;
+  bool has_letter = false;
+  bool is_number = false;
+  for (std::string_view rest = line; !rest.empty();) {
+    const char32_t c = pop_code_point(rest);
+    const UCharDirection direction = u_charDirection(static_cast<UChar32>(c));
+    const int32_t bracket = bracket_type(c);
+    if (is_right_to_left(c) || direction == U_ARABIC_NUMBER) break;
+    if (bracket == U_BPT_OPEN && (!has_letter || ++open_brackets > kMostOpenBrackets)) break;
+    if (bracket == U_BPT_CLOSE && --open_brackets < 0) break;
+
+    const bool is_letter = direction == U_LEFT_TO_RIGHT;
+    has_letter |= is_letter;
+    // With a sign such as "%" after it.
+    is_number = is_ascii_digit(c) || (is_number && direction == U_EUROPEAN_NUMBER_TERMINATOR);
+    if (open_brackets > 0) continue;
+    if (is_letter || is_number || bracket == U_BPT_CLOSE) length = line.size() - rest.size();
+    if (length == 0) break;
+  }
+  return line.substr(0, length);
 }
 
-// The line with digits and what joins them as letters, wherever they are in one word with letters.
-// Whether "COVID-19" or "19-COVID" was written does not show from its place among Hebrew.
-std::string with_latin_words(std::string_view line) {
+// The number of a list's entry, as in "Word .1", at the end of a line that starts there.
+std::string_view entry_number(std::string_view line) {
+  const std::string_view word = line.substr(trim_end(line).rfind(' ') + 1);
+  const bool has_mark = word.find_first_of(".-:") == 0;
+  return has_mark && word.find_first_not_of("0123456789. ", 1) == word.npos ? word : "";
+}
+
+// The line with the digits of Latin text as letters. Whether "Boeing 747" or "747 Boeing" was
+// written does not show from its place among Hebrew, so it is read as it stands.
+std::string with_latin_text(std::string_view line, bool starts_on_right) {
+  const std::string_view number = starts_on_right ? entry_number(line) : "";
+  line.remove_suffix(number.size());
   std::string out;
   out.reserve(line.size());
   while (!line.empty()) {
-    // A word ends with a letter or digit.
-    std::string_view word = line.substr(0, 0);
-    bool has_letter = false;
-    for (std::string_view rest = line; !rest.empty();) {
-      const char32_t c = pop_code_point(rest);
-      const UCharDirection direction = u_charDirection(static_cast<UChar32>(c));
-      if (direction == U_LEFT_TO_RIGHT || direction == U_EUROPEAN_NUMBER) {
-        has_letter |= direction == U_LEFT_TO_RIGHT;
-        word = line.substr(0, line.size() - rest.size());
-      } else if (word.empty() || !joins_words(c)) {
-        break;
+    std::string_view text = leading_latin_text(line);
+    line.remove_prefix(text.size());
+    if (right_to_left_surplus(text) == 0) {
+      out += text;
+    } else {
+      while (!text.empty()) {
+        const char32_t c = pop_code_point(text);
+        append_utf8(out, is_ascii_digit(c) ? kAsLetter + c : c);
       }
-    }
-    line.remove_prefix(word.size());
-    while (!word.empty()) {
-      const char32_t c = pop_code_point(word);
-      const bool stays = !has_letter || c >= 0x80 || is_alphabetic(c);
-      append_utf8(out, stays ? c : kAsLetter + c);
+      append_utf8(out, kAsLetter);  // keeps a bracket or a sign at the end in its place
     }
     if (!line.empty()) append_utf8(out, pop_code_point(line));
   }
-  return out;
+  return out.append(number);
 }
 
-std::string without_latin_words(std::string_view line) {
+std::string without_latin_text(std::string_view line) {
   std::string out;
   out.reserve(line.size());
   while (!line.empty()) {
     const char32_t c = pop_code_point(line);
-    append_utf8(out, c > kAsLetter && c < kAsLetter + 0x80 ? c - kAsLetter : c);
+    if (c == kAsLetter) continue;
+    append_utf8(out, c > kAsLetter && is_ascii_digit(c - kAsLetter) ? c - kAsLetter : c);
   }
   return out;
 }
@@ -358,7 +382,7 @@ std::ptrdiff_t right_to_left_surplus(std::string_view text) {
 
 std::string visual_to_logical(std::string_view line, bool starts_on_right) {
   constexpr auto kMode = UBIDI_REORDER_INVERSE_LIKE_DIRECT;
-  const std::string visual = with_latin_words(line);
+  const std::string visual = with_latin_text(line, starts_on_right);
   std::string logical = reordered(visual, starts_on_right, kMode);
   // Fonts name a bracket by its meaning, or by its shape, which depends on the direction.
   const size_t unmatched = count_unmatched_brackets(logical);
@@ -366,7 +390,7 @@ std::string visual_to_logical(std::string_view line, bool starts_on_right) {
     std::string mirrored = reordered(visual, starts_on_right, kMode, UBIDI_DO_MIRRORING);
     if (count_unmatched_brackets(mirrored) < unmatched) logical = std::move(mirrored);
   }
-  return without_latin_words(logical);
+  return without_latin_text(logical);
 }
 
 std::string logical_to_visual(std::string_view line, bool starts_on_right) {
