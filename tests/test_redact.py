@@ -684,18 +684,18 @@ def test_control_characters_are_blanks_for_every_method(kind, write, out):
     assert redact(source, out, "A A A").matches_found == 1
 
 
-def test_invisible_characters_hide_no_word(write, out):
+def test_invisible_characters_hide_no_word_and_no_blank(write, out):
     pdf = Builder()
     invisible = pdf.add_stream(
         "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <41> <5A> <0041> endbfrange"
-        " 3 beginbfchar <61> <200B> <62> <200F> <64> <00AD0064> endbfchar"
+        " 4 beginbfchar <61> <200B> <62> <200F> <63> <202C> <64> <00AD0064> endbfchar"
     )
-    widths = f"/FirstChar 65 /LastChar 100 /Widths [{'600 ' * 32} 0 0 0 600]"
+    widths = f"/FirstChar 65 /LastChar 100 /Widths [{'600 ' * 32} 0 0 250 600]"
     font = HELVETICA.replace("Type1", "TrueType").replace(">>", f"{widths} /ToUnicode {invisible} >>")
-    stream = pdf.add_stream(show("FOabRd"))
+    stream = pdf.add_stream(show("FOabRdcBY"))
     add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
     source = write(pdf.build())
-    for text in ("FORd", "F\u00adO\u200dRd"):
+    for text in ("FORd BY", "F\u00adO\u200dRd BY"):
         assert tavorine.Document(source).search(text) == [0]
         assert len(tavorine.TextEditor(source).find_text(text)) == 1
         assert redact(source, out, text).matches_found == 1

@@ -39,6 +39,12 @@ bool is_point(std::string_view text) {
   return c < 0x900 && support::is_mark(c);
 }
 
+// Whether the text is a zero-width space, a direction mark or the like. Some producers draw the
+// blank between two words as one, with the width of a space.
+bool is_unseen(std::string_view text) {
+  return support::is_invisible(text) && support::is_invisible(support::to_plain_letters(text));
+}
+
 RenderMode render_mode(const GlyphDrawMode& mode) {
   if (std::holds_alternative<FillGlyph>(mode)) return RenderMode::Fill;
   return std::holds_alternative<StrokeProps>(mode) ? RenderMode::Stroke : RenderMode::Invisible;
@@ -68,6 +74,11 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   if (!text || (actual_texts_ > 0 && text->empty() && !follows_last(placed))) return;
   support::replace_control_characters(*text);
   if (is_point(*text)) return add_points(*text);
+  if (is_unseen(*text)) {
+    // What it covers is a gap like any other. No width at all would stand for an unknown one.
+    placed.advance = 0.001 * placed.em;
+    placed.padding = 0;
+  }
   if (*text == " ") {
     if (is_idle_blank(placed)) return;
   } else if (pending_adjustment_ > 0 || end_below_blank_) {
