@@ -302,12 +302,15 @@ std::vector<Line> one_after_another(std::span<const Cell> cells) {
 }
 
 // The lines of a row cell by cell, or nothing if they are better read across. `next` is the line
-// below, if there is one.
+// below, if there is one. `is_contents` notes that they are a list of contents, for the calls with
+// fewer of them: there, a line without a number may well begin the next entry.
 std::vector<Line> read_cells(std::span<const TextBand> lines, const TextBand* next,
-                             std::span<const double> boundaries) {
+                             std::span<const double> boundaries, bool& is_contents) {
   std::vector<Cell> cells = split_into_cells(lines, boundaries);
   for (size_t i = 1; i < cells.size(); ++i) {
-    if (are_paired(cells[i - 1], cells[i])) return {};
+    if (!are_paired(cells[i - 1], cells[i])) continue;
+    is_contents |= are_page_numbers(cells[i]);
+    return {};
   }
   std::erase_if(cells, [](const Cell& cell) { return cell.empty(); });
 
@@ -322,7 +325,7 @@ std::vector<Line> read_cells(std::span<const TextBand> lines, const TextBand* ne
   const auto label = lines.size() <= 3 ? find_label_of_figures(cells) : std::nullopt;
   if (label) {
     const bool is_one_label =
-        is_drawn_as_row(row, texts[*label], texts[*label + 1]) ||
+        (!is_contents && is_drawn_as_row(row, texts[*label], texts[*label + 1])) ||
         (next != nullptr ? is_set_apart(cells[*label], lines, *next)
                          : are_centred_figures(cells[*label + 1], cells[*label]));
     if (!is_one_label) return {};
@@ -370,10 +373,11 @@ void band_based_blocks(Fragments region, double median_font_size, std::vector<Li
     while (end < bands.size() && row.add(std::span(bands).subspan(end))) ++end;
 
     std::vector<Line> cells;
+    bool is_contents = false;
     for (; end > start + 1; --end) {
       examined += end - start;
       const TextBand* next = end < bands.size() ? &bands[end] : nullptr;
-      cells = read_cells({&bands[start], end - start}, next, row.boundaries());
+      cells = read_cells({&bands[start], end - start}, next, row.boundaries(), is_contents);
       if (!cells.empty() || examined > kRescanBudget) break;
     }
     if (cells.empty()) {

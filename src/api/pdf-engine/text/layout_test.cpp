@@ -398,6 +398,21 @@ TEST(Layout, ReadsARowAcrossWhoseCellsHaveEmptyLines) {
   EXPECT_EQ(page_text(spans), "\nWilder Cross, Virginia L. 7 651\n");
 }
 
+TEST(Layout, PartsTheEntriesOfAListOfContents) {
+  for (const double space : {0, 3}) {  // between the entries
+    const std::vector<TextSpan> spans{at(0, 36 + 2 * space, "Users can withdraw"),
+                                      at(0, 24 + space, "Fees can be bypassed in"),
+                                      at(0, 12 + space, "small parts"),
+                                      at(0, 0, "An inflation attack"),
+                                      at(200, 36 + 2 * space, "23"),
+                                      at(200, 12 + space, "23"),
+                                      at(200, 0, "24")};
+    EXPECT_EQ(page_text(spans),
+              "Users can withdraw 23\nFees can be bypassed in\nsmall parts 23\n"
+              "An inflation attack 24\n");
+  }
+}
+
 // Thousands of them would take minutes.
 TEST(Layout, TakesNoLongStaircaseForOneRow) {
   std::vector<TextSpan> spans;
