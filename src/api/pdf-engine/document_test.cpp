@@ -119,6 +119,19 @@ TEST(SearchText, SpellsOutLigatures) {
   }
 }
 
+TEST(SearchText, FindsWordsWhoseLettersArePlacedOneByOne) {
+  const PdfDocument document = open(
+      fixtures::text_page("BT /F1 12 Tf 10 30 Td [(N) -200 (o) -200 ( ) -200 (7) -200 (-) -200 "
+                          "(1)] TJ 0 -20 Td [(a) -250 (part) -250 (I) -250 (like)] TJ ET"));
+  const struct {
+    std::string_view query;
+    size_t pages;
+  } cases[] = {{"no 7-1", 1}, {"N o 7 - 1", 1}, {"a part I like", 1}, {"apart", 0}, {"Ilike", 0}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(document.search_text(c.query).size(), c.pages) << c.query;
+  }
+}
+
 TEST(ExtractText, ReportsWhereAndHowASpanIsDrawn) {
   const auto page = fixtures::text_page("BT /F1 10 Tf 1 0 0 rg 0 2 -2 0 50 30 Tm (Hi) Tj ET");
   const text::TextSpan span = open(page).extract_text_blocks(0).value().at(0).spans.at(0);

@@ -61,7 +61,8 @@ enum class Detail {
 };
 
 // Takes the place of a blank that the next letter covers, where one word may go on or two may meet,
-// and of the line end after the hyphen of a number. It is white space that no page shows.
+// of a gap between letters that are placed one by one, and of the line end after the hyphen of a
+// number. It is white space that no page shows.
 inline constexpr char kSeam = '\v';
 // Takes the place of a hyphen and the line end after it. What follows may belong to the word
 // before, with the hyphen or without it, or be another. No page shows this character.

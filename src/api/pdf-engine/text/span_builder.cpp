@@ -222,7 +222,10 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
       support::is_word_gap(visible_gap, span.text, text, {last_spacing_, pending_adjustment_ < 0});
   const bool was_apart = std::exchange(is_apart_, is_apart || has_space);
   const auto withheld_blank = std::exchange(withheld_blank_, std::nullopt);
-  if (withheld_blank && !is_apart_) span.text.insert(*withheld_blank, 1, ' ');
+  if (withheld_blank && !is_apart_) {
+    const bool has_seam = span.text[*withheld_blank] == kSeam;
+    span.text.replace(*withheld_blank, has_seam ? 1 : 0, " ");
+  }
   if (!is_apart || has_space) return true;
   if (was_apart && support::is_letter_spacing(visible_gap, last_spacing_, span.text, text)) {
     withheld_blank_ = span.text.size();
@@ -230,7 +233,10 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
   }
   if (runs_over_text(placed)) return false;
   gaps_.add(spans_, last_.visible_end(), placed.pen);
-  span.text += ' ';
+  // Letters that are placed one by one may make a word, which a search is to find.
+  const bool may_be_nothing = detail_ == Detail::Seams && was_apart;
+  if (may_be_nothing) withheld_blank_ = span.text.size();
+  span.text += may_be_nothing ? kSeam : ' ';
   return true;
 }
 
@@ -327,6 +333,7 @@ bool SpanBuilder::join_accent(std::string_view text, const Placement& placed) {
     span.y = placed.pen.y;
   } else if (follows_accent) {
     gaps_.narrow_last(placed, spans_);
+    if (withheld_blank_ >= span.text.size()) withheld_blank_.reset();
   }
   support::append_utf8(span.text, *letter);
   span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
