@@ -121,11 +121,16 @@ class Reader {
     } while (skip_comment());
   }
   // To the next key or value of an array or dictionary, or to its end. Any other end delimiter is
-  // stray, such as what follows a string with parentheses that nobody escaped.
-  void skip_to_value() {
-    do {
+  // stray, such as what follows a string with parentheses that nobody escaped. Returns whether
+  // there was one.
+  bool skip_to_value() {
+    bool has_stray_delimiter = false;
+    while (true) {
       skip_white_spaces();
-    } while (skip_comment() || skip_stray_delimiter());
+      if (skip_comment()) continue;
+      if (!skip_stray_delimiter()) return has_stray_delimiter;
+      has_stray_delimiter = true;
+    }
   }
   // One CR, LF or CR LF.
   bool read_end_of_line() { return forward_tag("\n") || forward_tag("\r\n") || forward_tag("\r"); }

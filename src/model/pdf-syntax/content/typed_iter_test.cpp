@@ -92,6 +92,8 @@ TEST(TypedIter, PassesOverSomeDamageAndEndsAtTheRest) {
       {"q /A 1 2 3 re Q", kinds<SaveState>()},
       {"q 1 ) w ] } > Q", kinds<SaveState, Fallback, RestoreState>()},
       {"[(a) tomato 1x } (b)] TJ [(c) >> (d)] TJ Q", kinds<ShowTexts, Fallback, RestoreState>()},
+      {"[(a) 2 (b)) TJ [(c)} TJ Q", kinds<ShowTexts, ShowTexts, RestoreState>()},
+      {"[(a) TJ b) TJx (c)] TJ Q", kinds<ShowTexts, RestoreState>()},
       {"q) aa) bb) w) cc) dd) ee Q",
        kinds<SaveState, Fallback, Fallback, Fallback, Fallback, Fallback>()},
       {"q (open Q", kinds<SaveState>()},

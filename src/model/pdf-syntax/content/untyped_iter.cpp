@@ -95,15 +95,19 @@ bool UntypedIter::read_array(Operand& array) {
   const size_t first = elements_.size();
   reader_.advance();
   for (;;) {
-    reader_.skip_to_value();
+    const bool follows_stray_delimiter = reader_.skip_to_value();
     const auto byte = reader_.peek();
     if (!byte) return false;
-    if (*byte == ']') break;
+    if (reader_.forward_tag("]")) break;
+    // That delimiter was meant to close the array.
+    if (follows_stray_delimiter && reader_.peek_tag("TJ") &&
+        !is_regular(reader_.peek(2).value_or(' '))) {
+      break;
+    }
     Operand& element = elements_.emplace_back();
     if (!read_value(*byte, element) && !skip_element(*byte)) return false;
     if (elements_.size() > kMaxArrayElements) elements_.pop_back();
   }
-  reader_.advance();
   array = {.kind = Kind::Array,
            .bytes = reader_.since(start),
            .first_element = static_cast<uint32_t>(first),
