@@ -65,7 +65,8 @@ TEST(DirectObject, TellsHowFarAFailureReached) {
 }
 
 TEST(DirectObject, ContainersLoseOnlyTheMalformedValue) {
-  for (const std::string bad : {"1e-05", "nan", "-nan", "0,5", "12px", "none", "-1.#INF", "OBJR"}) {
+  for (const std::string bad :
+       {"1e-05", "nan", "-nan", "0,5", "12px", "none", "-1.#INF", "OBJR", "-1 0 R"}) {
     EXPECT_EQ(parse("<</A " + bad + "/B[1 " + bad + " 3 0 R]/C 2>>"),
               (Dictionary{{"A", Null()}, {"B", Array{1, Null(), ObjectId{3}}}, {"C", 2}}))
         << bad;

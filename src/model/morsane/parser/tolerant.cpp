@@ -9,6 +9,7 @@ namespace {
 Object adopt(const pdf_syntax::MaybeRef<pdf_syntax::Object>& value) {
   if (value.direct()) return parser::adopt(*value.direct());
   const pdf_syntax::ObjRef ref = *value.ref();
+  if (ref.obj_number < 0) return Object();
   return ObjectId{static_cast<uint32_t>(ref.obj_number), static_cast<uint16_t>(ref.gen_number)};
 }
 
