@@ -16,6 +16,7 @@
 #include "base/support/memory_share.h"
 #include "base/support/once.h"
 #include "base/support/parallel.h"
+#include "base/support/split.h"
 #include "base/support/unicode.h"
 #include "base/support/words.h"
 #include "base/support/work.h"
@@ -384,10 +385,20 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
     std::ranges::move(support::possible_orders(comparable(support::with_plain_hyphens(query))),
                       std::back_inserter(needles));
   }
+  // Among letters from the right, "5 GB" looks like "GB 5" and is read so.
+  const std::string among_right_to_left =
+      support::visual_to_logical(support::logical_to_visual(needles[0], true), true);
   const auto holds_match = [&](std::string_view text) {
     const std::string letters = comparable(text);
-    return std::ranges::any_of(
-        needles, [&](std::string_view needle) { return may_contain(letters, needle); });
+    if (std::ranges::any_of(
+            needles, [&](std::string_view needle) { return may_contain(letters, needle); })) {
+      return true;
+    }
+    return among_right_to_left != needles[0] &&
+           std::ranges::any_of(support::split_lines(text), [&](std::string_view line) {
+             return support::has_right_to_left_letters(line) &&
+                    may_contain(comparable(line), among_right_to_left);
+           });
   };
   const InterpreterSettings settings = opened_->text_settings();
   const auto matches = opened_->for_each_page(page_count(), [&](size_t index) {

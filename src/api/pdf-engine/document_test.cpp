@@ -132,6 +132,19 @@ TEST(SearchText, FindsWordsWhoseLettersArePlacedOneByOne) {
   }
 }
 
+TEST(SearchText, FindsNumbersAmongHebrewOnEitherSideOfTheirUnit) {
+  const PdfDocument document = open(fixtures::text_page(
+      "BT /F1 9 Tf 10 30 Td (GB 5 ) Tj /Span << /ActualText <FEFF05D005D105D205D305D405D5> >> BDC "
+      "(o) Tj EMC 0 -20 Td (PM 7) Tj ET"));
+  const struct {
+    std::string_view query;
+    size_t pages;
+  } cases[] = {{"5 GB", 1}, {"GB 5", 1}, {"ו 5 GB", 1}, {"PM 7", 1}, {"7 PM", 0}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(document.search_text(c.query).size(), c.pages) << c.query;
+  }
+}
+
 TEST(ExtractText, ReportsWhereAndHowASpanIsDrawn) {
   const auto page = fixtures::text_page("BT /F1 10 Tf 1 0 0 rg 0 2 -2 0 50 30 Tm (Hi) Tj ET");
   const text::TextSpan span = open(page).extract_text_blocks(0).value().at(0).spans.at(0);
