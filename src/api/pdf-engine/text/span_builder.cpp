@@ -42,7 +42,9 @@ bool is_point(std::string_view text) {
 // Whether the text is a zero-width space, a direction mark or the like. Some producers draw the
 // blank between two words as one, with the width of a space.
 bool is_unseen(std::string_view text) {
-  return support::is_invisible(text) && support::is_invisible(support::to_plain_letters(text));
+  const bool is_ascii = text.empty() || static_cast<uint8_t>(text[0]) < 0x80;
+  return !is_ascii && support::is_invisible(text) &&
+         support::is_invisible(support::to_plain_letters(text));
 }
 
 RenderMode render_mode(const GlyphDrawMode& mode) {
