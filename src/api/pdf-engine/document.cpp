@@ -377,7 +377,7 @@ Result<std::vector<text::TextBlock>> PdfDocument::extract_text_blocks(size_t ind
 std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
   const auto limit = limit_work();
   const auto comparable = [](std::string_view text) {
-    const std::string letters = support::to_plain_letters(support::single_spaced(text));
+    const std::string letters = support::single_spaced(support::to_plain_letters(text));
     return support::to_lowercase(support::with_plain_hyphens(letters));
   };
   std::vector<std::string> needles = support::possible_orders(comparable(query));

@@ -132,6 +132,13 @@ TEST(SearchText, FindsWordsWhoseLettersArePlacedOneByOne) {
   }
 }
 
+TEST(SearchText, TakesBlanksAroundAZeroWidthCharacterForOne) {
+  const PdfDocument document = open(fixtures::text_page(
+      "BT /F1 12 Tf 10 30 Td (one ) Tj /Span << /ActualText <FEFF200B> >> BDC ( ) Tj EMC (two) Tj "
+      "ET"));
+  EXPECT_EQ(document.search_text("one two").size(), 1U);
+}
+
 TEST(SearchText, FindsNumbersAmongHebrewOnEitherSideOfTheirUnit) {
   const PdfDocument document = open(fixtures::text_page(
       "BT /F1 9 Tf 10 30 Td (GB 5 ) Tj /Span << /ActualText <FEFF05D005D105D205D305D405D5> >> BDC "
