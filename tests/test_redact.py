@@ -490,6 +490,25 @@ def test_a_text_that_is_clipped_where_the_next_cell_starts_leaves_that_cell(term
     assert glyphs(out) == []
 
 
+@pytest.mark.parametrize(
+    ("clip", "entries"),
+    [
+        ("0 0 1 1 re W 0 0 200 200 re n", ""),
+        ("0 0 200 200 re 0 g 0 0 1 1 re W n", ""),
+        ("0 0 1 1 re W", ""),  # The path has no end.
+        ("", "/BBox [0 0 1 1]"),  # a page has none
+    ],
+)
+def test_a_clip_that_viewers_do_not_see_hides_no_text(clip, entries, write, out):
+    pdf = Builder()
+    image = pdf.add_stream("pixels", IMAGE)
+    pdf.add_page(f"q 200 0 0 200 0 0 cm /Im Do Q {clip} {show(SECRET)}", f"/XObject << /Im {image} >>", entries)
+    source = write(pdf.build())
+    assert len(glyphs(source)) == len(SECRET)
+    redact(source, out, SECRET)
+    assert "pixels" not in everything_in(out)
+
+
 def test_slanted_text_leaves_its_neighbours(write, out):
     pdf = Builder()
     corners = show("kept", 20, 140) + show("kept", 90, 30)

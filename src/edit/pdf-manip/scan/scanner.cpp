@@ -86,6 +86,8 @@ class Scanner::Walk {
   struct Frame {
     uint32_t container = 0;
     uint32_t op_index = 0;
+    uint32_t last_path_end = 0;
+    bool is_path_clipping = false;
     size_t saved_before = 0;
     std::optional<uint32_t> marked_before;
     Affine text_matrix;
@@ -113,7 +115,8 @@ class Scanner::Walk {
     running_.push_back(entered.id);
     entered.matrix = state_.ctm;
     entered.line_width = state_.line_width;
-    if (const auto box = document_.lookup(entered.id)["BBox"].rect()) {
+    const Lookup drawn = document_.lookup(entered.id);
+    if (const auto box = is_form(drawn) ? drawn["BBox"].rect() : std::nullopt) {
       clip_to(state_.ctm.map_bounds(*box));
     }
     const auto operations = entered.content.operations();
@@ -186,9 +189,10 @@ class Scanner::Walk {
       case operator_key("b"):
       case operator_key("b*"):
         shapes_ += scan_.containers.size() <= kMaxContainersForShapes;
-        return;
+        [[fallthrough]];
+      case operator_key("n"): return end_path();
       case operator_key("W"):
-      case operator_key("W*"): return clip_to(bounds_of_path());
+      case operator_key("W*"): frame_.is_path_clipping = true; return;
 
       case operator_key("g"):
       case operator_key("rg"):
@@ -242,16 +246,16 @@ class Scanner::Walk {
     saved_.pop_back();
   }
 
-  // Around the path that ends before this operation.
-  Rect bounds_of_path() {
+  // Some producers write other operations within a path, or go on with it after the W.
+  void end_path() {
+    const uint32_t start = std::exchange(frame_.last_path_end, frame_.op_index);
+    if (!std::exchange(frame_.is_path_clipping, false)) return;
     const auto operations = container().content.operations();
     Rect bounds = kNowhere;
-    for (uint32_t i = frame_.op_index; i-- > 0;) {
-      const auto added = path_bounds(operations[i], state_.ctm);
-      if (!added) break;
-      bounds = bounds.unite(*added);
+    for (const Operation& operation : operations.subspan(start, frame_.op_index - start)) {
+      bounds = bounds.unite(path_bounds(operation, state_.ctm).value_or(kNowhere));
     }
-    return bounds;
+    clip_to(bounds);
   }
 
   // Viewers take no notice of an empty path.
