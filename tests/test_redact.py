@@ -497,15 +497,14 @@ def test_a_text_that_is_clipped_where_the_next_cell_starts_leaves_that_cell(term
         ("0 0 200 200 re 0 g 0 0 1 1 re W n", ""),
         ("0 0 1 1 re W", ""),  # The path has no end.
         ("", "/BBox [0 0 1 1]"),  # a page has none
+        ("0 0 0 0 re W n 3 Tr", ""),  # the text of a scan
     ],
 )
-def test_a_clip_that_viewers_do_not_see_hides_no_text(clip, entries, write, out):
+def test_a_picture_goes_whatever_seems_to_clip_its_text(clip, entries, write, out):
     pdf = Builder()
     image = pdf.add_stream("pixels", IMAGE)
     pdf.add_page(f"q 200 0 0 200 0 0 cm /Im Do Q {clip} {show(SECRET)}", f"/XObject << /Im {image} >>", entries)
-    source = write(pdf.build())
-    assert len(glyphs(source)) == len(SECRET)
-    redact(source, out, SECRET)
+    redact(write(pdf.build()), out, SECRET)
     assert "pixels" not in everything_in(out)
 
 

@@ -23,6 +23,7 @@ struct TextState {
   double adjustment_unit() const { return font_size * scaling() / 1000; }
   // Horizontal scaling as a factor on advances, which is 1 in vertical writing.
   double scaling() const { return font->is_vertical() ? 1 : horiz_scaling / 100; }
+  bool is_invisible() const { return render_mode == 3; }
   bool adds_to_clip() const { return render_mode >= 4; }
   // One em in text space, with the sign of the font size.
   double em() const { return font_size * font->em(); }

@@ -311,6 +311,8 @@ class Scanner::Walk {
   }
 
   void show(const Object& text) {
+    // Over a scan, invisible text tells what the picture shows, wherever it is clipped.
+    const Rect& clip = state_.text.is_invisible() ? kEverywhere : state_.clip;
     if (frame_.pen_left_by) scan_.shows[*frame_.pen_left_by].is_continued = true;
     frame_.pen_left_by = scan_.shows.size();
     Show& show =
@@ -321,7 +323,7 @@ class Scanner::Walk {
                                       .state = state_.text,
                                       .matrix = state_.ctm * frame_.text_matrix,
                                       .line_matrix = frame_.line_matrix,
-                                      .clip = state_.clip});
+                                      .clip = clip});
 
     const auto* array = text.get_if<Array>();
     for (const Object& element : array ? std::span(*array) : std::span(&text, 1)) {

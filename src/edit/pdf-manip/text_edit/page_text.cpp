@@ -20,7 +20,6 @@ using text_run::Show;
 using text_run::TextSource;
 using text_run::TextState;
 
-constexpr int kInvisible = 3;
 // No characters, so that no search text can hold them.
 constexpr char32_t kLineEnd = 0x110000;
 constexpr char32_t kSeam = 0x110001;
@@ -443,7 +442,7 @@ TextMatch PageText::describe(TextRange range) const {
   } else if (match.is_vertical) {
     match.unsupported = Unsupported::VerticalText;
   }
-  if (show.state.render_mode == kInvisible) {
+  if (show.state.is_invisible()) {
     match.warnings.push_back({"invisible_text", "text is not painted (rendering mode 3)"});
   }
   // The file can name long texts once and have them described with every match.
