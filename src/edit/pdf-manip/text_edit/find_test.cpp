@@ -117,5 +117,17 @@ TEST(FindText, CountsTheWorkOnRepeatedLetters) {
   EXPECT_THROW((void)find(document, {letters.substr(15'000) + "b"}), support::WorkLimitExceeded);
 }
 
+// Whether the numbers are turned depends on a letter that stands far from all of them.
+TEST(FindText, TakesLittleWorkForManyNumbersInALongLine) {
+  constexpr int kCount = 10'000;
+  std::string line;
+  for (int i = 0; i < kCount; ++i) line += "1 2, ";
+  line.append(300'000, 'x');
+  Document document = page_showing("BT /C 1 Tf (" + line +
+                                   ") Tj /Span << /ActualText <FEFF05D0> >> BDC (a) Tj EMC ET");
+  const support::WorkLimit limit(3'000'000'000);
+  EXPECT_EQ(find(document, {"2 1"}).size(), kCount);
+}
+
 }  // namespace
 }  // namespace pdf_manip::text_edit

@@ -329,13 +329,15 @@ std::string PageText::text_of(TextRange range) const {
 }
 
 std::string PageText::letter_before(TextRange range) const {
-  const std::u32string& text = text_with(range).characters;
-  const size_t line_end = std::min(text.find(kLineEnd, range.start), text.size());
-  support::spend_work(line_end - range.start);
-  for (size_t i = range.end; i < line_end; ++i) {
-    if (support::is_right_to_left(text[i])) return support::to_utf8(text[i]);
-  }
-  return "";
+  constexpr uint32_t kFarthest = 1000;  // there can be as many matches as letters in a line
+  const uint32_t length = range.end - range.start;
+  std::u32string_view line = text_with(range).characters;
+  line = line.substr(range.start, length + kFarthest);
+  line = line.substr(0, line.find(kLineEnd));
+  line.remove_prefix(std::min<size_t>(length, line.size()));
+  support::spend_work(line.size());
+  const auto letter = std::ranges::find_if(line, support::is_right_to_left);
+  return letter == line.end() ? "" : support::to_utf8(*letter);
 }
 
 std::span<const Show> PageText::shows_of(GlyphRange glyphs) const {
