@@ -393,9 +393,13 @@ std::string visual_to_logical(std::string_view line, bool starts_on_right) {
   return without_latin_text(logical);
 }
 
-std::string logical_to_visual(std::string_view line, bool starts_on_right) {
+std::string logical_to_visual(std::string_view line, bool starts_on_right,
+                              std::string_view letter_before) {
   spend_on_pairing_brackets(line);
-  return reordered(line, starts_on_right, UBIDI_REORDER_DEFAULT);
+  std::string visual =
+      reordered(std::string(letter_before).append(line), starts_on_right, UBIDI_REORDER_DEFAULT);
+  visual.resize(visual.size() - letter_before.size());
+  return visual;
 }
 
 std::string with_drawn_brackets(std::string_view line, bool starts_on_right) {
@@ -418,16 +422,13 @@ std::vector<std::string> possible_orders(std::string_view text) {
 }
 
 std::vector<std::string> possible_orders_from_right(std::string_view text) {
-  constexpr std::string_view kArabicLetter = "\u0627";
   std::vector<std::string> orders{std::string(text)};
   const auto add = [&](std::string order) {
     if (std::ranges::find(orders, order) == orders.end()) orders.push_back(std::move(order));
   };
   add(logical_to_visual(text, true));
   add(logical_to_visual(text, false));
-  std::string among_arabic = logical_to_visual(std::string(kArabicLetter).append(text), true);
-  among_arabic.resize(among_arabic.size() - kArabicLetter.size());
-  add(std::move(among_arabic));
+  add(logical_to_visual(text, true, "\u0627"));  // after an Arabic letter
   return orders;
 }
 

@@ -58,9 +58,11 @@ bool has_right_to_left_letters(std::string_view text);
 // How many more of its letters are written so than from left to right.
 std::ptrdiff_t right_to_left_surplus(std::string_view text);
 // Between the characters of a line as they stand from left to right and the order in which they are
-// read (Unicode Standard Annex 9). The line may belong to a paragraph that starts on the right.
+// read (Unicode Standard Annex 9). The line may belong to a paragraph that starts on the right. Of
+// a part of it, the order of the numbers can depend on the letter before.
 std::string visual_to_logical(std::string_view line, bool starts_on_right);
-std::string logical_to_visual(std::string_view line, bool starts_on_right);
+std::string logical_to_visual(std::string_view line, bool starts_on_right,
+                              std::string_view letter_before = "");
 // The line as it is read, with each bracket as it is drawn there: "(" opens Hebrew text as ")".
 std::string with_drawn_brackets(std::string_view line, bool starts_on_right);
 // A search text as a page may have it: as it is read and, if it has such letters, as they stand

@@ -46,7 +46,11 @@ TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
       {"(aaaaa) Tj", "aa", 2},
       {"(\\1ne) Tj", "fine", 1},
       {"(fine) Tj", "ﬁne", 1},
-      {"/Span << /ActualText (a) >> BDC ( a ) Tj EMC", "a", 1}};
+      {"/Span << /ActualText (a) >> BDC ( a ) Tj EMC", "a", 1},
+      // Beside an Arabic letter a range is turned, but not beside a Hebrew one.
+      {"(1-2 ) Tj /Span << /ActualText <FEFF0627> >> BDC (a) Tj EMC", "2-1", 1},
+      {"(1-2 ) Tj /Span << /ActualText <FEFF05D0> >> BDC (a) Tj EMC", "2-1", 0},
+      {"(1 2 ) Tj /Span << /ActualText <FEFF05D0> >> BDC (a) Tj EMC", "2 1", 1}};
   for (const auto& [content, text, count] : cases) {
     EXPECT_EQ(find(page_showing("BT /C 10 Tf " + content + " ET"), {text}).size(), count)
         << content;

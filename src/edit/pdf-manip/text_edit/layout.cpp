@@ -57,14 +57,14 @@ void break_into_lines(Letters rest, double width, Layout& layout) {
 }
 
 void arrange(Line& line, bool starts_on_right, std::string_view letter_before) {
-  std::string text(letter_before);
+  std::u32string text;
   std::map<char32_t, const Code*> codes;
   for (const auto& [character, code] : line) {
-    support::append_utf8(text, character);
+    text += character;
     codes.emplace(character, code);
   }
-  std::string seen = support::logical_to_visual(text, starts_on_right);
-  seen.resize(seen.size() - letter_before.size());
+  const std::string seen =
+      support::logical_to_visual(support::to_utf8(text), starts_on_right, letter_before);
   line.clear();
   for (const char32_t character : support::to_utf32(seen)) {
     line.push_back({character, codes.at(character)});

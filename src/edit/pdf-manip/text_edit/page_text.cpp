@@ -243,19 +243,26 @@ std::vector<TextRange> PageText::find_in(TextSource source, std::span<const std:
   if (orders.size() > 1 && std::ranges::none_of(text.characters, support::is_right_to_left)) {
     orders = orders.first(1);
   }
+  const bool is_from_right = support::has_right_to_left_letters(orders[0]);
+  // Just one order of numbers is right beside a letter: only Arabic ones turn the parts of a date.
+  const auto is_wrong_order = [&](TextRange range, std::string_view order) {
+    return range.is_visual && !is_from_right &&
+           order != support::logical_to_visual(orders[0], true, letter_before(range));
+  };
   for (size_t i = 0; i < orders.size(); ++i) {
     if (i == 1) {
       const std::u32string& seen = text.seen.empty() ? text.characters : text.seen;
-      page = Comparable(
-          support::has_right_to_left_letters(orders[0]) ? seen : with_lines_from_right_alone(seen),
-          ignore_case);
+      page = Comparable(is_from_right ? seen : with_lines_from_right_alone(seen), ignore_case);
     }
     const std::u32string needle = Comparable(support::to_utf32(orders[i]), ignore_case).characters;
     for (size_t start = 0; start < page.characters.size();) {
       const size_t end = may_be(page.characters[start], needle[0])
                              ? end_of(needle, page.characters, start, work)
                              : 0;
-      if (end > 0) found.push_back({page.places[start], page.places[end - 1] + 1, source, i > 0});
+      if (end > 0) {
+        const TextRange range{page.places[start], page.places[end - 1] + 1, source, i > 0};
+        if (!is_wrong_order(range, orders[i])) found.push_back(range);
+      }
       start = std::max(end, start + 1);
     }
   }
