@@ -210,6 +210,7 @@ PageText::Text PageText::read(TextSource source) const {
       continue;
     }
 
+    text.has_right_to_left_letters |= support::has_right_to_left_letters(piece.text);
     std::string_view rest = piece.text;
     const char32_t first =
         rest.empty() ? support::kReplacementCharacter : support::pop_code_point(rest);
@@ -234,20 +235,19 @@ PageText::Text PageText::read(TextSource source) const {
   return text;
 }
 
-std::vector<TextRange> PageText::find_in(TextSource source, std::span<const std::string> orders,
+std::vector<TextRange> PageText::find_in(TextSource source, const std::string& sought,
                                          bool ignore_case) const {
   const Text& text = text_with({.source = source});
+  const auto orders = text.has_right_to_left_letters ? support::possible_orders_from_right(sought)
+                                                     : std::vector{sought};
   std::vector<TextRange> found;
   support::WorkTally work;
   Comparable page(text.characters, ignore_case);
-  if (orders.size() > 1 && std::ranges::none_of(text.characters, support::is_right_to_left)) {
-    orders = orders.first(1);
-  }
-  const bool is_from_right = support::has_right_to_left_letters(orders[0]);
+  const bool is_from_right = support::has_right_to_left_letters(sought);
   // Just one order of numbers is right beside a letter: only Arabic ones turn the parts of a date.
   const auto is_wrong_order = [&](TextRange range, std::string_view order) {
     return range.is_visual && !is_from_right &&
-           order != support::logical_to_visual(orders[0], true, letter_before(range));
+           order != support::logical_to_visual(sought, true, letter_before(range));
   };
   for (size_t i = 0; i < orders.size(); ++i) {
     if (i == 1) {
@@ -284,13 +284,12 @@ std::vector<TextRange> PageText::find_in(TextSource source, std::span<const std:
 
 void PageText::find(std::string_view text, bool ignore_case,
                     support::FunctionRef<bool(TextRange)> visit) const {
-  const auto orders =
-      support::possible_orders_from_right(support::to_letters_and_soft_hyphens(text));
-  std::vector<TextRange> found = find_in(TextSource::Glyphs, orders, ignore_case);
+  const std::string sought = support::to_letters_and_soft_hyphens(text);
+  std::vector<TextRange> found = find_in(TextSource::Glyphs, sought, ignore_case);
   if (!told_.characters.empty()) {
     const auto first_glyph = [&](TextRange range) { return glyphs_of(range).first; };
     const auto last_glyph = [&](TextRange range) { return glyphs_of(range).last; };
-    std::vector<TextRange> told = find_in(TextSource::ActualText, orders, ignore_case);
+    std::vector<TextRange> told = find_in(TextSource::ActualText, sought, ignore_case);
     // What the glyphs spell too makes no second match.
     std::erase_if(told, [&](TextRange range) {
       const auto other = std::ranges::lower_bound(found, first_glyph(range), {}, last_glyph);

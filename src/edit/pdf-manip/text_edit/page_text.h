@@ -69,13 +69,14 @@ class PageText {
     std::u32string seen;
     // By glyph, in `characters`. Glyphs that have one text or make one letter share theirs.
     std::vector<Place> places;
+    bool has_right_to_left_letters = false;
   };
 
   Text read(text_run::TextSource source) const;
   const Text& text_with(TextRange range) const {
     return range.source == text_run::TextSource::Glyphs ? spelt_ : told_;
   }
-  std::vector<TextRange> find_in(text_run::TextSource source, std::span<const std::string> orders,
+  std::vector<TextRange> find_in(text_run::TextSource source, const std::string& sought,
                                  bool ignore_case) const;
 
   std::string text_of(TextRange range) const;
