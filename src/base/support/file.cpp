@@ -13,6 +13,7 @@
 #include <climits>
 #include <filesystem>
 #include <system_error>
+#include <tuple>
 
 #include "base/support/huge_pages.h"
 
@@ -80,9 +81,25 @@ class File {
   int descriptor_;
 };
 
-IoResult<> write_new_file(const std::string& path, Pieces content, std::optional<mode_t> mode) {
-  TRY_ASSIGN(File file, File::open(path, O_WRONLY | O_CREAT | O_EXCL, mode.value_or(0666)));
-  if (mode) fchmod(file.descriptor(), *mode);  // undoes the umask, where the file system can
+// Gives a file the group, permissions and owner of the one that it replaces, as far as the process
+// and the file system can. Nobody but a new owner may do more with it than before.
+void take_after(int file, const struct stat& old) {
+  mode_t mode = old.st_mode & 0777;
+  if (fchown(file, -1, old.st_gid) != 0) {
+    // Members of either group may have been anyone to the other.
+    const mode_t shared = (mode >> 3) & mode & 07;
+    mode = (mode & 0700) | (shared << 3) | shared;
+  }
+  fchmod(file, mode);
+  // Last, as the process may not change the permissions of what belongs to others.
+  std::ignore = fchown(file, old.st_uid, -1);
+}
+
+IoResult<> write_new_file(const std::string& path, Pieces content, const struct stat* old) {
+  // Until it is known who may read it, nobody else can open it.
+  TRY_ASSIGN(File file,
+             File::open(path, O_WRONLY | O_CREAT | O_EXCL, old != nullptr ? 0600 : 0666));
+  if (old != nullptr) take_after(file.descriptor(), *old);
   const auto written = file.write_and_close(content);
   if (!written) unlink(path.c_str());
   return written;
@@ -116,7 +133,8 @@ IoResult<> rename_to(const std::string& target, const std::string& file, IfExist
   return error;
 }
 
-IoResult<> write_beside(std::string_view path, Pieces content, std::optional<mode_t> mode,
+// `old` is the status of the file that is replaced, if there is one.
+IoResult<> write_beside(std::string_view path, Pieces content, const struct stat* old,
                         IfExists if_exists) {
   static std::atomic<uint64_t> serial = 0;
   const std::filesystem::path target =
@@ -124,7 +142,7 @@ IoResult<> write_beside(std::string_view path, Pieces content, std::optional<mod
   for (;;) {
     const std::string beside =
         target.parent_path() / fmt::format(".tavorine-{}-{}.tmp", getpid(), serial++);
-    const auto written = write_new_file(beside, content, mode);
+    const auto written = write_new_file(beside, content, old);
     if (!written && written.error().code == EEXIST) continue;
     TRY(written);
     const auto renamed = rename_to(target, beside, if_exists);
@@ -173,12 +191,12 @@ Result<void, IoError> write_file_pieces(std::string_view path, Pieces pieces, If
   auto old = File::open(path, may_replace ? O_WRONLY : O_PATH | O_NOFOLLOW);
   if (!old) {
     if (old.error().code != ENOENT) return fail(old.error());
-    return write_beside(path, pieces, std::nullopt, if_exists);
+    return write_beside(path, pieces, nullptr, if_exists);
   }
   if (!may_replace) return fail(IoError{EEXIST});
   TRY_ASSIGN(const auto status, old->status());
   if (S_ISREG(status.st_mode)) {
-    const auto replaced = write_beside(path, pieces, status.st_mode & 0777, if_exists);
+    const auto replaced = write_beside(path, pieces, &status, if_exists);
     const int code = replaced ? 0 : replaced.error().code;
     const bool folder_refuses = code == EACCES || code == EPERM || code == EROFS || code == EBUSY;
     if (!folder_refuses) return replaced;

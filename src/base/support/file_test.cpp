@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <csignal>
@@ -16,6 +17,21 @@ TEST(WriteFile, FollowsLinksAndKeepsPermissions) {
   folder.run("echo old >target; chmod 640 target; ln -s target link");
   ASSERT_TRUE(write_file(folder.path("link"), as_bytes("new")));
   EXPECT_EQ(folder.run("readlink link; stat -c %a target; cat target"), "target\n640\nnew");
+}
+
+TEST(WriteFile, LeavesAFileToItsOwnerAndGroup) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root may give files away";
+  const fixtures::Workspace folder;
+  folder.run("chmod 777 .; touch private public; chown 1234:2345 *; chmod 640 private");
+  EXPECT_TRUE(write_file(folder.path("private"), as_bytes("new")));
+  EXPECT_EQ(folder.run("stat -c '%u %g %a' private"), "1234 2345 640\n");
+
+  // A stranger can keep neither. What only the old group could do, nobody but they can now.
+  folder.run("chmod 662 public");
+  ASSERT_EQ(setegid(3456) + seteuid(3456), 0);
+  EXPECT_TRUE(write_file(folder.path("public"), as_bytes("new")));
+  ASSERT_EQ(seteuid(0) + setegid(0), 0);
+  EXPECT_EQ(folder.run("stat -c '%u %g %a' public"), "3456 3456 622\n");
 }
 
 TEST(WriteFile, JoinsMorePiecesThanOneSystemCallTakes) {
