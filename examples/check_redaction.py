@@ -31,10 +31,10 @@ def top_left(geometry):
 
 
 def is_black(picture, corner, box):
-    """Whether the middle of a piece of text is, as redaction paints its line a little lower."""
+    """Whether the middle sixth of a piece of text is. The edge of the black is soft, and stepped if it is slanted."""
     left, top = corner
     x0, y0, x1, y1 = box
-    width, height = (x1 - x0) / 4, (y1 - y0) / 4
+    width, height = (x1 - x0) * 5 / 12, (y1 - y0) * 5 / 12
     middle = (x0 + width - left, top - y1 + height, x1 - width - left + 1, top - y0 - height + 1)
     return picture.crop(tuple(map(int, middle))).getbbox() is None
 

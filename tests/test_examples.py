@@ -68,15 +68,18 @@ def test_the_tour_writes_what_it_says(folder):
 
 def test_the_check_tells_gone_terms_from_those_in_sight(folder):
     pdf = Builder()
-    pdf.add_page(show("Ada") + show("QUILL", y=60), entries="/Rotate 90 /CropBox [10 50 150 260]")
+    slanted = "BT /F1 12 Tf .87 .5 -.5 .87 60 110 Tm (Osterfeld) Tj ET"
+    pdf.add_page(show("Ada") + show("QUILL", y=60) + slanted, entries="/Rotate 90 /CropBox [10 50 150 260]")
     Path("open.pdf").write_bytes(pdf.build())
     run("qpdf", "--encrypt", "", "owner", "256", "--modify=none", "--", "open.pdf", "page.pdf")
     document = tavorine.Document("page.pdf")
-    document.redact_text("Ada")
+    for term in ("Ada", "Osterfeld"):
+        document.redact_text(term)
     document.save("redacted.pdf")
     command = [sys.executable, "-B", ROOT / "examples/check_redaction.py", "page.pdf", "redacted.pdf"]
     for terms, is_clean, told in [
         (["Ada"], True, "Ada: gone"),
+        (["Osterfeld"], True, "Osterfeld: gone"),
         (["Ada", "Quill"], False, "Quill: still on page 1"),
         (["Eve"], False, "Eve: not found in page.pdf"),
     ]:
