@@ -385,20 +385,22 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
     std::ranges::move(support::possible_orders(comparable(support::with_plain_hyphens(query))),
                       std::back_inserter(needles));
   }
-  // Among letters from the right, "5 GB" looks like "GB 5" and is read so.
-  const std::string among_right_to_left =
-      support::visual_to_logical(support::logical_to_visual(needles[0], true), true);
+  const auto holds_any = [&](std::string_view letters) {
+    return std::ranges::any_of(
+        needles, [&](std::string_view needle) { return may_contain(letters, needle); });
+  };
+  // Only numbers leave open how a line with letters of both directions is to be read.
+  const bool has_number = std::ranges::any_of(needles[0], support::is_ascii_digit);
+  // In bytes. The time to turn a line can grow with the square of its brackets.
+  constexpr size_t kLongestLine = 2000;
   const auto holds_match = [&](std::string_view text) {
-    const std::string letters = comparable(text);
-    if (std::ranges::any_of(
-            needles, [&](std::string_view needle) { return may_contain(letters, needle); })) {
-      return true;
-    }
-    return among_right_to_left != needles[0] &&
-           std::ranges::any_of(support::split_lines(text), [&](std::string_view line) {
-             return support::has_right_to_left_letters(line) &&
-                    may_contain(comparable(line), among_right_to_left);
-           });
+    if (holds_any(comparable(text))) return true;
+    if (!has_number || !support::has_right_to_left_letters(text)) return false;
+    const bool starts_on_right = support::right_to_left_surplus(text) > 0;
+    return std::ranges::any_of(support::split_lines(text), [&](std::string_view line) {
+      return line.size() <= kLongestLine && support::mixes_directions(line) &&
+             holds_any(support::with_numbers_apart(comparable(line), starts_on_right));
+    });
   };
   const InterpreterSettings settings = opened_->text_settings();
   const auto matches = opened_->for_each_page(page_count(), [&](size_t index) {

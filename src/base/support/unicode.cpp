@@ -221,6 +221,18 @@ size_t count_unmatched_brackets(std::string_view text) {
   return open + closed;
 }
 
+std::string as_read(std::string_view visual, bool starts_on_right) {
+  constexpr auto kMode = UBIDI_REORDER_INVERSE_LIKE_DIRECT;
+  std::string logical = reordered(visual, starts_on_right, kMode);
+  // Fonts name a bracket by its meaning, or by its shape, which depends on the direction.
+  const size_t unmatched = count_unmatched_brackets(logical);
+  if (unmatched > 0) {
+    std::string mirrored = reordered(visual, starts_on_right, kMode, UBIDI_DO_MIRRORING);
+    if (count_unmatched_brackets(mirrored) < unmatched) logical = std::move(mirrored);
+  }
+  return logical;
+}
+
 bool is_printable(char32_t c) {
   return c == ' ' ||
          !(in_categories(c, U_GC_C_MASK | U_GC_Z_MASK) || has_property(c, UCHAR_GRAPHEME_EXTEND));
@@ -371,6 +383,14 @@ bool has_right_to_left_letters(std::string_view text) {
   return false;
 }
 
+bool mixes_directions(std::string_view text) {
+  if (!has_right_to_left_letters(text)) return false;
+  while (!text.empty()) {
+    if (is_left_to_right(pop_code_point(text))) return true;
+  }
+  return false;
+}
+
 std::ptrdiff_t right_to_left_surplus(std::string_view text) {
   std::ptrdiff_t surplus = 0;
   while (!text.empty()) {
@@ -381,16 +401,7 @@ std::ptrdiff_t right_to_left_surplus(std::string_view text) {
 }
 
 std::string visual_to_logical(std::string_view line, bool starts_on_right) {
-  constexpr auto kMode = UBIDI_REORDER_INVERSE_LIKE_DIRECT;
-  const std::string visual = with_latin_text(line, starts_on_right);
-  std::string logical = reordered(visual, starts_on_right, kMode);
-  // Fonts name a bracket by its meaning, or by its shape, which depends on the direction.
-  const size_t unmatched = count_unmatched_brackets(logical);
-  if (unmatched > 0) {
-    std::string mirrored = reordered(visual, starts_on_right, kMode, UBIDI_DO_MIRRORING);
-    if (count_unmatched_brackets(mirrored) < unmatched) logical = std::move(mirrored);
-  }
-  return without_latin_text(logical);
+  return without_latin_text(as_read(with_latin_text(line, starts_on_right), starts_on_right));
 }
 
 std::string logical_to_visual(std::string_view line, bool starts_on_right,
@@ -400,6 +411,10 @@ std::string logical_to_visual(std::string_view line, bool starts_on_right,
       reordered(std::string(letter_before).append(line), starts_on_right, UBIDI_REORDER_DEFAULT);
   visual.resize(visual.size() - letter_before.size());
   return visual;
+}
+
+std::string with_numbers_apart(std::string_view line, bool starts_on_right) {
+  return as_read(logical_to_visual(line, starts_on_right), /*starts_on_right=*/true);
 }
 
 std::string with_drawn_brackets(std::string_view line, bool starts_on_right) {

@@ -55,6 +55,8 @@ std::string to_plain_letters(std::string_view text);
 // Whether the letter is written from right to left, as in Hebrew and Arabic.
 bool is_right_to_left(char32_t c);
 bool has_right_to_left_letters(std::string_view text);
+// Whether the text has such letters and others that are written from left to right.
+bool mixes_directions(std::string_view text);
 // How many more of its letters are written so than from left to right.
 std::ptrdiff_t right_to_left_surplus(std::string_view text);
 // Between the characters of a line as they stand from left to right and the order in which they are
@@ -63,6 +65,10 @@ std::ptrdiff_t right_to_left_surplus(std::string_view text);
 std::string visual_to_logical(std::string_view line, bool starts_on_right);
 std::string logical_to_visual(std::string_view line, bool starts_on_right,
                               std::string_view letter_before = "");
+// The other way to read a line that has letters of both directions. Numbers beside a Latin word
+// look the same there whether they belong to it, as visual_to_logical has it, or to the text from
+// the right, as here.
+std::string with_numbers_apart(std::string_view line, bool starts_on_right);
 // The line as it is read, with each bracket as it is drawn there: "(" opens Hebrew text as ")".
 std::string with_drawn_brackets(std::string_view line, bool starts_on_right);
 // A search text as a page may have it: as it is read and, if it has such letters, as they stand
