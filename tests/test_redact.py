@@ -802,6 +802,23 @@ def test_numbers_that_change_places_among_right_to_left_letters_are_found_by_eve
     assert "".join(c for c, _, _ in glyphs(edited)).startswith("30-04-2025 \u062789 1-2 0700 \u05d0")
 
 
+@pytest.mark.parametrize(
+    "text, parts, other",
+    [
+        # Drawn from the right.
+        ("1387/08/14", [("14", 66.7), ("/", 63.4), ("08", 50), ("/", 46.7), ("1387", 20)], "14/08/1387"),
+    ],
+)
+def test_numbers_are_redacted_as_they_are_read_among_arabic_letters(text, parts, other, write, out):
+    pdf = Builder()
+    font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, '<61> <61> <0627>')} >>")
+    shown = show("a", 84) + "".join(show(part, x) for part, x in parts) + show(f"is {other} so", y=80)
+    add_bare_page(pdf, f"/Contents {pdf.add_stream(shown)} /Resources << /Font << /F1 {font} >> >>")
+    assert redact(write(pdf.build()), out, text).matches_found == 1
+    assert [x for _, x, y in glyphs(out) if y == 100] == [84]
+    assert "".join(c for c, _, y in glyphs(out) if y == 80) == f"is {other} so"
+
+
 HEBREW_NAME = "\u05de\u05e9\u05d4 \u05db\u05d4\u05df"  # "ezo pel" in the font below, as it is seen
 
 

@@ -208,10 +208,15 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   TRY_ASSIGN(matcher.expression_, compile(pattern_in_any_order(orders, kWithinWords)));
   TRY_ASSIGN(matcher.spaced_out_,
              compile(pattern_in_any_order(orders, R"([\x1D\x{AD}]?[\x1E\x1F\x{640}]*)")));
-  const auto from_right = support::possible_orders_from_right(sought);
-  if (from_right.size() > orders.size()) {
-    TRY_ASSIGN(matcher.among_right_to_left_,
-               compile(pattern_in_any_order(from_right, kWithinWords)));
+  if (!matcher.is_seen_from_right_) {
+    // Even what stands there in the same order, such as a date with slashes, may be drawn part by
+    // part from the right.
+    matcher.among_right_to_left_ = matcher.expression_;
+    const auto from_right = support::possible_orders_from_right(sought);
+    if (from_right.size() > orders.size()) {
+      TRY_ASSIGN(matcher.among_right_to_left_,
+                 compile(pattern_in_any_order(from_right, kWithinWords)));
+    }
   }
   // The digits of narrow columns stand as far apart as the letters of a spaced-out word.
   constexpr size_t kLongNumber = 4;

@@ -62,8 +62,7 @@ class TextMatcher {
   // Finds the letters of a literal text also where gaps part them, as in some headings. Null if
   // that would find others.
   std::shared_ptr<const re2::RE2> spaced_out_;
-  // Finds a literal text without right-to-left letters as it may stand among such. Null if that is
-  // no other order.
+  // Finds a literal text without right-to-left letters as it may stand among such. Null for others.
   std::shared_ptr<const re2::RE2> among_right_to_left_;
   bool is_literal_ = false;
   // Whether this is a right-to-left text, to be sought by the places of its letters too.
