@@ -807,6 +807,8 @@ def test_numbers_that_change_places_among_right_to_left_letters_are_found_by_eve
     [
         # Drawn from the right.
         ("1387/08/14", [("14", 66.7), ("/", 63.4), ("08", 50), ("/", 46.7), ("1387", 20)], "14/08/1387"),
+        # With brackets that are named by their shape.
+        ("(021) 45", [("45 (021)", 20)], "45 (021)"),
     ],
 )
 def test_numbers_are_redacted_as_they_are_read_among_arabic_letters(text, parts, other, write, out):

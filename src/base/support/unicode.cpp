@@ -126,6 +126,15 @@ std::string reordered(std::string_view line, bool starts_on_right, UBiDiReorderi
                          });
 }
 
+std::string as_it_stands(std::string_view line, bool starts_on_right,
+                         std::string_view letter_before, uint16_t options) {
+  spend_on_pairing_brackets(line);
+  std::string visual = reordered(std::string(letter_before).append(line), starts_on_right,
+                                 UBIDI_REORDER_DEFAULT, options);
+  visual.resize(visual.size() - letter_before.size());
+  return visual;
+}
+
 bool is_left_to_right(char32_t c) {
   return u_charDirection(static_cast<UChar32>(c)) == U_LEFT_TO_RIGHT;
 }
@@ -406,11 +415,7 @@ std::string visual_to_logical(std::string_view line, bool starts_on_right) {
 
 std::string logical_to_visual(std::string_view line, bool starts_on_right,
                               std::string_view letter_before) {
-  spend_on_pairing_brackets(line);
-  std::string visual =
-      reordered(std::string(letter_before).append(line), starts_on_right, UBIDI_REORDER_DEFAULT);
-  visual.resize(visual.size() - letter_before.size());
-  return visual;
+  return as_it_stands(line, starts_on_right, letter_before, 0);
 }
 
 std::string with_numbers_apart(std::string_view line, bool starts_on_right) {
@@ -436,14 +441,19 @@ std::vector<std::string> possible_orders(std::string_view text) {
   return {std::string(text)};
 }
 
-std::vector<std::string> possible_orders_from_right(std::string_view text) {
+std::vector<std::string> possible_orders_from_right(std::string_view text, bool may_be_mirrored) {
   std::vector<std::string> orders{std::string(text)};
   const auto add = [&](std::string order) {
     if (std::ranges::find(orders, order) == orders.end()) orders.push_back(std::move(order));
   };
-  add(logical_to_visual(text, true));
-  add(logical_to_visual(text, false));
-  add(logical_to_visual(text, true, "\u0627"));  // after an Arabic letter
+  const auto add_all = [&](uint16_t options) {
+    add(as_it_stands(text, true, "", options));
+    add(as_it_stands(text, false, "", options));
+    add(as_it_stands(text, true, "\u0627", options));  // after an Arabic letter
+  };
+  add_all(0);
+  // The end of "f(x)" is not the start of "(x)".
+  if (may_be_mirrored && count_unmatched_brackets(text) == 0) add_all(UBIDI_DO_MIRRORING);
   return orders;
 }
 

@@ -75,8 +75,10 @@ std::string with_drawn_brackets(std::string_view line, bool starts_on_right);
 // from left to right, which is the order in which many producers write them.
 std::vector<std::string> possible_orders(std::string_view text);
 // The same in a line that has such letters, even if the text has none: the groups of a phone number
-// stand there from right to left, and among Arabic letters so do the parts of a date.
-std::vector<std::string> possible_orders_from_right(std::string_view text);
+// stand there from right to left, and among Arabic letters so do the parts of a date. The fonts of
+// most pages name a bracket by its shape, so that it is mirrored there.
+std::vector<std::string> possible_orders_from_right(std::string_view text,
+                                                    bool may_be_mirrored = true);
 
 // RFC 4013. Nothing for text that the profile prohibits.
 std::optional<std::string> saslprep(std::string_view text);

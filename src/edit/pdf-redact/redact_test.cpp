@@ -130,6 +130,10 @@ TEST(TextMatcher, FindsRightToLeftLettersInEitherOrder) {
   EXPECT_TRUE(matcher.is_in("יד משה כהן"));
   EXPECT_TRUE(matcher.is_in("ןהכ השמ די"));
   EXPECT_FALSE(matcher.is_in("כהן משה"));
+  // Fonts name a bracket by its meaning, or by its shape.
+  const auto with_brackets = search_redact::build_matcher("משה (כהן)", true, false).value();
+  EXPECT_TRUE(with_brackets.is_in(")ןהכ( השמ"));
+  EXPECT_TRUE(with_brackets.is_in("(ןהכ) השמ"));
 }
 
 TEST(TextMatcher, FindsAWordHoweverFarItIsDrawnOut) {

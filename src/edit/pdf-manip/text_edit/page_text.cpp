@@ -238,8 +238,10 @@ PageText::Text PageText::read(TextSource source) const {
 std::vector<TextRange> PageText::find_in(TextSource source, const std::string& sought,
                                          bool ignore_case) const {
   const Text& text = text_with({.source = source});
-  const auto orders = text.has_right_to_left_letters ? support::possible_orders_from_right(sought)
-                                                     : std::vector{sought};
+  // A replacement could not tell how the font names its brackets.
+  const auto orders = text.has_right_to_left_letters
+                          ? support::possible_orders_from_right(sought, /*may_be_mirrored=*/false)
+                          : std::vector{sought};
   std::vector<TextRange> found;
   support::WorkTally work;
   Comparable page(text.characters, ignore_case);
