@@ -302,14 +302,17 @@ std::vector<Line> one_after_another(std::span<const Cell> cells) {
 }
 
 // The lines of a row cell by cell, or nothing if they are better read across. `next` is the line
-// below, if there is one. `is_contents` notes that they are a list of contents, for the calls with
-// fewer of them: there, a line without a number may well begin the next entry.
+// below, if there is one. `contents_end` notes where a list of contents ends, for later calls with
+// some of its lines: there, a line without a number may well begin the next entry.
 std::vector<Line> read_cells(std::span<const TextBand> lines, const TextBand* next,
-                             std::span<const double> boundaries, bool& is_contents) {
+                             std::span<const double> boundaries, const TextBand*& contents_end) {
   std::vector<Cell> cells = split_into_cells(lines, boundaries);
   for (size_t i = 1; i < cells.size(); ++i) {
     if (!are_paired(cells[i - 1], cells[i])) continue;
-    is_contents |= are_page_numbers(cells[i]);
+    // Two figures may as well belong to a label of two lines and to the next label.
+    if (cells[i].size() > 2 && are_page_numbers(cells[i])) {
+      contents_end = std::max(contents_end, lines.data() + lines.size());
+    }
     return {};
   }
   std::erase_if(cells, [](const Cell& cell) { return cell.empty(); });
@@ -324,8 +327,9 @@ std::vector<Line> read_cells(std::span<const TextBand> lines, const TextBand* ne
   if (!has_cell_of_several_lines || !are_drawn_one_by_one(texts)) return {};
   const auto label = lines.size() <= 3 ? find_label_of_figures(cells) : std::nullopt;
   if (label) {
+    const bool is_in_contents = next != nullptr && next < contents_end;
     const bool is_one_label =
-        (!is_contents && is_drawn_as_row(row, texts[*label], texts[*label + 1])) ||
+        (!is_in_contents && is_drawn_as_row(row, texts[*label], texts[*label + 1])) ||
         (next != nullptr ? is_set_apart(cells[*label], lines, *next)
                          : are_centred_figures(cells[*label + 1], cells[*label]));
     if (!is_one_label) return {};
@@ -367,17 +371,17 @@ void band_based_blocks(Fragments region, double median_font_size, std::vector<Li
   std::vector<TextBand> bands = group_spans_into_bands(region);
   join_centred_cells(bands, median_font_size);
   size_t examined = 0;
+  const TextBand* contents_end = bands.data();
   for (size_t start = 0; start < bands.size();) {
     Row row(median_font_size);
     size_t end = start;
     while (end < bands.size() && row.add(std::span(bands).subspan(end))) ++end;
 
     std::vector<Line> cells;
-    bool is_contents = false;
     for (; end > start + 1; --end) {
       examined += end - start;
       const TextBand* next = end < bands.size() ? &bands[end] : nullptr;
-      cells = read_cells({&bands[start], end - start}, next, row.boundaries(), is_contents);
+      cells = read_cells({&bands[start], end - start}, next, row.boundaries(), contents_end);
       if (!cells.empty() || examined > kRescanBudget) break;
     }
     if (cells.empty()) {

@@ -413,6 +413,29 @@ TEST(Layout, PartsTheEntriesOfAListOfContents) {
   }
 }
 
+// Its last two have no third beside them.
+TEST(Layout, PartsTheLastEntriesOfAListOfContents) {
+  const std::vector<TextSpan> spans{at(0, 39, "Players can waste gas"),
+                                    at(0, 25, "Funds can be drained"),
+                                    at(0, 12, "The fee is unfair to"),
+                                    at(0, 0, "those who win"),
+                                    at(200, 37, "15"),
+                                    at(200, 23, "15"),
+                                    at(200, 4, "16")};
+  EXPECT_EQ(page_text(spans),
+            "Players can waste gas 15\nFunds can be drained 15\n"
+            "The fee is unfair to\nthose who win 16\n");
+}
+
+// Two figures that rise make no list of contents.
+TEST(Layout, ReadsALabelOfTwoLinesAboveALargerFigure) {
+  for (const int y : {18, 24}) {
+    const std::vector<TextSpan> spans{at(0, 24, "Jean Pierre"), at(0, 12, "Dupont"),
+                                      at(0, 0, "Total"), at(200, y, "7"), at(200, 0, "12")};
+    EXPECT_EQ(page_text(spans), "Jean Pierre Dupont 7\nTotal 12\n") << y;
+  }
+}
+
 // Thousands of them would take minutes.
 TEST(Layout, TakesNoLongStaircaseForOneRow) {
   std::vector<TextSpan> spans;
