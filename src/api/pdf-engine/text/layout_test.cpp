@@ -524,6 +524,25 @@ TEST(Layout, ReadsALetterheadBeforeTheAddressBelowIt) {
             "A letterhead\nA letterhead\nA letterhead\nAn address\nAn address\nAn address\n");
 }
 
+// The last item may stand apart.
+TEST(Layout, ReadsTheMarksOfAListThatAreDrawnFirstWithTheirItems) {
+  for (const std::string mark : {"•", "-", "\uF0B7", "☐"}) {
+    for (const int last : {0, -12}) {
+      std::vector<TextSpan> spans;
+      for (const int y : {36, 12, last}) {
+        spans.push_back(at(0, y, mark));
+        spans.back().width = 5;
+      }
+      std::string expected;
+      for (const int y : {36, 24, 12, last}) {
+        if (y != 24) expected += mark + " ";
+        expected += spans.emplace_back(at(25, y, "More than enough text")).text + "\n";
+      }
+      EXPECT_EQ(page_text(spans), expected);
+    }
+  }
+}
+
 TEST(Layout, ReadsTheFieldsOfAFormAcross) {
   const std::vector<TextSpan> spans{at(0, 60, "Name"),
                                     at(0, 30, "Signature"),

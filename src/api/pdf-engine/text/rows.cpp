@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/support/unicode.h"
+#include "base/support/utf.h"
 
 namespace pdf_engine::text {
 namespace {
@@ -19,6 +20,17 @@ bool is_label(Fragments cell) {
   const std::string_view text = support::trim(cell.back().text);
   // Hebrew is still in the order in which it is seen.
   return text.ends_with(':') || text.starts_with(':') || text.ends_with("\uFF1A");
+}
+
+// Whether all that can be seen are marks such as bullets and boxes to tick.
+bool are_marks(Fragments cell) {
+  constexpr uint32_t kMostCharacters = 3;  // with the blanks about a mark
+  return std::ranges::all_of(cell, [](const Fragment& fragment) {
+    if (fragment.characters > kMostCharacters) return fragment.is_blank();
+    std::string_view text = support::trim(fragment.text);
+    return text.empty() ||
+           (!support::is_alphanumeric(support::pop_code_point(text)) && text.empty());
+  });
 }
 
 }  // namespace
@@ -43,7 +55,8 @@ bool is_figure(Fragments cell) {
 bool is_pair(Fragments left, Fragments right) {
   const double font_size = std::fmin(left.back().font_size, right.front().font_size);
   return std::abs(left.back().y - right.front().y) <= 0.28 * font_size &&
-         (is_figure(right) || (is_label(left) && !is_label(right)));
+         (is_figure(right) || (is_label(left) && !is_label(right)) || are_marks(left) ||
+          are_marks(right));
 }
 
 bool stand_side_by_side(std::span<const TextBand> bands, double gutter) {

@@ -15,7 +15,8 @@ inline bool is_text(size_t letters, size_t lines) {
 // Whether it is a number, or stands for one as a dash does in an empty cell.
 bool is_figure(Fragments cell);
 
-// Whether one text is of no use without the other, such as a label and its value.
+// Whether one text is of no use without the other, such as a label and its value, or a bullet and
+// its item.
 bool is_pair(Fragments left, Fragments right);
 
 // Whether some line on the left of a gutter shares its height with one on the right.
