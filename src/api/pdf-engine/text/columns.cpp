@@ -175,7 +175,7 @@ class Block {
     const size_t lines = std::min(left_.lines, right_.lines);
     const int texts = left_.is_running_text() + right_.is_running_text();
     return (texts == 2 && lines >= kFewestLines &&
-            (are_drawn_in_order() || stand_side_by_side(bands_, edge_))) ||
+            (are_drawn_in_order() || (stand_side_by_side(bands_, edge_) && !is_widely_spaced()))) ||
            (lines >= (texts > 0 ? kFewestNoteLines : kFewestLines) &&
             !reads_in_rows(bands_, edge_));
   }
@@ -184,6 +184,20 @@ class Block {
   bool are_drawn_in_order() const {
     return long_lines_ == 0 && left_.is_drawn_at_once() && right_.is_drawn_at_once() &&
            left_.last < right_.first;
+  }
+
+  // Whether most lines are as far apart as the rows of a table.
+  bool is_widely_spaced() const {
+    size_t lines = 0;
+    size_t far_lines = 0;
+    double last = INFINITY;
+    for (const TextBand& band : bands_) {
+      if (is_blank(band.spans)) continue;
+      ++lines;
+      far_lines += last - band.y > 1.8 * band.spans.front().font_size;
+      last = band.y;
+    }
+    return 2 * far_lines > lines;
   }
 
   // Whether it can be a page's foot: no running text, and on one side only.

@@ -724,6 +724,30 @@ TEST(Layout, ReadsRowByRowWhereCellsHoldRunningText) {
   EXPECT_EQ(page_text(spans), expected);
 }
 
+// Lines as far apart as these are rows, unless they were drawn as columns. Blank ones do not count.
+TEST(Layout, ReadsWidelySpacedLinesAsTheyWereDrawn) {
+  for (const bool is_drawn_by_column : {false, true}) {
+    for (const bool has_blank_lines : {false, true}) {
+      std::vector<TextSpan> spans;
+      for (int row = 0; row < 8; ++row) {
+        for (const int x : {0, 260}) spans.push_back(running_text(x, -20 * row));
+      }
+      if (is_drawn_by_column) std::ranges::stable_sort(spans, {}, &TextSpan::x);
+      std::string expected;
+      for (const TextSpan& span : spans) {
+        expected += span.text + (is_drawn_by_column || span.x > 0 ? "\n" : " ");
+      }
+      for (int row = 0; has_blank_lines && row < 8; ++row)
+        spans.push_back(at(0, -20 * row - 10, " "));
+      std::string text = page_text(spans);
+      const auto blank_lines =
+          std::ranges::unique(text, [](char a, char b) { return a == '\n' && b == '\n'; });
+      text.erase(blank_lines.begin(), blank_lines.end());
+      EXPECT_EQ(text, expected);
+    }
+  }
+}
+
 TEST(Layout, ReadsACaptionAcrossTheGutterBelowIt) {
   std::vector<TextSpan> spans{at(0, 12, "Before: 258 words"), at(238, 12, "After:"),
                               at(270, 12, "135 words")};
