@@ -526,7 +526,7 @@ TEST(Layout, ReadsALetterheadBeforeTheAddressBelowIt) {
 
 // The last item may stand apart.
 TEST(Layout, ReadsTheMarksOfAListThatAreDrawnFirstWithTheirItems) {
-  for (const std::string mark : {"•", "-", "\uF0B7", "☐"}) {
+  for (const std::string mark : {"•", "-", "\uF0B7", "☐", "12.", "a)"}) {
     for (const int last : {0, -12}) {
       std::vector<TextSpan> spans;
       for (const int y : {36, 12, last}) {

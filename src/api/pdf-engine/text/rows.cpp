@@ -22,13 +22,15 @@ bool is_label(Fragments cell) {
   return text.ends_with(':') || text.starts_with(':') || text.ends_with("\uFF1A");
 }
 
-// Whether all that can be seen are marks such as bullets and boxes to tick.
+// Whether nothing else can be seen than the marks of a list: bullets, boxes to tick, "12." or "a)".
 bool are_marks(Fragments cell) {
-  constexpr uint32_t kMostCharacters = 3;  // with the blanks about a mark
+  constexpr uint32_t kMostCharacters = 4;
   return std::ranges::all_of(cell, [](const Fragment& fragment) {
     if (fragment.characters > kMostCharacters) return fragment.is_blank();
     std::string_view text = support::trim(fragment.text);
-    return text.empty() ||
+    // Two letters may well be a word, as in "Sl. No." above a column.
+    const bool is_number = fragment.letters < 2 && (text.ends_with('.') || text.ends_with(')'));
+    return is_number || text.empty() ||
            (!support::is_alphanumeric(support::pop_code_point(text)) && text.empty());
   });
 }
