@@ -627,13 +627,17 @@ def test_notes_within_a_picture_go_and_it_looks_the_same(write, out):
     exif[0x13B] = SECRET  # the artist
     colours = Image.merge("RGB", [Image.linear_gradient("L").rotate(turn) for turn in (0, 90, 180)])
     colours.save(jpeg, "JPEG", exif=exif, comment=SECRET)
+    file = jpeg.getvalue()
     pdf = Builder()
     entries = "/Subtype /Image /Width 256 /Height 256 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Filter"
-    plain = pdf.add_stream(jpeg.getvalue(), f"{entries} /DCTDecode")
-    filters = "[/FlateDecode /DCTDecode] /DecodeParms [null << /ColorTransform 0 >>]"
-    deflated = pdf.add_stream(zlib.compress(jpeg.getvalue()), f"{entries} {filters}")
-    drawing = "q 60 0 0 60 20 20 cm /A Do Q q 60 0 0 60 100 20 cm /B Do Q"
-    pdf.add_page(show(SECRET) + drawing, f"/XObject << /A {plain} /B {deflated} >>")
+    images = [pdf.add_stream(file, f"{entries} /DCTDecode")]
+    # A mere dictionary counts for neither filter.
+    for parameters in ("[null << /ColorTransform 0 >>]", "<< /ColorTransform 0 >>"):
+        filters = f"[/FlateDecode /DCTDecode] /DecodeParms {parameters}"
+        images.append(pdf.add_stream(zlib.compress(file), f"{entries} {filters}"))
+    drawing = " ".join(f"q 50 0 0 50 {10 + 60 * i} 20 cm /I{i} Do Q" for i in range(3))
+    xobjects = " ".join(f"/I{i} {image}" for i, image in enumerate(images))
+    pdf.add_page(show(SECRET) + drawing, f"/XObject << {xobjects} >>")
     source = write(pdf.build())
     redact(source, out, SECRET)
     with fitz.open(source) as before, fitz.open(out) as after:

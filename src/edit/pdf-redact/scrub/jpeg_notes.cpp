@@ -63,21 +63,24 @@ void drop_jpeg_notes(Document& document, const Lookup& stream) {
   const auto last = filters.empty() ? std::nullopt : filters.back().name();
   if (last != "DCTDecode" && last != "DCT") return;
 
-  // Some producers deflate the file once more.
-  const bool is_wrapped = filters.size() > 1;
-  const auto unwrapped = is_wrapped ? stream.stream()->get_plain_content() : ByteVector();
-  if (!unwrapped) return;
-  auto bare = without_notes(is_wrapped ? *unwrapped : stream.stream()->content());
-  if (!bare) return;
-  Stream& changed = *document.get_stream_mut(*stream.id()).value();
-  if (is_wrapped) {
-    if (const Lookup all = stream["DecodeParms"]; all.array()) {
-      const Lookup own = all.at(filters.size() - 1);
-      changed.dict.set("DecodeParms", own ? *own.object() : Object());
+  Stream file = *stream.stream();
+  if (filters.size() > 1) {
+    // Some producers deflate the file once more. Several filters have their parameters in an array,
+    // and any others count for none of them.
+    const Lookup parameters = stream["DecodeParms"];
+    if (!parameters.array()) file.dict.remove("DecodeParms");
+    auto unwrapped = file.get_plain_content();
+    if (!unwrapped) return;
+    file.set_plain_content(*std::move(unwrapped));
+    file.dict.set("Filter", "DCTDecode");
+    if (const Lookup own = parameters.at(filters.size() - 1)) {
+      file.dict.set("DecodeParms", *own.object());
     }
-    changed.dict.set("Filter", "DCTDecode");
   }
-  changed.set_content(*std::move(bare));
+  auto bare = without_notes(file.content());
+  if (!bare) return;
+  file.set_content(*std::move(bare));
+  *document.get_stream_mut(*stream.id()).value() = std::move(file);
 }
 
 }  // namespace pdf_redact
