@@ -626,8 +626,10 @@ def test_notes_within_a_picture_go_and_it_looks_the_same(write, out):
     jpeg, exif = io.BytesIO(), Image.Exif()
     exif[0x13B] = SECRET  # the artist
     colours = Image.merge("RGB", [Image.linear_gradient("L").rotate(turn) for turn in (0, 90, 180)])
-    colours.save(jpeg, "JPEG", exif=exif, comment=SECRET)
-    file = jpeg.getvalue()
+    colours.save(jpeg, "JPEG", exif=exif, comment=SECRET, progressive=True)
+    first_scans, mark, last_scan = jpeg.getvalue().rpartition(b"\xFF\xDA")
+    note = b"\xFF\xFE\0\2" + SECRET.encode()  # Its length leaves the text out.
+    file = first_scans + note + mark + last_scan + jpeg.getvalue()
     pdf = Builder()
     entries = "/Subtype /Image /Width 256 /Height 256 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Filter"
     images = [pdf.add_stream(file, f"{entries} /DCTDecode")]

@@ -7,7 +7,7 @@
 namespace pdf_redact {
 
 // A JPEG file without what cameras and programs noted in it about the picture: comments, EXIF, XMP
-// and the like. Nothing if there are none, or if the file is damaged before its picture.
+// and the like, and whatever follows its end. Nothing if there are none, or if it is no such file.
 std::optional<ByteVector> without_notes(Bytes jpeg);
 
 // Does that to a stream of the document, if it is such a file. The picture stays the same.
