@@ -1415,6 +1415,12 @@ def cut_short(pdf):
     add_bare_page(pdf, f"/Contents {pdf.add_stream(data[:-80], '/Filter /FlateDecode')}")
 
 
+def last_run_cut_short(pdf):
+    """Some readers show what is there of it."""
+    data = b"\1q \x7F" + show(SECRET).encode()
+    add_bare_page(pdf, f"/Contents {pdf.add_stream(data, '/Filter /RunLengthDecode')}")
+
+
 def refused_map(pdf):
     map_ = to_unicode(pdf, "<00000000> <FFFFFFFF> <0000>", "<00000000> <FFFFFFFF>")
     stream = pdf.add_stream(show(SECRET))
@@ -1461,6 +1467,7 @@ def jpx_image(pdf):
     [
         (content("BT ) (Secret) Tj ET"), "cannot read the text of page 2"),
         (cut_short, "cannot read the text of page 2: .* end early"),
+        (last_run_cut_short, "cannot read the text of page 2: .* end early"),
         (damaged_font, "cannot read the text of page 2: one of its fonts is damaged"),
         (font_with_stray_delimiter, "cannot read the text of page 2: one of its resources is damaged"),
         (annotations_with_stray_delimiter, "cannot read the text of page 2: one of its annotations is damaged"),

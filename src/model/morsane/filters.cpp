@@ -244,8 +244,17 @@ bool reads_to_end(const Step& step, Bytes input) {
     case Filter::Lzw:
       return codec::lzw::decode(input, step.has_early_change()).status != DecodeStatus::Damaged;
     case Filter::Ascii85: return codec::ascii_85::decode(input).status != DecodeStatus::Damaged;
-    default: return true;
+    case Filter::RunLength:
+      return codec::run_length::decode(input).status != DecodeStatus::Truncated;
+    // These fail as a whole, or give pixels.
+    case Filter::AsciiHex:
+    case Filter::CcittFax:
+    case Filter::Jbig2:
+    case Filter::Jpx:
+    case Filter::Dct:
+    case Filter::Crypt: break;
   }
+  return true;
 }
 
 }  // namespace
