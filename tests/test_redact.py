@@ -490,6 +490,33 @@ def test_a_text_that_is_clipped_where_the_next_cell_starts_leaves_that_cell(term
     assert glyphs(out) == []
 
 
+def clipped(text, x, box):
+    return f"q {box} re W n {show(text, x)} Q\n"
+
+
+UPPER, LOWER, NOWHERE = "0 104 200 96", "0 0 200 104", "0 0 1 1"
+
+
+@pytest.mark.parametrize(
+    ("term", "content", "left"),
+    [
+        # A cell that spans two rows, drawn with each or after both.
+        ("Ada 7", show("Ada") + clipped("7", 90, UPPER) + show("Eva", y=80) + clipped("7", 90, LOWER), "Eva"),
+        ("Ada Quill", show("Ada", y=110) + clipped("Quill", 90, UPPER) + clipped("Quill", 90, LOWER), ""),
+        # In Helvetica a V is 8 wide, and "Maria " 33.34.
+        ("VCC", show("VCC") + clipped("CC", 28, NOWHERE), ""),
+        ("VCC", clipped("CC", 28, NOWHERE) + show("VCC"), ""),
+        # The hidden end of a long text has one letter in common with the next cell.
+        ("Otto", clipped("Maria Osterfeld", 20, "20 90 33 20") + show("Otto", 53.34), "Maria Osterfeld"),
+    ],
+)
+def test_all_copies_of_a_text_go_however_each_is_clipped(term, content, left, write, out):
+    pdf = Builder()
+    pdf.add_page(content)
+    assert redact(write(pdf.build()), out, term).matches_found == 1
+    assert "".join(c for c, _, _ in glyphs(out)) == left
+
+
 @pytest.mark.parametrize(
     ("clip", "entries"),
     [

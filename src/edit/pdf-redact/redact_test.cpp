@@ -374,6 +374,18 @@ TEST(SearchAndRedact, CountsTheWorkOnActionsThatLinksShare) {
   }
 }
 
+TEST(SearchAndRedact, CountsTheWorkOnLettersInOnePlace) {
+  for (const bool is_one_place : {false, true}) {
+    std::string content;
+    for (int i = 0; i < 3000; ++i) {
+      const std::string x = std::to_string(i);
+      content += "q " + x + " 0 4000 400 re W n BT /F1 10 Tf " + (is_one_place ? "3000" : x) +
+                 " 399 Td (a) Tj ET Q ";
+    }
+    EXPECT_EQ(takes_much_work(fixtures::text_page(content)), is_one_place);
+  }
+}
+
 TEST(SearchAndRedact, LooksThroughSharedListsOnce) {
   constexpr int kCount = 2000;
   fixtures::PdfBuilder pdf;

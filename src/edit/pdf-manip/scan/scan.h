@@ -4,6 +4,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "base/geometry/affine.h"
@@ -139,9 +140,10 @@ struct Scan {
   geometry::Rect cell_in_line(const Glyph& glyph) const {
     return cell(glyph, show_of(glyph).state.font->heights_in_line());
   }
-  // What shows of a box around the glyph. Nothing if it is clipped away.
+  // What shows of a box around one of the glyphs. Nothing if it is clipped away.
   std::optional<geometry::Rect> seen_part(const geometry::Rect& box, const Glyph& glyph) const {
-    const geometry::Rect& clip = show_of(glyph).clip;
+    const auto own = glyph_clips.find(&glyph - glyphs.data());
+    const geometry::Rect& clip = own == glyph_clips.end() ? show_of(glyph).clip : own->second;
     return clip.overlaps(box) ? std::optional(box.intersect(clip)) : std::nullopt;
   }
   // Both are of this scan. From the end of one glyph to the start of the next, in em. Nothing if
@@ -158,6 +160,8 @@ struct Scan {
   std::vector<MarkedContent> marked_content;
   std::vector<Show> shows;
   std::vector<Glyph> glyphs;
+  // By index, for glyphs to which the clip of their operation does not apply. A scanner gives none.
+  std::unordered_map<size_t, geometry::Rect> glyph_clips;
   std::vector<Image> images;
   std::vector<Mask> masks;
   // Operations, array elements and bytes of text together: what the scan cost.

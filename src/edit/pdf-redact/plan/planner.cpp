@@ -6,6 +6,7 @@
 #include "base/support/work.h"
 #include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-redact/plan/annotation_texts.h"
+#include "edit/pdf-redact/plan/copies.h"
 #include "edit/pdf-redact/plan/occurrences.h"
 #include "edit/pdf-redact/plan/overlay.h"
 #include "edit/pdf-redact/plan/shapes.h"
@@ -83,7 +84,8 @@ Planner::Planner(const Document& document, std::shared_ptr<const pdf_manip::Page
       unshown_(document, matcher, extractor_, plan_) {}
 
 Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
-  TRY_ASSIGN(const auto layers, extractor_.scan_page(page));
+  TRY_ASSIGN(auto layers, extractor_.scan_page(page));
+  for (Layer& layer : layers) unite_clips_of_copies(layer.scan);
   Findings findings;
   std::vector<Choice> chosen;
   std::vector<Rect> cores;
