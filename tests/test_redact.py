@@ -989,13 +989,17 @@ def test_a_blank_under_the_letters_before_takes_none_along(write, out):
         ("(Rati) Tj 24 0 Td ( ) Tj 0 0 Td (fied) Tj", "Rati fied"),
         ("(Rati\255fied) Tj", "Ratified"),
         ("(Rati\255fied) Tj", "Rati-fied"),
+        ("(Page \240of) Tj", "Page of"),
     ],
 )
 def test_words_are_parted_and_joined_alike_by_every_method(shown, text, write, out):
     pdf = Builder()
     widths = 120 * "500 " + 45 * "0 "  # none for the soft hyphen, which is not shown
+    placeholder = pdf.add_stream(
+        "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <A0> <0000> endbfchar"
+    )
     font = HELVETICA.replace("Type1", "TrueType").replace(
-        ">>", f"/FirstChar 9 /LastChar 173 /Widths [{widths}] >>"
+        ">>", f"/FirstChar 9 /LastChar 173 /Widths [{widths}] /ToUnicode {placeholder} >>"
     )
     stream = pdf.add_stream(f"BT /F1 12 Tf 14 TL 20 100 Td {shown} ET")
     add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")

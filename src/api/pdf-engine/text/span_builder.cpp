@@ -32,19 +32,22 @@ void describe_font(const font::Font& font, SpanAppearance& appearance) {
   appearance.is_monospace = data->is_monospace;
 }
 
+// Whether a glyph says and shows nothing. macOS leaves one where it draws the number of the page
+// later. Font::code_of in pdf-manip/fonts knows them too.
+bool is_placeholder(std::string_view text, const font::Glyph& glyph) {
+  return text == "\uFFFD" && glyph.advance() == 0 && !glyph.is_drawn();
+}
+
 // Whether the text is a vowel point or another mark on a Hebrew, Arabic or Syriac letter.
 bool is_point(std::string_view text) {
-  if (text.empty() || static_cast<uint8_t>(text[0]) < 0xD6) return false;
   const char32_t c = support::pop_code_point(text);
-  return c < 0x900 && support::is_mark(c);
+  return c >= 0x580 && c < 0x900 && support::is_mark(c);
 }
 
 // Whether the text is a zero-width space, a direction mark or the like. Some producers draw the
 // blank between two words as one, with the width of a space.
 bool is_unseen(std::string_view text) {
-  const bool is_ascii = text.empty() || static_cast<uint8_t>(text[0]) < 0x80;
-  return !is_ascii && support::is_invisible(text) &&
-         support::is_invisible(support::to_plain_letters(text));
+  return support::is_invisible(text) && support::is_invisible(support::to_plain_letters(text));
 }
 
 RenderMode render_mode(const GlyphDrawMode& mode) {
@@ -75,11 +78,14 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   // Text that is printed again to look bold has an empty one, and leaves no trace.
   if (!text || (actual_texts_ > 0 && text->empty() && !follows_last(placed))) return;
   support::replace_control_characters(*text);
-  if (is_point(*text)) return add_points(*text);
-  if (is_unseen(*text)) {
-    // What it covers is a gap like any other. No width at all would stand for an unknown one.
-    placed.advance = 0.001 * placed.em;
-    placed.padding = 0;
+  if (!text->empty() && static_cast<uint8_t>(text->front()) >= 0x80) {
+    if (is_placeholder(*text, glyph)) return;
+    if (is_point(*text)) return add_points(*text);
+    if (is_unseen(*text)) {
+      // What it covers is a gap like any other. No width at all would stand for an unknown one.
+      placed.advance = 0.001 * placed.em;
+      placed.padding = 0;
+    }
   }
   if (*text == " ") {
     if (is_idle_blank(placed)) return;

@@ -94,7 +94,10 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
     // for search, where /Widths need not list the code.
     if (code.text == "\u00AD" && has_glyph(code)) code.text = "-";
     code.is_blank = !code.text.empty() && support::trim(code.text).empty();
-    code.is_invisible = support::is_invisible(code.text);
+    // As SpanBuilder in pdf-engine/text has it.
+    const bool is_placeholder = code.text == "\uFFFD" && code.width == 0 &&
+                                reader_->presence(character) != GlyphPresence::Drawn;
+    code.is_invisible = is_placeholder || support::is_invisible(code.text);
   }
   return known->second;
 }
