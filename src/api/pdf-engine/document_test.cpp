@@ -50,6 +50,15 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
        "f(t) is\n"},
       {"[(as) -611 (t) -611 (is)] TJ /F2 12 Tf 16.008 0 Td (\\() Tj 7.332 0 Td (\\)) Tj",
        "as (t) is\n"},
+      // Marks of footnotes and indices that are drawn after their line.
+      {"[(paid) -490 (by you)] TJ /F1 6 Tf 22.68 4 Td (1) Tj", "paid1 by you\n"},
+      {"[(paid ) -212 (by you)] TJ /F1 6 Tf 22.68 4 Td (1) Tj", "paid1 by you\n"},
+      {"[(H) -333 (O, CO) -333 ( too)] TJ /F1 7 Tf 8.664 -2 Td (2) Tj 38 0 Td (2) Tj",
+       "H2O, CO2 too\n"},
+      {"[(paid ) -212 (by you)] TJ 0 -10 Td (now) Tj /F1 6 Tf 22.68 4 Td (1) Tj",
+       "paid by you\nnow1\n"},
+      // The digit is 0.139 em from either word.
+      {"(page   of 3) Tj /F2 12 Tf 28.356 0 Td (1) Tj", "page 1 of 3\n"},
       {"[(all\\240) -200 (levels)] TJ", "all\u00A0levels\n"},
       {"(one) Tj ) 0 -20 Td (two) Tj", "one\ntwo\n"},
       {"2 Tr (both ways) Tj", "both ways\n"},
@@ -173,17 +182,20 @@ TEST(ExtractText, ReportsWhereAndHowASpanIsDrawn) {
 }
 
 TEST(ExtractText, SplitsASpanThatHasAnotherInAGap) {
-  const auto page = fixtures::text_page(
-      "BT /F1 10 Tf 50 30 Td [(ab) -333 (cde)] TJ 1 0 0 rg 11.12 0 Td (-) Tj ET");
-  const auto spans = open(page).extract_text_blocks(0).value().at(0).spans;
-  ASSERT_EQ(spans.size(), 3U);
-  EXPECT_EQ(spans[1].text, "-");
-  EXPECT_EQ(spans[2].text, "cde");
-  EXPECT_NEAR(spans[0].width, 5.56 + 5.56, 1e-4);
-  EXPECT_NEAR(spans[2].x, 50 + 11.12 + 3.33, 1e-4);
-  EXPECT_NEAR(spans[2].width, 5 + 5.56 + 5.56, 1e-4);
-  EXPECT_NEAR(spans[2].appearance->transform.e, spans[2].x, 1e-4);
-  EXPECT_EQ(spans[2].appearance->char_boxes.size(), 3U);
+  for (const std::string_view text : {"(ab) -490 (cde)", "(ab ) -212 (cde)"}) {
+    const auto page = fixtures::text_page(
+        fmt::format("BT /F1 10 Tf 50 30 Td [{}] TJ 1 0 0 rg 11.12 0 Td (-) Tj ET", text));
+    const auto spans = open(page).extract_text_blocks(0).value().at(0).spans;
+    ASSERT_EQ(spans.size(), 3U);
+    EXPECT_EQ(spans[1].text, "-");
+    EXPECT_EQ(spans[2].text, "cde");
+    EXPECT_NEAR(spans[0].width, 5.56 + 5.56, 1e-4);
+    EXPECT_EQ(spans[0].appearance->char_boxes.size(), 2U);
+    EXPECT_NEAR(spans[2].x, 50 + 11.12 + 4.9, 1e-4);
+    EXPECT_NEAR(spans[2].width, 5 + 5.56 + 5.56, 1e-4);
+    EXPECT_NEAR(spans[2].appearance->transform.e, spans[2].x, 1e-4);
+    EXPECT_EQ(spans[2].appearance->char_boxes.size(), 3U);
+  }
 }
 
 // Every place on the page starts like the text that is sought.

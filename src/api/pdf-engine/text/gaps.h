@@ -1,5 +1,5 @@
 // The blanks that glyphs leave for later ones. Some producers draw the words of a line first, and
-// then the hyphens between them in another font.
+// then the hyphens between them in another font, the marks of footnotes or the number of the page.
 #pragma once
 
 #include <vector>
@@ -9,11 +9,20 @@
 
 namespace pdf_engine::text {
 
-// Those in the last text that has some. Each stands for a space in a span.
+// Those in the last text that has some.
 class Gaps {
  public:
-  // Notes the gap that the next character of the last span is for.
-  void add(const std::vector<TextSpan>& spans, geometry::Point start, geometry::Point end);
+  // A place on the page, and what the span has before it.
+  struct Edge {
+    geometry::Point pen;
+    size_t text;  // in bytes
+    size_t glyphs;
+  };
+  static Edge end_of(const TextSpan& span, geometry::Point pen);
+
+  // Notes the gap at the end of the last span, which has blanks for it from `start` on. The next
+  // character stands at `end`.
+  void add(const std::vector<TextSpan>& spans, const Edge& start, geometry::Point end);
   void clear() { gaps_.clear(); }
 
   // If the glyph stands in a gap, splits the span there. What follows the gap becomes the last
@@ -26,11 +35,12 @@ class Gaps {
 
  private:
   struct Gap {
+    bool has_room_for(const Placement& glyph) const;
+
     size_t span;
-    size_t text_before;  // in bytes
-    size_t glyphs_before;
-    geometry::Point start;
-    geometry::Point end;
+    double font_size;  // of the text around it
+    Edge start;
+    Edge end;
   };
 
   std::vector<Gap> gaps_;

@@ -180,6 +180,7 @@ void SpanBuilder::add_points(const std::string& points) {
     support::spend_work(spans_.back().text.size() / 16);
     spans_.back().text.insert(0, points);
     gaps_.clear();
+    blank_start_.reset();
     withheld_blank_.reset();
   } else {
     points_ += points;
@@ -210,6 +211,7 @@ bool SpanBuilder::extend_span(std::string_view text, const Placement& placed) {
   // Most letters just go on where the last one ended.
   if (visible_gap < support::kLeastWordGap && !withheld_blank_) {
     is_apart_ = support::has_space_between(span.text, text);
+    if (is_apart_) note_drawn_blank(text, placed);
   } else if (!part_words(visible_gap, text, placed)) {
     return false;
   }
@@ -234,18 +236,34 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
     const bool has_seam = span.text[*withheld_blank] == kSeam;
     span.text.replace(*withheld_blank, has_seam ? 1 : 0, " ");
   }
+  if (has_space) note_drawn_blank(text, placed);
   if (!is_apart || has_space) return true;
   if (was_apart && support::is_letter_spacing(visible_gap, last_spacing_, span.text, text)) {
     withheld_blank_ = span.text.size();
     return true;
   }
   if (runs_over_text(placed)) return false;
-  gaps_.add(spans_, last_.visible_end(), placed.pen);
+  const Gaps::Edge word_end = Gaps::end_of(span, last_.visible_end());
   // Letters that are placed one by one may make a word, which a search is to find.
   const bool may_be_nothing = detail_ == Detail::Seams && was_apart;
   if (may_be_nothing) withheld_blank_ = span.text.size();
   span.text += may_be_nothing ? kSeam : ' ';
+  if (!text.empty()) gaps_.add(spans_, word_end, placed.pen);
   return true;
+}
+
+// Blanks that are drawn may yet be for other text, if they are wide enough.
+void SpanBuilder::note_drawn_blank(std::string_view text, const Placement& placed) {
+  constexpr double kWidestBlank = 0.45;  // in em
+  if (text == " ") {
+    if (!blank_start_) blank_start_ = Gaps::end_of(spans_.back(), last_.visible_end());
+    return;
+  }
+  const auto start = std::exchange(blank_start_, std::nullopt);
+  if (start && !text.empty() &&
+      dot(placed.direction, placed.pen - start->pen) > kWidestBlank * placed.em) {
+    gaps_.add(spans_, *start, placed.pen);
+  }
 }
 
 // Adds the blank before text in another style where only the tight spacing of the line tells it.
@@ -300,6 +318,7 @@ void SpanBuilder::drop_idle_blank(const Placement& next) {
   if (letter_end ? meet(next, next.pen, *letter_end)
                  : pending_adjustment_ > 0 && meet(next, next.pen, last_.pen)) {
     spans_.back().text.pop_back();
+    blank_start_.reset();
     last_.pen = next.pen;
     last_.advance = last_.padding = 0;
   }
@@ -361,6 +380,7 @@ void SpanBuilder::start_span(std::string_view text, const Placement& placed) {
   const double rise = cross(placed.direction, jump) / placed.size;
   is_drawn_late_ = rise > 0.1 || (rise > -0.1 && dot(placed.direction, jump) < 0);
   is_apart_ = true;
+  blank_start_.reset();
   withheld_blank_.reset();
   // With what layout makes of it.
   support::spend_memory(4 * sizeof(TextSpan) + (appearance_ ? sizeof(SpanAppearance) : 0));

@@ -59,6 +59,7 @@ class SpanBuilder {
   // Not inline, so that nearly all glyphs pay for the comparison alone.
   [[gnu::noinline]] bool looks_like_last(const Color* color);
   bool part_words(double visible_gap, std::string_view text, const Placement& placed);
+  void note_drawn_blank(std::string_view text, const Placement& placed);
   void end_tight_word(std::string_view text, const Placement& placed);
   bool runs_over_text(const Placement& placed) const;
   bool lies_over_last(const Placement& placed) const;
@@ -79,6 +80,7 @@ class SpanBuilder {
   std::vector<TextSpan> spans_;
   std::shared_ptr<SpanAppearance> appearance_;  // of the last span
   Gaps gaps_;
+  std::optional<Gaps::Edge> blank_start_;  // if the last span ends with blanks that are drawn
   Ideographs ideographs_;
   bool is_drawn_late_ = false;  // whether the last span is to the left of others, or above them
   std::string points_;          // those that wait for their letter
