@@ -57,6 +57,9 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
        "H2O, CO2 too\n"},
       {"[(paid ) -212 (by you)] TJ 0 -10 Td (now) Tj /F1 6 Tf 22.68 4 Td (1) Tj",
        "paid by you\nnow1\n"},
+      // Raised by more than the baselines of one line differ elsewhere.
+      {"[(paid) -490 (by you)] TJ /F1 6 Tf 22.68 5.2 Td (1) Tj", "paid1 by you\n"},
+      {"( By you) Tj /F1 6 Tf -3.5 5.2 Td (1) Tj", "1 By you\n"},
       // The digit is 0.139 em from either word.
       {"(page   of 3) Tj /F2 12 Tf 28.356 0 Td (1) Tj", "page 1 of 3\n"},
       {"[(all\\240) -200 (levels)] TJ", "all\u00A0levels\n"},

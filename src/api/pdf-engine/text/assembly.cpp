@@ -40,16 +40,21 @@ std::string in_logical_order(std::string text, std::optional<bool> starts_on_rig
   return is_in_order ? text : support::visual_to_logical(text, *starts_on_right);
 }
 
-// Puts small print that follows at once on other text, such as the mark of a footnote or the end of
-// "3rd", on the baseline of that text. `drawn` is in drawing order.
+// Puts small print beside the text that was drawn before it, such as the mark of a footnote or the
+// end of "3rd", on the baseline of that text. `drawn` is in drawing order.
 void level_small_print(std::span<Fragment> drawn) {
   if (drawn.empty()) return;
   const Fragment* base = &drawn.front();
   for (size_t i = 1; i < drawn.size(); ++i) {
     Fragment& fragment = drawn[i];
-    const double gap = fragment.x - drawn[i - 1].right();
-    if (fragment.font_size < 0.85 * base->font_size && std::abs(gap) < 0.25 * base->font_size &&
-        std::abs(fragment.y - base->y) < fragment.font_size) {
+    const double size = base->font_size;
+    const double rise = fragment.y - base->y;
+    const bool follows = std::abs(fragment.x - drawn[i - 1].right()) < 0.25 * size;
+    // As a mark does that is drawn after its whole line. Roots and limits are higher or lower.
+    const bool precedes = rise > 0.2 * size && rise < 0.6 * size &&
+                          std::abs(drawn[i - 1].x - fragment.right()) < 0.35 * size;
+    if (fragment.font_size < 0.85 * size && std::abs(rise) < fragment.font_size &&
+        (follows || precedes)) {
       fragment.y = base->y;
     } else {
       base = &fragment;
