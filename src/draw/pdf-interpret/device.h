@@ -69,6 +69,9 @@ class Device {
   // to a device that wants only glyphs.
   virtual void push_actual_text(const std::string& /*text*/) {}
   virtual void pop_actual_text() {}
+  // Where a rectangle is painted, or a line along an axis: its bounds in device space, within the
+  // rectangles that clip it. Sent only to a device that wants only glyphs.
+  virtual void note_ruling(const geometry::Rect& /*painted*/) {}
 
   // `transform` maps the declared grid of samples, with its origin at the top left, to device
   // space. An image comes with no soft mask and Normal blending; where it needs more than that, or

@@ -9,6 +9,7 @@
 #include "draw/pdf-interpret/device.h"
 #include "draw/pdf-interpret/interpret/clipped_text.h"
 #include "draw/pdf-interpret/interpret/path.h"
+#include "draw/pdf-interpret/interpret/path_rulings.h"
 #include "draw/pdf-interpret/interpret/text.h"
 #include "draw/pdf-interpret/resource_memo.h"
 #include "draw/pdf-interpret/shading/shading.h"
@@ -118,18 +119,21 @@ class Executor {
   // Paths. One that is never begun stays empty, since it drops its segments.
 
   void operator()(ops::MoveTo op) {
-    if (draws_graphics_) path_.move_to(op.point);
+    draws_graphics_ ? path_.move_to(op.point) : rulings_.move_to(op.point);
   }
   void operator()(const ops::RectPath& op) {
-    if (draws_graphics_) path_.add_rect({op.x, op.y, op.x + op.width, op.y + op.height});
+    const geometry::Rect rect{op.x, op.y, op.x + op.width, op.y + op.height};
+    draws_graphics_ ? path_.add_rect(rect) : rulings_.add_rect(rect);
   }
-  void operator()(ops::LineTo op) { path_.line_to(op.point); }
-  void operator()(const ops::CubicTo& op) { path_.curve_to(op.control1, op.control2, op.end); }
+  void operator()(ops::LineTo op) {
+    draws_graphics_ ? path_.line_to(op.point) : rulings_.line_to(op.point);
+  }
+  void operator()(const ops::CubicTo& op) { curve_to(op.control1, op.control2, op.end); }
   void operator()(const ops::CubicStartTo& op) {
-    path_.curve_to(path_.current_point(), op.control2, op.end);
+    curve_to(path_.current_point(), op.control2, op.end);
   }
-  void operator()(const ops::CubicEndTo& op) { path_.curve_to(op.control1, op.end, op.end); }
-  void operator()(ops::ClosePath) { path_.close(); }
+  void operator()(const ops::CubicEndTo& op) { curve_to(op.control1, op.end, op.end); }
+  void operator()(ops::ClosePath) { draws_graphics_ ? path_.close() : rulings_.close(); }
   void operator()(ops::ClipNonZero) { path_.pending_clip = NonZero; }
   void operator()(ops::ClipEvenOdd) { path_.pending_clip = EvenOdd; }
   void operator()(ops::EndPath) { end_path({}); }
@@ -283,8 +287,12 @@ class Executor {
   GraphicsState& graphics() { return context_.get().graphics_state; }
   TextState& text() { return context_.get().text_state; }
 
+  void curve_to(geometry::Point first, geometry::Point second, geometry::Point end) {
+    draws_graphics_ ? path_.curve_to(first, second, end) : rulings_.curve_to(end);
+  }
+
   void end_path(Painting painting) {
-    if (!draws_graphics_) return;
+    if (!draws_graphics_) return end_rulings(painting);
     if (painting.close) path_.close();
     if (painting.fill) fill_path_impl(context_, device_, path_.path(), *painting.fill);
     if (painting.stroke) stroke_path_impl(context_, device_, path_.path());
@@ -292,6 +300,25 @@ class Executor {
       context_.push_clip_path(path_.path(), *rule, device_);
     }
     path_.clear();
+  }
+
+  // Does the same for a device that wants only glyphs.
+  void end_rulings(Painting painting) {
+    const bool clips = std::exchange(path_.pending_clip, {}).has_value();
+    if (painting.close || painting.fill) rulings_.close();
+    State& state = context_.get();
+    if ((painting.fill || painting.stroke) && context_.is_visible()) {
+      const double margin = painting.stroke ? state.graphics_state.line_width / 2 : 0;
+      for (const geometry::Rect& ruling : rulings_.all()) {
+        const geometry::Rect painted = state.ctm.map_bounds(ruling.inflated(margin, margin));
+        const geometry::Rect seen = painted.intersect(state.clip_bounds);
+        if (painted.contains(seen)) device_.note_ruling(seen);
+      }
+    }
+    if (clips && rulings_.is_rect()) {
+      state.clip_bounds = state.clip_bounds.intersect(state.ctm.map_bounds(rulings_.all()[0]));
+    }
+    rulings_.clear();
   }
 
   void select_color_space(PaintData& side, std::string_view name) {
@@ -351,6 +378,7 @@ class Executor {
   Device& device_;
   ResourceMemo& memo_;
   CurrentPath& path_;
+  PathRulings rulings_;  // in place of the path, for a device that wants only glyphs
   const bool draws_graphics_;
   const size_t entry_depth_;
   const size_t entry_marked_depth_;
