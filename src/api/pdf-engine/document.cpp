@@ -360,7 +360,8 @@ Result<std::string> PdfDocument::extract_text(size_t index) const {
   const auto limit = limit_work();
   return with_limit_collector<std::string>(
       opened_->text_settings(), [&](const InterpreterSettings& settings) {
-        return text::page_text(text::collect_spans(*page, settings, text::Detail::Position));
+        const auto content = text::collect_content(*page, settings, text::Detail::Position);
+        return text::page_text(content.spans, content.rules);
       });
 }
 
@@ -369,8 +370,8 @@ Result<std::vector<text::TextBlock>> PdfDocument::extract_text_blocks(size_t ind
   const auto limit = limit_work();
   return with_limit_collector<std::vector<text::TextBlock>>(
       opened_->text_settings(), [&](const InterpreterSettings& settings) {
-        return text::group_spans_into_blocks(
-            text::collect_spans(*page, settings, text::Detail::Appearance));
+        const auto content = text::collect_content(*page, settings, text::Detail::Appearance);
+        return text::group_spans_into_blocks(content.spans, content.rules);
       });
 }
 
@@ -405,8 +406,8 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
   const InterpreterSettings settings = opened_->text_settings();
   const auto matches = opened_->for_each_page(page_count(), [&](size_t index) {
     const Page& page = pdf().pages()[index];
-    std::string text = text::page_text(text::collect_spans(page, settings, text::Detail::Seams),
-                                       text::Detail::Seams);
+    const auto content = text::collect_content(page, settings, text::Detail::Seams);
+    std::string text = text::page_text(content.spans, content.rules, text::Detail::Seams);
     // A seam can be a space or nothing, and a soft hyphen a hyphen or nothing.
     return holds_match(text) || (std::erase(text, text::kSeam) > 0 && holds_match(text)) ||
            (support::contains(text, "\u00AD") && holds_match(support::with_plain_hyphens(text)));

@@ -120,6 +120,41 @@ TEST(ExtractText, FollowsIdeographsThatArePlacedOneByOne) {
   }
 }
 
+// Of a table whose cells are centred. Without its rules, the label tears the text beside it.
+TEST(ExtractText, SeesTheRulesOfATableHoweverTheyAreDrawn) {
+  const auto text = [](std::string_view rules, bool is_turned) {
+    PdfBuilder pdf;
+    pdf.add_page(
+        fmt::format("{} {} BT /F 8 Tf 12 117 Td (Grey box) Tj 48 5 Td (Tests of modules) Tj "
+                    "0 -10 Td (and their state) Tj ET",
+                    is_turned ? "0 1 -1 0 200 0 cm" : "", rules),
+        "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >>",
+        is_turned ? "/Rotate 90" : "");
+    return open(pdf.build()).extract_text(0).value();
+  };
+  const std::string torn = text("", false);
+  const std::pair<std::string, bool> cases[] = {
+      {"10 132 180 .5 re f 10 104 180 .5 re f", true},
+      {"10 132 m 190 132 l 190 104 m 10 104 l S", true},
+      {"10 104 40 28 re S 50 104 140 28 re S", true},
+      {"10 132 m 10 104 l 190 104 l 190 132 l s", true},
+      {"[1 1] 0 d 10 132 m 50 132 l S 10 104 m 50 104 l S 50 132 m 190 132 l S 50 104 m 190 104 l "
+       "S",
+       true},
+      {"q 10 104 180 28 re W n .9 g 0 0 200 200 re f Q", true},
+      {"q 10 104 180 28 re W n 0 0 200 200 re n Q", false},
+      {"q 0 0 50 50 re W n 10 104 180 28 re f Q", false},
+      {"10 132 180 .5 re f 100 104 90 .5 re f", false},
+  };
+  for (const auto& [rules, tell_the_row] : cases) {
+    for (const bool is_turned : {false, true}) {
+      EXPECT_EQ(text(rules, is_turned),
+                tell_the_row ? "Grey box\nTests of modules\nand their state\n" : torn)
+          << rules << is_turned;
+    }
+  }
+}
+
 TEST(SearchText, SpellsOutLigatures) {
   PdfBuilder pdf;
   pdf.add_page("BT /F 12 Tf 10 10 Td (e\\001cient) Tj ET",

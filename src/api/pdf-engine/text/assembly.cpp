@@ -78,7 +78,8 @@ void put_upper_text_first(Line& line) {
   }
 }
 
-std::vector<Line> lines_in_reading_order(std::span<const TextSpan> spans, bool from_right) {
+std::vector<Line> lines_in_reading_order(std::span<const TextSpan> spans,
+                                         std::span<const Rule> rules, bool from_right) {
   std::vector<Fragment> by_turn[4];
   by_turn[0].reserve(spans.size());
   for (const TextSpan& span : spans) by_turn[span.quarter_turns].emplace_back(span);
@@ -88,7 +89,10 @@ std::vector<Line> lines_in_reading_order(std::span<const TextSpan> spans, bool f
     level_small_print(fragments);
     // Columns then come in their order, and text is aligned where it starts.
     if (from_right) mirror(fragments);
-    std::ranges::move(lay_out(fragments), std::back_inserter(lines));
+    // The rules lie as upright text does.
+    const bool is_upright = &fragments == &by_turn[0] && !from_right;
+    std::ranges::move(lay_out(fragments, is_upright ? rules : std::span<const Rule>()),
+                      std::back_inserter(lines));
   }
   std::ranges::for_each(lines, put_upper_text_first);
   if (from_right) {
@@ -246,10 +250,11 @@ bool is_elsewhere(const Line& next, const Line& line) {
 
 }  // namespace
 
-std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans) {
+std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans,
+                                               std::span<const Rule> rules) {
   const auto from_right = starts_on_right(spans);
   std::vector<TextBlock> blocks;
-  for (const Line& line : lines_in_reading_order(spans, from_right == true)) {
+  for (const Line& line : lines_in_reading_order(spans, rules, from_right == true)) {
     TextBlock& block = blocks.emplace_back();
     block.text = line_text(line, from_right, Detail::Appearance);
     for (const Fragment& fragment : line) {
@@ -260,11 +265,11 @@ std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans) 
   return blocks;
 }
 
-std::string page_text(std::span<const TextSpan> spans, Detail detail) {
+std::string page_text(std::span<const TextSpan> spans, std::span<const Rule> rules, Detail detail) {
   const auto from_right = starts_on_right(spans);
   std::string joined;
   const Line* last = nullptr;
-  const std::vector<Line> lines = lines_in_reading_order(spans, from_right == true);
+  const std::vector<Line> lines = lines_in_reading_order(spans, rules, from_right == true);
   for (const Line& line : lines) {
     const std::string next = line_text(line, from_right, detail);
     const std::string_view trimmed = support::trim_start(next);

@@ -5,16 +5,19 @@
 #include <string>
 #include <vector>
 
+#include "api/pdf-engine/text/ruled_rows.h"
 #include "api/pdf-engine/text/span.h"
 
 namespace pdf_engine::text {
 
-// Upright text comes first, then that of each further quarter turn.
-std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans);
+// Upright text comes first, then that of each further quarter turn. `rules` are those of the page.
+std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans,
+                                               std::span<const Rule> rules = {});
 
 // One line per block, with words that were hyphenated at a line's end joined again. Text that is
 // not empty ends with one line feed. For a search, which passes Detail::Seams, it has a kBreak
 // wherever a word may go on in the next line.
-std::string page_text(std::span<const TextSpan> spans, Detail detail = Detail::Position);
+std::string page_text(std::span<const TextSpan> spans, std::span<const Rule> rules = {},
+                      Detail detail = Detail::Position);
 
 }  // namespace pdf_engine::text

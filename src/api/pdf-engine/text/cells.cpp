@@ -393,4 +393,26 @@ void band_based_blocks(Fragments region, double median_font_size, std::vector<Li
   }
 }
 
+std::vector<Line> read_centred_cells(std::span<const CellBands> row) {
+  std::vector<Cell> cells;
+  std::vector<Text> texts;
+  size_t letters = 0;
+  size_t lines = 0;
+  for (const CellBands& bands : row) {
+    Cell& cell = cells.emplace_back();
+    Text& text = texts.emplace_back();
+    // All single lines are the same one of the row.
+    const size_t first = bands.size() > 1 ? 1 : 0;
+    for (const TextBand& band : bands) {
+      cell.push_back({first + cell.size(), band.spans});
+      text.add_line(band.spans);
+    }
+    letters += text.letters;
+    lines += text.lines;
+  }
+  if (!are_drawn_one_by_one(texts)) return {};
+  if (find_label_of_figures(cells)) return {as_one_line(cells)};
+  return is_text(letters, lines) ? one_after_another(cells) : std::vector<Line>{};
+}
+
 }  // namespace pdf_engine::text

@@ -11,4 +11,11 @@ namespace pdf_engine::text {
 // lines.
 void band_based_blocks(Fragments region, double median_font_size, std::vector<Line>& out);
 
+// The lines of a cell, from top to bottom.
+using CellBands = std::vector<TextBand>;
+
+// The lines of a row whose cells are centred, from left to right, or nothing unless they were drawn
+// one by one.
+std::vector<Line> read_centred_cells(std::span<const CellBands> row);
+
 }  // namespace pdf_engine::text

@@ -12,12 +12,14 @@ namespace {
 using geometry::Affine;
 using namespace pdf_interpret;
 
-// Hands the glyphs on the page to a SpanBuilder.
+// Hands the glyphs on the page to a SpanBuilder, and the rules to a RuleCollector.
 class TextExtractionDevice final : public NullDevice {
  public:
   TextExtractionDevice(const geometry::Rect& page, Detail detail) : builder_(page, detail) {}
 
-  std::vector<TextSpan> into_spans() && { return std::move(builder_).finish(); }
+  PageContent into_content() && {
+    return {std::move(builder_).finish(), std::move(rules_).finish()};
+  }
 
   void draw_glyph(const font::Glyph& glyph, const Affine& transform, const Affine& glyph_transform,
                   const Paint& paint, const GlyphDrawMode& mode) override {
@@ -27,22 +29,25 @@ class TextExtractionDevice final : public NullDevice {
   void push_actual_text(const std::string& text) override { builder_.start_actual_text(text); }
   void pop_actual_text() override { builder_.end_actual_text(); }
 
+  void note_ruling(const geometry::Rect& painted) override { rules_.add(painted); }
+
   bool draws_graphics() const override { return false; }
 
  private:
   SpanBuilder builder_;
+  RuleCollector rules_;
 };
 
 }  // namespace
 
-std::vector<TextSpan> collect_spans(const pdf_syntax::Page& page,
-                                    const InterpreterSettings& settings, Detail detail) {
+PageContent collect_content(const pdf_syntax::Page& page, const InterpreterSettings& settings,
+                            Detail detail) {
   const auto [width, height] = page.render_dimensions();
   const geometry::Rect shown{0, 0, width, height};
   Context context(initial_transform(page, false), shown, page.xref(), settings);
   TextExtractionDevice device(shown, detail);
   interpret_page(page, context, device);
-  return std::move(device).into_spans();
+  return std::move(device).into_content();
 }
 
 }  // namespace pdf_engine::text

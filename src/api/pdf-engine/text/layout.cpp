@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "api/pdf-engine/text/bands.h"
-#include "api/pdf-engine/text/cells.h"
 #include "api/pdf-engine/text/columns.h"
 #include "api/pdf-engine/text/ideographs.h"
 #include "api/pdf-engine/text/rows.h"
@@ -21,6 +20,7 @@ constexpr double kNarrowestGutter = 10;
 struct PageStatistics {
   double median_font_size;
   double least_blank;  // between lines, if it is well above their usual spacing
+  std::vector<RuledRow> ruled_rows;
 };
 
 struct Cut {
@@ -33,7 +33,7 @@ double nth_smallest(std::vector<double> values, size_t n) {
   return values[n];
 }
 
-PageStatistics measure(Fragments page) {
+PageStatistics measure(Fragments page, std::span<const Rule> rules) {
   std::vector<double> sizes(page.size());
   std::ranges::transform(page, sizes.begin(), &Fragment::font_size);
   const double median = nth_smallest(std::move(sizes), page.size() / 2);
@@ -49,7 +49,7 @@ PageStatistics measure(Fragments page) {
   // The first quartile is the spacing inside paragraphs rather than between them. Between the lines
   // of two columns it can be far less than a line's height.
   const double spacing = steps.empty() ? 0 : nth_smallest(steps, steps.size() / 4);
-  return {median, 1.8 * std::fmax(spacing, median)};
+  return {median, 1.8 * std::fmax(spacing, median), find_ruled_rows(rules)};
 }
 
 // Whether the text is one letter of an alphabet.
@@ -168,7 +168,7 @@ size_t cut_region(std::span<Fragment> region, const PageStatistics& page) {
 void xy_cut_recursive(std::span<Fragment> region, int depth, const PageStatistics& page,
                       std::vector<Line>& out) {
   const size_t first = depth < kDeepestCut ? cut_region(region, page) : 0;
-  if (first == 0) return band_based_blocks(region, page.median_font_size, out);
+  if (first == 0) return read_ruled_region(region, page.ruled_rows, page.median_font_size, out);
   xy_cut_recursive(region.first(first), depth + 1, page, out);
   xy_cut_recursive(region.subspan(first), depth + 1, page, out);
 }
@@ -197,11 +197,11 @@ void read_region(std::span<Fragment> region, int depth, const PageStatistics& pa
 
 }  // namespace
 
-std::vector<Line> lay_out(std::span<Fragment> fragments) {
+std::vector<Line> lay_out(std::span<Fragment> fragments, std::span<const Rule> rules) {
   std::vector<Line> lines;
   if (fragments.empty()) return lines;
   sort_in_page_order(fragments);
-  const PageStatistics page = measure(fragments);
+  const PageStatistics page = measure(fragments, rules);
   // A large word such as "DRAFT" that runs aslant over the page stands in none of its lines.
   const std::span stamps = std::ranges::stable_partition(fragments, [&](const Fragment& fragment) {
     return !(fragment.span->is_slanted && fragment.font_size > 2 * page.median_font_size);

@@ -4,11 +4,12 @@
 
 #include <vector>
 
-#include "api/pdf-engine/text/fragment.h"
+#include "api/pdf-engine/text/ruled_rows.h"
 
 namespace pdf_engine::text {
 
 // The lines of fragments that share a reading frame, in reading order. Reorders `fragments`.
-std::vector<Line> lay_out(std::span<Fragment> fragments);
+// `rules` lie in the same frame.
+std::vector<Line> lay_out(std::span<Fragment> fragments, std::span<const Rule> rules);
 
 }  // namespace pdf_engine::text

@@ -304,6 +304,44 @@ TEST(Layout, ReadsACellOfSeveralLinesWholeBesideACloseOne) {
   }
 }
 
+// The rules tell it where no places do.
+TEST(Layout, ReadsACentredRowBetweenTwoRulesCellByCell) {
+  const struct {
+    std::vector<TextSpan> spans;
+    std::string_view text;
+  } cases[] = {
+      {{at(0, 12, "Low"), at(50, 24, "Faults that may well"), at(50, 12, "concern some users"),
+        at(50, 0, "of the system")},
+       "Low\nFaults that may well\nconcern some users\nof the system\n"},
+      {{at(0, 6, "send"), at(50, 6, "External"), at(120, 12, "Can modify"), at(120, 0, "the state"),
+        at(200, 6, "Owner")},
+       "send External\nCan modify\nthe state\nOwner\n"},
+      // Figures belong to their label, however close they stand.
+      {{at(0, 6, "Shareholders"), at(64, 6, "79,053"), at(97, 12, "Those who may"),
+        at(97, 0, "vote on it"), at(220, 6, "0")},
+       "Shareholders 79,053 Those who may vote on it 0\n"},
+  };
+  for (const auto& c : cases) {
+    const double top = c.spans.size() == 4 ? 40 : 28;
+    const std::vector<Rule> rules{{{-5, 250}, top}, {{-5, 100}, -8}, {{102, 250}, -8}};
+    EXPECT_EQ(page_text(c.spans, rules), c.text);
+    EXPECT_NE(page_text(c.spans), c.text);
+  }
+}
+
+// Code beside its line numbers, a text far from the rules, and one that goes beyond them.
+TEST(Layout, HeedsNoRulesAroundWhatIsNoRow) {
+  const std::vector<TextSpan> row{at(0, 12, "Low"), at(50, 24, "Faults that may well"),
+                                  at(50, 12, "concern some users"), at(50, 0, "of the system")};
+  const std::vector<TextSpan> code{row[1], row[0], row[2], row[3]};
+  const std::vector<Rule> close{{{-5, 250}, 40}, {{-5, 250}, -8}};
+  const std::vector<Rule> far{{{-5, 250}, 40}, {{-5, 250}, -50}};
+  const std::vector<Rule> narrow{{{-5, 100}, 40}, {{-5, 100}, -8}};
+  EXPECT_EQ(page_text(code, close), page_text(code));
+  EXPECT_EQ(page_text(row, far), page_text(row));
+  EXPECT_EQ(page_text(row, narrow), page_text(row));
+}
+
 TEST(Layout, ReadsWhatIsFilledInWithTheWordsBeforeIt) {
   const std::vector<TextSpan> spans{at(0, 12, "The rent amounts to"), at(0, 0, "euros a month."),
                                     at(102, 12, "500")};

@@ -1,0 +1,177 @@
+#include "api/pdf-engine/text/ruled_rows.h"
+
+#include <algorithm>
+#include <iterator>
+#include <ranges>
+#include <utility>
+
+#include "api/pdf-engine/text/bands.h"
+#include "api/pdf-engine/text/cells.h"
+#include "base/support/work.h"
+
+namespace pdf_engine::text {
+namespace {
+
+// A thicker area has an upper and a lower edge.
+constexpr double kThickestRule = 2.5;
+// So far can the pieces of a rule lie apart, and the ends of rules that belong together.
+constexpr double kSlack = 3;
+constexpr size_t kMostRules = 10'000;
+// Drawings have thousands of lines that are shorter.
+constexpr double kNarrowestRow = 30;
+
+// Joins the pieces that cells have of one rule.
+std::vector<Rule> join_pieces(std::span<const Rule> pieces) {
+  std::vector<Rule> rules(pieces.begin(), pieces.end());
+  std::ranges::sort(rules, descending, &Rule::y);
+  auto last = rules.begin();
+  for (auto line = rules.begin(); line != rules.end();) {
+    const auto is_below = [&](const Rule& rule) { return rule.y < line->y - 1; };
+    const auto end = std::find_if(line, rules.end(), is_below);
+    std::ranges::sort(line, end, ascending, [](const Rule& rule) { return rule.extent.left; });
+    const auto first = last;
+    for (; line != end; ++line) {
+      if (last != first && line->extent.left <= last[-1].extent.right + kSlack) {
+        last[-1].extent.right = std::fmax(last[-1].extent.right, line->extent.right);
+      } else {
+        *last++ = *line;
+      }
+    }
+  }
+  rules.erase(last, rules.end());
+  std::erase_if(rules, [](const Rule& rule) { return !(rule.extent.width() >= kNarrowestRow); });
+  return rules;
+}
+
+bool have_same_ends(const Extent& a, const Extent& b) {
+  return std::abs(a.left - b.left) <= kSlack && std::abs(a.right - b.right) <= kSlack;
+}
+
+// The cells of a row, from left to right. All their lines leave the space between them free.
+std::vector<CellBands> part_cells(Fragments row) {
+  Line texts;
+  std::ranges::remove_copy_if(row, std::back_inserter(texts), &Fragment::is_blank);
+  std::ranges::sort(texts, ascending, &Fragment::x);
+  std::vector<CellBands> cells;
+  for (std::span<Fragment> rest = texts; !rest.empty();) {
+    double covered = rest.front().right();
+    const auto next = std::ranges::find_if(rest.subspan(1), [&](const Fragment& text) {
+      const bool goes_on = text.x - covered < 0.2 * text.font_size;
+      covered = std::fmax(covered, text.right());
+      return !goes_on;
+    });
+    const std::span cell(rest.begin(), next);
+    sort_in_page_order(cell);
+    cells.push_back(group_spans_into_bands(cell));
+    rest = rest.subspan(cell.size());
+  }
+  return cells;
+}
+
+// As in formulas, and where two cells touch.
+bool has_close_lines(const CellBands& cell) {
+  const auto are_close = [](const TextBand& upper, const TextBand& lower) {
+    return upper.y - lower.y < 0.8 * std::fmax(upper.spans[0].font_size, lower.spans[0].font_size);
+  };
+  return std::ranges::adjacent_find(cell, are_close) != cell.end();
+}
+
+// Whether the cells are centred on one another, and one begins below the first line of the longest.
+bool are_centred(std::span<const CellBands> cells, double font_size) {
+  const auto differ = [&](auto height) {
+    const auto [low, high] = std::ranges::minmax(cells | std::views::transform(height));
+    return high - low > 0.3 * font_size;
+  };
+  return differ([](const CellBands& cell) { return cell.front().y; }) &&
+         !differ([](const CellBands& cell) { return (cell.front().y + cell.back().y) / 2; });
+}
+
+// The lines of what stands in a row, or nothing if they are read like any other.
+std::vector<Line> read_ruled_row(Fragments texts, const RuledRow& row) {
+  const double font_size = texts.front().font_size;
+  const double upper = texts.front().y;
+  const double lower = texts.back().y;
+  // Most rows have a single line, and a frame around a page is none.
+  constexpr size_t kMostTexts = 256;
+  constexpr double kMostRoom = 3;
+  if (!(upper - lower > 0.3 * font_size) || texts.size() > kMostTexts ||
+      std::fmax(row.top - upper, lower - row.bottom) > kMostRoom * font_size) {
+    return {};
+  }
+  constexpr uint64_t kWorkPerText = 100;
+  support::spend_work(kWorkPerText * texts.size());
+  const Extent extent = horizontal_extent(texts);
+  if (extent.left < row.extent.left - kSlack || extent.right > row.extent.right + kSlack) return {};
+
+  const std::vector<CellBands> cells = part_cells(texts);
+  const bool is_centred = cells.size() > 1 && std::ranges::none_of(cells, has_close_lines) &&
+                          are_centred(cells, font_size);
+  return is_centred ? read_centred_cells(cells) : std::vector<Line>();
+}
+
+}  // namespace
+
+void RuleCollector::add(const geometry::Rect& painted) {
+  const Extent extent{painted.x0, painted.x1};
+  if (extent.width() < std::fmin(painted.height(), kSlack)) return;
+  if (painted.height() <= kThickestRule) return add_rule({extent, painted.center().y});
+  add_rule({extent, painted.y1});
+  add_rule({extent, painted.y0});
+}
+
+void RuleCollector::add_rule(const Rule& rule) {
+  // The next cell, or the next dot, has another piece of the same rule.
+  const size_t first = rules_.size() - std::min<size_t>(rules_.size(), 2);
+  for (Rule& last : std::span(rules_).subspan(first)) {
+    if (last.y == rule.y && rule.extent.left <= last.extent.right + kSlack &&
+        rule.extent.right >= last.extent.left - kSlack) {
+      last.extent = {std::fmin(last.extent.left, rule.extent.left),
+                     std::fmax(last.extent.right, rule.extent.right)};
+      return;
+    }
+  }
+  if (rules_.size() < kMostRules) rules_.push_back(rule);
+}
+
+std::vector<RuledRow> find_ruled_rows(std::span<const Rule> pieces) {
+  const std::vector<Rule> rules = join_pieces(pieces);
+  std::vector<RuledRow> rows;
+  // Between those of a row stand at most some underlines.
+  constexpr ptrdiff_t kMostRulesBetween = 64;
+  size_t examined = 0;
+  for (auto lower = rules.begin(); lower != rules.end(); ++lower) {
+    const auto first = lower - std::min(lower - rules.begin(), kMostRulesBetween);
+    for (auto upper = lower; upper != first;) {
+      ++examined;
+      if (!have_same_ends((--upper)->extent, lower->extent)) continue;
+      rows.push_back({lower->extent, upper->y, lower->y});
+      break;
+    }
+  }
+  constexpr uint64_t kWorkPerPiece = 50;
+  constexpr uint64_t kWorkPerRule = 2;
+  support::spend_work(kWorkPerPiece * pieces.size() + kWorkPerRule * examined);
+  return rows;
+}
+
+void read_ruled_region(Fragments region, std::span<const RuledRow> rows, double median_font_size,
+                       std::vector<Line>& out) {
+  support::spend_work(rows.size());
+  for (const RuledRow& row : rows) {
+    if (region.empty() || row.bottom > region.front().y || row.top < region.back().y) continue;
+    const auto is_above = [](double y) {
+      return [y](const Fragment& fragment) { return fragment.y > y; };
+    };
+    const auto first = std::ranges::partition_point(region, is_above(row.top));
+    const auto last = std::partition_point(first, region.end(), is_above(row.bottom));
+    if (first == last) continue;
+    std::vector<Line> lines = read_ruled_row({first, last}, row);
+    if (lines.empty()) continue;
+    band_based_blocks({region.begin(), first}, median_font_size, out);
+    std::ranges::move(lines, std::back_inserter(out));
+    region = {last, region.end()};
+  }
+  band_based_blocks(region, median_font_size, out);
+}
+
+}  // namespace pdf_engine::text
