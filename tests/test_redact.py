@@ -87,6 +87,13 @@ def split_streams(pdf):
     add_bare_page(pdf, f"/Contents {contents} /Resources << /Font << /F1 {HELVETICA} >> >>")
 
 
+def run_length_without_end_marker(pdf):
+    """Its length takes in the line end before "endstream"."""
+    data = (KEPT + show(SECRET)).encode()
+    stream = pdf.add_stream(bytes([len(data) - 1]) + data + b"\n", "/Filter /RunLengthDecode")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {HELVETICA} >> >>")
+
+
 def nested_form_in_inherited_resources(pdf):
     inner = pdf.add_stream(show(SECRET, 0, 0), FORM + " /Matrix [2 0 0 2 10 50]")
     outer = pdf.add_stream("1 0 0 1 5 30 cm /Inner Do", FORM)
@@ -299,6 +306,7 @@ HIDING_PLACES = {
         for place in (
             composite,
             split_streams,
+            run_length_without_end_marker,
             nested_form_in_inherited_resources,
             widget,
             widget_that_the_form_does_not_list,

@@ -1,6 +1,7 @@
 #include "model/pdf-syntax/filter/run_length.h"
 
 #include "base/support/binary_reader.h"
+#include "base/support/unicode.h"
 #include "model/pdf-syntax/filter/bounded_output.h"
 
 namespace pdf_syntax::filter::run_length {
@@ -15,7 +16,11 @@ Decoded decode(support::Bytes input, size_t limit) {
     bool fits = false;
     if (length < kEndOfData) {
       const auto literal = reader.read_bytes(length + 1);
-      if (!literal) return output.finish(DecodeStatus::Truncated);
+      if (!literal) {
+        const support::Bytes rest = input.last(reader.remaining() + 1);
+        const bool is_blank = support::trim(support::as_text(rest)).empty();
+        return output.finish(is_blank ? DecodeStatus::Complete : DecodeStatus::Truncated);
+      }
       fits = output.append(*literal);
     } else {
       const auto byte = reader.read<uint8_t>();
