@@ -514,6 +514,8 @@ UPPER, LOWER, NOWHERE = "0 104 200 96", "0 0 200 104", "0 0 1 1"
         # In Helvetica a V is 8 wide, and "Maria " 33.34.
         ("VCC", show("VCC") + clipped("CC", 28, NOWHERE), ""),
         ("VCC", clipped("CC", 28, NOWHERE) + show("VCC"), ""),
+        # A text that is too long for the cell too, so that its end shows nowhere.
+        ("Ada Quill", show("Ada") + clipped("Quill", 90, "0 104 99 96") + clipped("Quill", 90, "0 0 99 104"), ""),
         # The hidden end of a long text has one letter in common with the next cell.
         ("Otto", clipped("Maria Osterfeld", 20, "20 90 33 20") + show("Otto", 53.34), "Maria Osterfeld"),
     ],

@@ -14,6 +14,8 @@ using pdf_manip::text_run::Glyph;
 using pdf_manip::text_run::kEverywhere;
 using pdf_manip::text_run::kNowhere;
 
+constexpr uint64_t kWorkPerComparison = 50;
+
 struct CutLetter {
   uint32_t glyph;
   Rect cell;
@@ -74,11 +76,22 @@ std::vector<CutLetter> cut_letters(const Scan& scan) {
   return cut;
 }
 
+// Visits those of the letters, which go from left to right, that start where the cell does.
+template <typename Visit>
+void for_each_at(const Rect& cell, std::vector<CutLetter>& letters, support::WorkTally& work,
+                 Visit visit) {
+  constexpr uint64_t kWorkPerPair = 2;
+  const double reach = reach_of(cell);
+  auto letter = std::ranges::lower_bound(letters, cell.x0 - reach, {}, left_edge);
+  for (; letter != letters.end() && left_edge(*letter) <= cell.x0 + reach; ++letter) {
+    work.add(kWorkPerPair);
+    if (std::abs(letter->cell.y0 - cell.y0) <= reach) visit(*letter);
+  }
+}
+
 }  // namespace
 
 void unite_clips_of_copies(Scan& scan) {
-  constexpr uint64_t kWorkPerPair = 2;
-  constexpr uint64_t kWorkPerComparison = 50;
   std::vector<CutLetter> cut = cut_letters(scan);
   support::WorkTally work;
   for (uint32_t i = 0; i < scan.glyphs.size() && !cut.empty(); ++i) {
@@ -86,20 +99,34 @@ void unite_clips_of_copies(Scan& scan) {
     const Rect& clip = scan.show_of(glyph).clip;
     const Rect cell = scan.cell_in_line(glyph);
     if (glyph.code->is_blank || !clip.overlaps(cell)) continue;
-    const double reach = reach_of(cell);
-    auto letter = std::ranges::lower_bound(cut, cell.x0 - reach, {}, left_edge);
-    for (; letter != cut.end() && left_edge(*letter) <= cell.x0 + reach; ++letter) {
-      work.add(kWorkPerPair);
-      if (letter->clip.contains(clip) || std::abs(letter->cell.y0 - cell.y0) > reach) continue;
+    for_each_at(cell, cut, work, [&](CutLetter& letter) {
+      if (letter.clip.contains(clip)) return;
       work.add(kWorkPerComparison);
-      if (are_copies(scan, letter->glyph, i)) letter->clip = letter->clip.unite(clip);
-    }
+      if (are_copies(scan, letter.glyph, i)) letter.clip = letter.clip.unite(clip);
+    });
   }
   for (const CutLetter& letter : cut) {
     const Rect& own = scan.show_of(scan.glyphs[letter.glyph]).clip;
     if (letter.clip != own && letter.clip != kNowhere) {
       scan.glyph_clips.emplace(letter.glyph, letter.clip);
     }
+  }
+}
+
+void choose_hidden_copies(const Scan& scan, Choice& chosen) {
+  if (std::ranges::count(chosen, true) == 0) return;
+  std::vector<CutLetter> hidden = cut_letters(scan);
+  std::erase_if(hidden, [&](const CutLetter& letter) {
+    return chosen[letter.glyph] || scan.seen_part(letter.cell, scan.glyphs[letter.glyph]);
+  });
+  support::WorkTally work;
+  for (uint32_t i = 0; i < chosen.size() && !hidden.empty(); ++i) {
+    if (!chosen[i]) continue;
+    for_each_at(scan.cell_in_line(scan.glyphs[i]), hidden, work, [&](const CutLetter& letter) {
+      if (chosen[letter.glyph]) return;
+      work.add(kWorkPerComparison);
+      chosen[letter.glyph] = are_copies(scan, letter.glyph, i);
+    });
   }
 }
 

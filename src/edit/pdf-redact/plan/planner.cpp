@@ -97,6 +97,7 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
       matched.insert(*layer.annotation);
     }
     note_telling_maps(layer.scan, found.glyphs);
+    choose_hidden_copies(layer.scan, found.glyphs);
     chosen.push_back(std::move(found.glyphs));
     cores.insert(cores.end(), found.boxes.begin(), found.boxes.end());
   }
