@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <ranges>
 #include <utility>
 
 #include "api/pdf-engine/text/rows.h"
@@ -398,18 +399,19 @@ std::vector<Line> read_centred_cells(std::span<const CellBands> row) {
   std::vector<Text> texts;
   size_t letters = 0;
   size_t lines = 0;
+  const size_t longest = std::ranges::max(row | std::views::transform(&CellBands::size));
   for (const CellBands& bands : row) {
     Cell& cell = cells.emplace_back();
     Text& text = texts.emplace_back();
-    // All single lines are the same one of the row.
-    const size_t first = bands.size() > 1 ? 1 : 0;
     for (const TextBand& band : bands) {
-      cell.push_back({first + cell.size(), band.spans});
+      // Lines can stand between those of another cell.
+      cell.push_back({longest - bands.size() + 2 * cell.size(), band.spans});
       text.add_line(band.spans);
     }
     letters += text.letters;
     lines += text.lines;
   }
+  if (std::ranges::adjacent_find(cells, are_paired) != cells.end()) return {};
   if (!are_drawn_one_by_one(texts)) return {};
   if (find_label_of_figures(cells)) return {as_one_line(cells)};
   return is_text(letters, lines) ? one_after_another(cells) : std::vector<Line>{};

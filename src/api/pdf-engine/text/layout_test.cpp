@@ -329,6 +329,22 @@ TEST(Layout, ReadsACentredRowBetweenTwoRulesCellByCell) {
   }
 }
 
+// Their columns were drawn one by one, and the last has a single text in the middle.
+TEST(Layout, ReadsRowsOfFiguresAndMarksBetweenTwoRulesAcross) {
+  const struct {
+    std::string_view left, right;
+  } columns[] = {{"Entry", "12.50"}, {"Name:", "Smith"}, {"•", "Write replies"}};
+  const std::vector<Rule> rules{{{-5, 250}, 50}, {{-5, 250}, -8}};
+  for (const auto& [left, right] : columns) {
+    std::vector<TextSpan> spans;
+    for (const int y : {28, 14, 0}) spans.push_back(at(0, y, std::string(left)));
+    for (const int y : {28, 14, 0}) spans.push_back(at(60, y, std::string(right)));
+    spans.push_back(at(180, 14, "All of them"));
+    EXPECT_EQ(page_text(spans, rules),
+              fmt::format("{0} {1}\n{0} {1} All of them\n{0} {1}\n", left, right));
+  }
+}
+
 // Code beside its line numbers, a text far from the rules, and one that goes beyond them.
 TEST(Layout, HeedsNoRulesAroundWhatIsNoRow) {
   const std::vector<TextSpan> row{at(0, 12, "Low"), at(50, 24, "Faults that may well"),
