@@ -229,6 +229,8 @@ TEST(ExtractText, SplitsASpanThatHasAnotherInAGap) {
     EXPECT_EQ(spans[2].text, "cde");
     EXPECT_NEAR(spans[0].width, 5.56 + 5.56, 1e-4);
     EXPECT_EQ(spans[0].appearance->char_boxes.size(), 2U);
+    // With room for the whole line in each part, a short file would fill the memory.
+    EXPECT_EQ(spans[0].appearance->char_boxes.capacity(), 2U);
     EXPECT_NEAR(spans[2].x, 50 + 11.12 + 4.9, 1e-4);
     EXPECT_NEAR(spans[2].width, 5 + 5.56 + 5.56, 1e-4);
     EXPECT_NEAR(spans[2].appearance->transform.e, spans[2].x, 1e-4);

@@ -76,7 +76,7 @@ bool Gaps::make_room(const Placement& glyph, std::vector<TextSpan>& spans) {
     const auto part = [&](auto first, auto last) {
       support::spend_memory(sizeof(SpanAppearance) + (last - first) * sizeof(geometry::Rect));
       auto appearance = std::make_shared<SpanAppearance>(*whole);
-      appearance->char_boxes.assign(first, last);
+      appearance->char_boxes = {first, last};  // without the room for all of them
       return appearance;
     };
     const std::span boxes = whole->char_boxes;
