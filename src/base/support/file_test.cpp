@@ -6,6 +6,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <filesystem>
 
 #include "base/fixtures/workspace.h"
 
@@ -28,9 +29,12 @@ TEST(WriteFile, LeavesAFileToItsOwnerAndGroup) {
 
   // A stranger can keep neither. What only the old group could do, nobody but they can now.
   folder.run("chmod 662 public");
+  const auto usual_folder = std::filesystem::current_path();
+  std::filesystem::current_path(folder.path(""));  // The folders above may be closed to them.
   ASSERT_EQ(setegid(3456) + seteuid(3456), 0);
-  EXPECT_TRUE(write_file(folder.path("public"), as_bytes("new")));
+  EXPECT_TRUE(write_file("public", as_bytes("new")));
   ASSERT_EQ(seteuid(0) + setegid(0), 0);
+  std::filesystem::current_path(usual_folder);
   EXPECT_EQ(folder.run("stat -c '%u %g %a' public"), "3456 3456 622\n");
 }
 
