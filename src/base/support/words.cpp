@@ -95,7 +95,12 @@ bool has_space_between(std::string_view before, std::string_view after) {
           is_whitespace(pop_code_point(after)));
 }
 
-bool meet(double gap_in_em) { return std::abs(gap_in_em) < 0.02; }
+bool meet(double gap_in_em, std::string_view before, std::string_view after) {
+  const bool are_digits = !before.empty() && !after.empty() &&
+                          is_numeric(pop_last_code_point(before)) &&
+                          is_numeric(pop_code_point(after));
+  return std::abs(gap_in_em) < (are_digits ? 0.04 : 0.02);
+}
 
 bool is_accent(std::string_view text) {
   return !text.empty() && mark_of_accent(pop_code_point(text)) != 0 && text.empty();

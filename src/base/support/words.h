@@ -33,9 +33,10 @@ bool is_letter_spacing(double gap_in_em, double spacing, std::string_view before
 // Whether one of the texts has white space where they meet.
 bool has_space_between(std::string_view before, std::string_view after);
 
-// Whether nothing parts two letters for a reader: the second one starts right where the first one
-// ends. Any blanks drawn between them are covered.
-bool meet(double gap_in_em);
+// Whether nothing parts two texts for a reader: the second one starts right where the first one
+// ends. Any blanks drawn between them are covered. A program that edits text may set the last
+// digits of a number a little farther off.
+bool meet(double gap_in_em, std::string_view before = {}, std::string_view after = {});
 
 // Whether the text is an accent with a width of its own.
 bool is_accent(std::string_view text);

@@ -93,7 +93,10 @@ TEST(SearchAndRedact, PartsWordsWhereThePageDoes) {
       {"(vor-) Tj 0 -11 Td (und nachmittags) Tj", "vor- und", 1},
       // Helvetica sets "BUTTO" 33.9 wide.
       {"(BUTTO) Tj 1 0 0 1 0 99 Tm 0 Tz ( ) Tj 100 Tz 1 0 0 1 33.9 99 Tm (N) Tj", "BUTTON", 1},
-      {"(Sm) Tj ET BT /F1 10 Tf 15 99 Td (ith) Tj", "Smith", 1}};
+      {"(Sm) Tj ET BT /F1 10 Tf 15 99 Td (ith) Tj", "Smith", 1},
+      // It sets "94" and "on" 11.12 wide.
+      {"(94 ) Tj 11.42 0 Td (73 ) Tj", "9473", 1},
+      {"(on ) Tj 11.42 0 Td (ly ) Tj", "only", 0}};
   for (const auto& [content, text, matches] : cases) {
     Document document = load(fixtures::text_page("BT /F1 10 Tf 0 99 Td " + content + " ET"));
     EXPECT_EQ(search(document, text).value().matches_found, matches) << content << " " << text;

@@ -93,7 +93,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
     drop_idle_blank(placed);
   }
   if (detail_ == Detail::Seams) {
-    note_seam(placed);
+    note_seam(*text, placed);
     if (*text == "\u00AD" && is_seen(glyph)) text = "-";
   }
   if (!points_.empty()) text->insert(0, std::exchange(points_, ""));
@@ -324,11 +324,11 @@ void SpanBuilder::drop_idle_blank(const Placement& next) {
   }
 }
 
-void SpanBuilder::note_seam(const Placement& placed) {
+void SpanBuilder::note_seam(std::string_view text, const Placement& placed) {
   if (spans_.empty() || !spans_.back().text.ends_with(' ')) return;
-  if (support::meet((placed.pen - last_.pen).length() / placed.em)) {
-    spans_.back().text.back() = kSeam;
-  }
+  std::string& before = spans_.back().text;
+  const double gap = (placed.pen - last_.pen).length() / placed.em;
+  if (support::meet(gap, support::trim_end(before), text)) before.back() = kSeam;
 }
 
 // Search takes a soft hyphen that is drawn for a plain one. So do editing and redaction, by

@@ -65,7 +65,7 @@ class SpanBuilder {
   bool lies_over_last(const Placement& placed) const;
   bool is_idle_blank(const Placement& blank);
   void drop_idle_blank(const Placement& next);
-  void note_seam(const Placement& placed);
+  void note_seam(std::string_view text, const Placement& placed);
   bool is_seen(const pdf_interpret::font::Glyph& soft_hyphen);
 
   void add_points(const std::string& points);

@@ -187,7 +187,8 @@ bool Scan::meet(const Glyph& previous, const Glyph& next) const {
     return state.em() * state.scaling() != 0;
   };
   const auto between = gap(previous, next);
-  return between && support::meet(*between) && has_size(previous) && has_size(next);
+  return between && support::meet(*between, previous.code->text, next.code->text) &&
+         has_size(previous) && has_size(next);
 }
 
 bool Scan::lie_over_each_other(const Glyph& first, const Glyph& second) const {
