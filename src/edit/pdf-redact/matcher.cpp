@@ -1,5 +1,6 @@
 #include "edit/pdf-redact/matcher.h"
 
+#include <fmt/core.h>
 #include <re2/re2.h>
 
 #include <algorithm>
@@ -19,7 +20,7 @@ namespace {
 using re2::RE2;
 
 // For literal texts. No page is expected to show them.
-constexpr Marks kMarksForLiterals[] = {{"\x1F", "\x1E", "\x1D\x1E"}};
+constexpr Marks kMarksForLiterals[] = {{"\x1F", "\x1E", "\x1D\x1E", "\x1C"}};
 // For regular expressions, which know of none.
 constexpr Marks kMarksForPatterns[] = {{"", "", ""}, {" ", " ", "-"}, {" ", " ", ""}};
 
@@ -27,9 +28,13 @@ constexpr Marks kMarksForPatterns[] = {{"", "", ""}, {" ", " ", "-"}, {" ", " ",
 constexpr size_t kMemoryForExpression = RE2::Options::kDefaultMaxMem;
 
 // An expression for this text alone, except that any white space or gap will do for its white
-// space, any hyphen for a hyphen, and that or nothing for a soft one, with `between_letters` inside
-// its words.
-std::string literal_pattern(std::string_view text, std::string_view between_letters) {
+// space, any hyphen for a hyphen, and that or nothing for a soft one, with any of `within_words`
+// inside its words.
+std::string literal_pattern(std::string_view text, std::string_view within_words,
+                            std::string_view line_above) {
+  const std::string between_letters =
+      fmt::format(R"([\x1D\xAD]?[{}{}\x{{640}}]*)", within_words, line_above);
+  const std::string between_words = fmt::format(R"([{}\x1E\x1F\t-\r\x85\pZ]+)", line_above);
   std::string pattern;
   std::optional<bool> follows_space;  // nothing at the start
   while (!text.empty()) {
@@ -41,18 +46,20 @@ std::string literal_pattern(std::string_view text, std::string_view between_lett
                                        : RE2::QuoteMeta(support::to_utf8(c));
       if (c == support::kSoftHyphen) pattern += '?';
     } else if (follows_space != true) {
-      pattern += R"([\x1E\x1F\t-\r\x{85}\pZ]+)";
+      pattern += between_words;
     }
     follows_space = is_space;
   }
   return pattern;
 }
 
+// The first order is that in which the text is read. It does not go on in the line above.
 std::string pattern_in_any_order(std::span<const std::string> orders,
-                                 std::string_view between_letters) {
+                                 std::string_view within_words) {
   std::string pattern;
   for (const std::string& order : orders) {
-    pattern.append(pattern.empty() ? "(?:" : "|").append(literal_pattern(order, between_letters));
+    pattern += pattern.empty() ? "(?:" + literal_pattern(order, within_words, "")
+                               : "|" + literal_pattern(order, within_words, R"(\x1C)");
   }
   return pattern + ")";
 }
@@ -202,12 +209,11 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   // No edges of two lines are likely to spell so much.
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;
-  constexpr std::string_view kWithinWords = R"([\x1D\x{AD}]?[\x1E\x{640}]*)";
+  constexpr std::string_view kWithinWords = R"(\x1E)";
   const std::string sought = support::to_letters_and_soft_hyphens(search_text);
   const auto orders = support::possible_orders(sought);
   TRY_ASSIGN(matcher.expression_, compile(pattern_in_any_order(orders, kWithinWords)));
-  TRY_ASSIGN(matcher.spaced_out_,
-             compile(pattern_in_any_order(orders, R"([\x1D\x{AD}]?[\x1E\x1F\x{640}]*)")));
+  TRY_ASSIGN(matcher.spaced_out_, compile(pattern_in_any_order(orders, R"(\x1E\x1F)")));
   if (!matcher.is_seen_from_right_) {
     // Even what stands there in the same order, such as a date with slashes, may be drawn part by
     // part from the right.

@@ -306,6 +306,7 @@ ViewText::ViewText(const View& view, bool runs_over_lines, const Marks& marks) {
       } else if (!is_joined && follows_narrow_blank(view, i)) {
         text_ += marks.seam;
       }
+      if (starts_line && !view.is_in_order) text_ += marks.line_above;
       starts_line = false;
       end = i + 1;
     }

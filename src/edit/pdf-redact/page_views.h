@@ -76,6 +76,8 @@ struct Marks {
   std::string_view seam;
   // In place of a line end and the hyphen before it, from which a word may go on.
   std::string_view hyphen;
+  // Besides these, where the view goes on with the line above.
+  std::string_view line_above;
 };
 
 // A view as UTF-8, and the way back.

@@ -158,13 +158,16 @@ TEST(TextMatcher, ReadsTheLettersOfALigatureInEitherOrder) {
   }
 }
 
-TEST(TextMatcher, FollowsAHebrewNameOverALineEnd) {
-  // Lines stand from left to right, so the name starts at the start of the first one.
+TEST(TextMatcher, FollowsTextFromTheRightOverALineEnd) {
+  // Lines stand from left to right, so the text starts at the start of the first one.
   const struct {
-    std::string_view name;
+    std::string_view text;
     std::u32string_view lines[2];
-    size_t end;  // of its first part
-  } cases[] = {{"משה כהן", {U"השמ אוה", U"רג ןהכ"}, 3}, {"משה-כהן", {U"-השמ הז", U"רג ןהכ"}, 4}};
+    std::vector<Match> matches;
+  } cases[] = {{"משה כהן", {U"השמ אוה", U"רג ןהכ"}, {{0, 3}, {10, 13, true}}},
+               {"משה-כהן", {U"-השמ הז", U"רג ןהכ"}, {{0, 4}, {10, 13, true}}},
+               {"03-1234567", {U"-03 אוה", U"רג 1234567"}, {{0, 3}, {10, 17, true}}},
+               {"Ada Quill", {U"Quill אוה", U"רג Ada"}, {}}};
   for (const auto& c : cases) {
     std::vector<PositionedChar> characters;
     const auto draw = [&](std::u32string_view line, double x, double y) {
@@ -177,13 +180,12 @@ TEST(TextMatcher, FollowsAHebrewNameOverALineEnd) {
     };
     draw(c.lines[0], 0, 20);
     draw(c.lines[1], 0, 5);
-    const auto matcher = search_redact::build_matcher(c.name, true, false).value();
-    const std::vector<Match> name = {{0, c.end}, {10, 13, true}};
-    EXPECT_EQ(matcher.find_among(characters), name);
+    const auto matcher = search_redact::build_matcher(c.text, true, false).value();
+    EXPECT_EQ(matcher.find_among(characters), c.matches) << c.text;
     // Beside another cell of a table.
     draw(U"אבג", 90, 20);
     draw(U"גבא", 90, 5);
-    EXPECT_EQ(matcher.find_among(characters), name);
+    EXPECT_EQ(matcher.find_among(characters), c.matches) << c.text;
   }
 }
 
