@@ -5,6 +5,7 @@
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/uio.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -81,21 +82,42 @@ class File {
   int descriptor_;
 };
 
-// Gives a file the group, permissions and owner of the one that it replaces, as far as the process
-// and the file system can. Nobody but a new owner may do more with it than before.
-void take_after(int file, const struct stat& old) {
-  mode_t mode = old.st_mode & 0777;
-  if (fchown(file, -1, old.st_gid) != 0) {
+// What a new file takes the place of.
+struct OldFile {
+  int descriptor;
+  struct stat status;
+};
+
+// Gives a file the access control list of the old one, or none if that has none. Fails if it has
+// another group, which would have the place of the old group in the list.
+bool take_access_list(int file, const OldFile& old, bool has_old_group) {
+  constexpr const char* kList = "system.posix_acl_access";
+  std::vector<uint8_t> list(XATTR_SIZE_MAX);
+  const ssize_t size = fgetxattr(old.descriptor, kList, list.data(), list.size());
+  if (size >= 0) return has_old_group && fsetxattr(file, kList, list.data(), size, 0) == 0;
+  const auto is_absent = [] { return errno == ENODATA || errno == ENOTSUP; };
+  return is_absent() && (fremovexattr(file, kList) == 0 || is_absent());
+}
+
+// Gives a file the group, permissions and owner of the old one, as far as the process and the file
+// system can. Nobody but a new owner may do more with it than before.
+void take_after(int file, const OldFile& old) {
+  mode_t mode = old.status.st_mode & 0777;
+  const bool has_old_group = fchown(file, -1, old.status.st_gid) == 0;
+  if (!take_access_list(file, old, has_old_group)) {
+    // The mode does not tell what a list lets the group do.
+    mode &= 0700;
+  } else if (!has_old_group) {
     // Members of either group may have been anyone to the other.
     const mode_t shared = (mode >> 3) & mode & 07;
     mode = (mode & 0700) | (shared << 3) | shared;
   }
   fchmod(file, mode);
   // Last, as the process may not change the permissions of what belongs to others.
-  std::ignore = fchown(file, old.st_uid, -1);
+  std::ignore = fchown(file, old.status.st_uid, -1);
 }
 
-IoResult<> write_new_file(const std::string& path, Pieces content, const struct stat* old) {
+IoResult<> write_new_file(const std::string& path, Pieces content, const OldFile* old) {
   // Until it is known who may read it, nobody else can open it.
   TRY_ASSIGN(File file,
              File::open(path, O_WRONLY | O_CREAT | O_EXCL, old != nullptr ? 0600 : 0666));
@@ -133,8 +155,8 @@ IoResult<> rename_to(const std::string& target, const std::string& file, IfExist
   return error;
 }
 
-// `old` is the status of the file that is replaced, if there is one.
-IoResult<> write_beside(std::string_view path, Pieces content, const struct stat* old,
+// `old` is the file that is replaced, if there is one.
+IoResult<> write_beside(std::string_view path, Pieces content, const OldFile* old,
                         IfExists if_exists) {
   static std::atomic<uint64_t> serial = 0;
   const std::filesystem::path target =
@@ -196,7 +218,8 @@ Result<void, IoError> write_file_pieces(std::string_view path, Pieces pieces, If
   if (!may_replace) return fail(IoError{EEXIST});
   TRY_ASSIGN(const auto status, old->status());
   if (S_ISREG(status.st_mode)) {
-    const auto replaced = write_beside(path, pieces, &status, if_exists);
+    const OldFile replaced_file{old->descriptor(), status};
+    const auto replaced = write_beside(path, pieces, &replaced_file, if_exists);
     const int code = replaced ? 0 : replaced.error().code;
     const bool folder_refuses = code == EACCES || code == EPERM || code == EROFS || code == EBUSY;
     if (!folder_refuses) return replaced;

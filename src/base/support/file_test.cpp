@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -12,6 +13,16 @@
 
 namespace support {
 namespace {
+
+// As a user and a group of this number.
+void write_as(uint32_t stranger, const fixtures::Workspace& folder, const std::string& file) {
+  const auto usual_folder = std::filesystem::current_path();
+  std::filesystem::current_path(folder.path(""));  // The folders above may be closed to them.
+  ASSERT_EQ(setegid(stranger) + seteuid(stranger), 0);
+  EXPECT_TRUE(write_file(file, as_bytes("new")));
+  ASSERT_EQ(seteuid(0) + setegid(0), 0);
+  std::filesystem::current_path(usual_folder);
+}
 
 TEST(WriteFile, FollowsLinksAndKeepsPermissions) {
   const fixtures::Workspace folder;
@@ -29,13 +40,49 @@ TEST(WriteFile, LeavesAFileToItsOwnerAndGroup) {
 
   // A stranger can keep neither. What only the old group could do, nobody but they can now.
   folder.run("chmod 662 public");
-  const auto usual_folder = std::filesystem::current_path();
-  std::filesystem::current_path(folder.path(""));  // The folders above may be closed to them.
-  ASSERT_EQ(setegid(3456) + seteuid(3456), 0);
-  EXPECT_TRUE(write_file("public", as_bytes("new")));
-  ASSERT_EQ(seteuid(0) + setegid(0), 0);
-  std::filesystem::current_path(usual_folder);
+  write_as(3456, folder, "public");
   EXPECT_EQ(folder.run("stat -c '%u %g %a' public"), "3456 3456 622\n");
+}
+
+TEST(WriteFile, KeepsTheAccessControlListOfAFileAndTakesNoneFromItsFolder) {
+  // The owner and one more user may read and write, and the group may do nothing (acl(5)).
+  const auto list_for = [](char user) {
+    std::string list(
+        "\2\0\0\0"
+        "\1\0\6\0\377\377\377\377"
+        "\2\0\6\0\0\0\0\0"
+        "\4\0\0\0\377\377\377\377"
+        "\20\0\6\0\377\377\377\377"
+        "\40\0\0\0\377\377\377\377",
+        44);
+    list[16] = user;
+    return list;
+  };
+  constexpr const char* kAccess = "system.posix_acl_access";
+  const fixtures::Workspace folder;
+  const auto set = [&](const std::string& file, const char* name, const std::string& list) {
+    return setxattr(folder.path(file).c_str(), name, list.data(), list.size(), 0) == 0;
+  };
+  const auto list_of = [&](const std::string& file) {
+    char list[100];
+    const ssize_t size = getxattr(folder.path(file).c_str(), kAccess, list, sizeof list);
+    return std::string(list, std::max<ssize_t>(size, 0));
+  };
+  folder.run("chmod 777 .; touch listed plain; chmod 640 plain");
+  if (!set("listed", kAccess, list_for(55))) GTEST_SKIP() << "no access control lists here";
+  ASSERT_TRUE(set("", "system.posix_acl_default", list_for(66)));
+
+  EXPECT_TRUE(write_file(folder.path("listed"), as_bytes("new")));
+  EXPECT_TRUE(write_file(folder.path("plain"), as_bytes("new")));
+  EXPECT_EQ(list_of("listed"), list_for(55));
+  EXPECT_EQ(list_of("plain"), "");
+  EXPECT_EQ(folder.run("stat -c %a listed plain"), "660\n640\n");
+
+  if (geteuid() != 0) return;
+  // Without the old group, the list would let another in.
+  folder.run("chown 1234:2345 listed");
+  write_as(55, folder, "listed");
+  EXPECT_EQ(folder.run("stat -c '%u %g %a' listed"), "55 55 600\n");
 }
 
 TEST(WriteFile, JoinsMorePiecesThanOneSystemCallTakes) {
