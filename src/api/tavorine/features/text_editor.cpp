@@ -264,8 +264,9 @@ dict
     Among the rest `replacements_applied`, `replacements_failed` and `results`,
     which says in `status` and `diagnostics` what became of each match: why it
     was not replaced, or what to look at, such as ``"overflow"`` where the new
-    text is wider than the old, and ``"invisible_text"`` where the page shows a
-    picture of its text, which stays as it is.)");
+    text is wider than the old, and ``"invisible_text"`` where the text is not
+    painted (rendering mode 3). Mostly the page shows a picture of it, which
+    stays as it is. Text that is painted under such a picture gets no warning.)");
   c.method<
       "replace_matches($self, edits, *, font_fallback=None, fallback_font_name=None, "
       "unicode_font=None, fit=None, signature_policy=None, commit_policy=None)",
