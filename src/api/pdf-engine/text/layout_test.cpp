@@ -320,9 +320,14 @@ TEST(Layout, ReadsACentredRowBetweenTwoRulesCellByCell) {
       {{at(0, 6, "Shareholders"), at(64, 6, "79,053"), at(97, 12, "Those who may"),
         at(97, 0, "vote on it"), at(220, 6, "0")},
        "Shareholders 79,053 Those who may vote on it 0\n"},
+      // Blanks of their own part words, but are no lines. Anything can stand nowhere.
+      {{at(0, 12, "Low"), at(50, 24, "Faults that"), at(104, 24, " "), at(106, 24, "may well"),
+        at(50, 12, "concern some users"), at(50, 0, "of the system"), at(50, -7, " "),
+        at(NAN, 12, "lost"), at(NAN, 12, " ")},
+       "Low\nFaults that may well\nconcern some users\nof the system\nlost\n"},
   };
   for (const auto& c : cases) {
-    const double top = c.spans.size() == 4 ? 40 : 28;
+    const double top = c.spans[0].y == 12 ? 40 : 28;
     const std::vector<Rule> rules{{{-5, 250}, top}, {{-5, 100}, -8}, {{102, 250}, -8}};
     EXPECT_EQ(page_text(c.spans, rules), c.text);
     EXPECT_NE(page_text(c.spans), c.text);

@@ -49,8 +49,7 @@ bool have_same_ends(const Extent& a, const Extent& b) {
 
 // The cells of a row, from left to right. All their lines leave the space between them free.
 std::vector<CellBands> part_cells(Fragments row) {
-  Line texts;
-  std::ranges::remove_copy_if(row, std::back_inserter(texts), &Fragment::is_blank);
+  Line texts(row.begin(), row.end());
   std::ranges::sort(texts, ascending, &Fragment::x);
   std::vector<CellBands> cells;
   for (std::span<Fragment> rest = texts; !rest.empty();) {
@@ -61,9 +60,15 @@ std::vector<CellBands> part_cells(Fragments row) {
       return !goes_on;
     });
     const std::span cell(rest.begin(), next);
+    rest = rest.subspan(cell.size());
+    if (is_blank(cell)) continue;
     sort_in_page_order(cell);
     cells.push_back(group_spans_into_bands(cell));
-    rest = rest.subspan(cell.size());
+    // Blanks part words, but end no line.
+    for (Line& line : cells.back() | std::views::transform(&TextBand::spans)) {
+      while (!line.empty() && line.back().is_blank()) line.pop_back();
+    }
+    std::erase_if(cells.back(), [](const TextBand& line) { return line.spans.empty(); });
   }
   return cells;
 }
