@@ -20,6 +20,8 @@ constexpr size_t kRescanBudget = 1 << 9;
 // How far apart the lines of one cell are, in font sizes.
 constexpr double kClosestLines = 0.7;
 constexpr double kFarthestLines = 1.8;
+// In lines. What is longer may be a list, or several texts.
+constexpr size_t kLongestLabel = 3;
 
 // What is known of some text, blanks aside.
 struct Text {
@@ -326,7 +328,7 @@ std::vector<Line> read_cells(std::span<const TextBand> lines, const TextBand* ne
   }
   const bool has_cell_of_several_lines = row.lines > cells.size();
   if (!has_cell_of_several_lines || !are_drawn_one_by_one(texts)) return {};
-  const auto label = lines.size() <= 3 ? find_label_of_figures(cells) : std::nullopt;
+  const auto label = lines.size() <= kLongestLabel ? find_label_of_figures(cells) : std::nullopt;
   if (label) {
     const bool is_in_contents = next != nullptr && next < contents_end;
     const bool is_one_label =
@@ -338,6 +340,39 @@ std::vector<Line> read_cells(std::span<const TextBand> lines, const TextBand* ne
   }
   if (!is_text(row.letters, row.lines)) return {};
   return one_after_another(cells);
+}
+
+// Whether these are the cells of one row, although they are not centred, and every line ends with
+// its cell. Code goes on in the next, and in forms and below headings a line has figures of its
+// own.
+bool are_cells_of_row(std::span<const Cell> cells) {
+  const auto height = [](const Cell& cell) { return cell.back().line - cell.front().line; };
+  const Cell& longest = *std::ranges::max_element(cells, {}, height);
+  const auto is_above = [](const Cell& upper, const Cell& lower) {
+    return upper.back().fragments[0].is_line_above(lower.front().fragments[0]);
+  };
+  const auto has_equal_print = [](const Cell& cell) {
+    const auto size = [](const CellLine& line) { return line.fragments[0].font_size; };
+    const auto [small, large] = std::ranges::minmax(cell | std::views::transform(size));
+    return small >= 0.9 * large;
+  };
+  const auto belongs = [&](const Cell& cell) {
+    return !is_above(cell, longest) && !is_above(longest, cell) && has_equal_print(cell);
+  };
+  const auto runs_on = [](const Cell& cell, const Cell& next) {
+    const Fragment& end = cell.back().fragments.back();
+    return cell.size() > 1 && cell.back().line == next.front().line &&
+           next.front().fragments[0].x - end.right() < end.font_size;
+  };
+  const Cell& first = cells[0];
+  const auto has_figures_for_last_line = [&](const Cell& cell) {
+    return std::ranges::any_of(cell, [&](const CellLine& part) {
+      return part.line == first.back().line && is_figure(part.fragments);
+    });
+  };
+  return longest.size() > 1 && std::ranges::all_of(cells, belongs) &&
+         std::ranges::adjacent_find(cells, runs_on) == cells.end() &&
+         (first.size() == 1 || std::ranges::none_of(cells.subspan(1), has_figures_for_last_line));
 }
 
 // Whether the lines could be cells of one row, although one stands lower.
@@ -394,26 +429,37 @@ void band_based_blocks(Fragments region, double median_font_size, std::vector<Li
   }
 }
 
-std::vector<Line> read_centred_cells(std::span<const CellBands> row) {
+std::vector<Line> read_ruled_cells(std::span<const CellBands> row, bool is_centred) {
+  // Lines can stand between those of another cell.
+  std::vector<double> heights;
+  for (const CellBands& bands : row) {
+    std::ranges::transform(bands, std::back_inserter(heights), &TextBand::y);
+  }
+  std::ranges::sort(heights, descending);
+  const double tolerance = 0.4 * row[0][0].spans[0].font_size;
+  const auto are_one = [&](double upper, double lower) { return upper - lower < tolerance; };
+  heights.erase(std::ranges::unique(heights, are_one).begin(), heights.end());
+
   std::vector<Cell> cells;
   std::vector<Text> texts;
   size_t letters = 0;
   size_t lines = 0;
-  const size_t longest = std::ranges::max(row | std::views::transform(&CellBands::size));
   for (const CellBands& bands : row) {
     Cell& cell = cells.emplace_back();
     Text& text = texts.emplace_back();
     for (const TextBand& band : bands) {
-      // Lines can stand between those of another cell.
-      cell.push_back({longest - bands.size() + 2 * cell.size(), band.spans});
+      const auto below = std::ranges::upper_bound(heights, band.y, descending);
+      cell.push_back({static_cast<size_t>(below - heights.begin()), band.spans});
       text.add_line(band.spans);
     }
     letters += text.letters;
     lines += text.lines;
   }
+  if (!is_centred && !are_cells_of_row(cells)) return {};
   if (std::ranges::adjacent_find(cells, are_paired) != cells.end()) return {};
   if (!are_drawn_one_by_one(texts)) return {};
-  if (find_label_of_figures(cells)) return {as_one_line(cells)};
+  const auto label = find_label_of_figures(cells);
+  if (label && (is_centred || cells[*label].size() <= kLongestLabel)) return {as_one_line(cells)};
   return is_text(letters, lines) ? one_after_another(cells) : std::vector<Line>{};
 }
 

@@ -14,8 +14,8 @@ void band_based_blocks(Fragments region, double median_font_size, std::vector<Li
 // The lines of a cell, from top to bottom.
 using CellBands = std::vector<TextBand>;
 
-// The lines of a row whose cells are centred, from left to right, or nothing unless they were drawn
-// one by one.
-std::vector<Line> read_centred_cells(std::span<const CellBands> row);
+// The lines of a row between two rules, from cell to cell, or nothing if they are better read
+// across or the cells were not drawn one by one.
+std::vector<Line> read_ruled_cells(std::span<const CellBands> row, bool is_centred);
 
 }  // namespace pdf_engine::text

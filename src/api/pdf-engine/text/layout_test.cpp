@@ -334,6 +334,26 @@ TEST(Layout, ReadsACentredRowBetweenTwoRulesCellByCell) {
   }
 }
 
+// Spreadsheets put a short cell beside the last line of a long one, others beside the first.
+TEST(Layout, ReadsARowBetweenTwoRulesCellByCellHoweverItIsAligned) {
+  const std::vector<Rule> rules{{{-5, 250}, 26}, {{-5, 250}, -8}};
+  const struct {
+    std::vector<TextSpan> spans;
+    std::string_view text;
+  } cases[] = {
+      {{at(0, 0, "8"), at(20, 0, "Resistors"), at(100, 12, "In the lower"), at(100, 0, "corner"),
+        at(200, 0, "Spare")},
+       "8 Resistors\nIn the lower\ncorner\nSpare\n"},
+      {{at(0, 12, "Prices can overflow"), at(0, 0, "and stop it"), at(100, 12, "Critical"),
+        at(146, 12, "Not fixed yet")},
+       "Prices can overflow\nand stop it\nCritical Not fixed yet\n"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(page_text(c.spans, rules), c.text);
+    EXPECT_NE(page_text(c.spans), c.text);
+  }
+}
+
 // Their columns were drawn one by one, and the last has a single text in the middle.
 TEST(Layout, ReadsRowsOfFiguresAndMarksBetweenTwoRulesAcross) {
   const struct {
@@ -361,6 +381,32 @@ TEST(Layout, HeedsNoRulesAroundWhatIsNoRow) {
   EXPECT_EQ(page_text(code, close), page_text(code));
   EXPECT_EQ(page_text(row, far), page_text(row));
   EXPECT_EQ(page_text(row, narrow), page_text(row));
+}
+
+TEST(Layout, ReadsNoLinesCellByCellThatGoOnBetweenTwoRules) {
+  const std::vector<Rule> rules{{{-5, 250}, 26}, {{-5, 250}, -20}};
+  std::vector<TextSpan> form{at(0, 12, "Family name"), at(0, 0, "Quill"), at(60, 12, "First name"),
+                             at(60, 0, "Ada")};
+  form[0].font_size = form[2].font_size = 7;
+  const std::vector<TextSpan> cases[] = {
+      form,
+      // Code.
+      {at(0, 12, "if (is_empty)"), at(0, 0, "unsigned size"), at(70, 0, "= count(items);")},
+      // A heading above a row of figures.
+      {at(0, 12, "Corn oil, a pound"), at(0, 0, "Chicago"), at(100, 0, "37.88"),
+       at(150, 0, "Processors")},
+      // Below a list, the number of what stands in the next box.
+      {at(20, 12, "Surname"), at(20, 0, "Gonzales"), at(0, -12, "6.")},
+  };
+  for (const auto& spans : cases) EXPECT_EQ(page_text(spans, rules), page_text(spans));
+}
+
+// On the right, the row has two of its own.
+TEST(Layout, ReadsNoRowCellByCellThatAnotherRuleParts) {
+  const std::vector<TextSpan> spans{at(100, 20, "Light"), at(100, 0, "Heavy"), at(0, 14, "Fabrics"),
+                                    at(200, 0, "140")};
+  const std::vector<Rule> rules{{{-5, 250}, 34}, {{90, 250}, 15}, {{-5, 250}, -8}};
+  EXPECT_EQ(page_text(spans, rules), "Fabrics Light\nHeavy 140\n");
 }
 
 TEST(Layout, ReadsWhatIsFilledInWithTheWordsBeforeIt) {

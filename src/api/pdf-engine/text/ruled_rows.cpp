@@ -43,9 +43,7 @@ std::vector<Rule> join_pieces(std::span<const Rule> pieces) {
   return rules;
 }
 
-bool have_same_ends(const Extent& a, const Extent& b) {
-  return std::abs(a.left - b.left) <= kSlack && std::abs(a.right - b.right) <= kSlack;
-}
+bool is_near(double a, double b) { return std::abs(a - b) <= kSlack; }
 
 // The cells of a row, from left to right. All their lines leave the space between them free.
 std::vector<CellBands> part_cells(Fragments row) {
@@ -109,9 +107,10 @@ std::vector<Line> read_ruled_row(Fragments texts, const RuledRow& row) {
   if (extent.left < row.extent.left - kSlack || extent.right > row.extent.right + kSlack) return {};
 
   const std::vector<CellBands> cells = part_cells(texts);
-  const bool is_centred = cells.size() > 1 && std::ranges::none_of(cells, has_close_lines) &&
-                          are_centred(cells, font_size);
-  return is_centred ? read_centred_cells(cells) : std::vector<Line>();
+  if (cells.size() < 2 || std::ranges::any_of(cells, has_close_lines)) return {};
+  const bool is_centred = are_centred(cells, font_size);
+  if (row.is_parted && !is_centred) return {};
+  return read_ruled_cells(cells, is_centred);
 }
 
 }  // namespace
@@ -146,11 +145,21 @@ std::vector<RuledRow> find_ruled_rows(std::span<const Rule> pieces) {
   size_t examined = 0;
   for (auto lower = rules.begin(); lower != rules.end(); ++lower) {
     const auto first = lower - std::min(lower - rules.begin(), kMostRulesBetween);
+    // A rule between them that begins at one side parts the row there. If others end at the other
+    // side, they are rather the edges of coloured cells.
+    bool has_left = false;
+    bool has_right = false;
     for (auto upper = lower; upper != first;) {
       ++examined;
-      if (!have_same_ends((--upper)->extent, lower->extent)) continue;
-      rows.push_back({lower->extent, upper->y, lower->y});
-      break;
+      --upper;
+      const bool is_left = is_near(upper->extent.left, lower->extent.left);
+      const bool is_right = is_near(upper->extent.right, lower->extent.right);
+      if (is_left && is_right) {
+        rows.push_back({lower->extent, upper->y, lower->y, has_left != has_right});
+        break;
+      }
+      has_left |= is_left;
+      has_right |= is_right;
     }
   }
   constexpr uint64_t kWorkPerPiece = 50;

@@ -1,5 +1,5 @@
-// The rows of a table that ruled lines part. Where its cells are centred, nothing else tells which
-// lines belong to one row.
+// The rows of a table that ruled lines part. Where its cells are centred, or stand at the bottom,
+// nothing else tells which lines belong to one row.
 #pragma once
 
 #include <span>
@@ -35,13 +35,14 @@ struct RuledRow {
   Extent extent;
   double top;
   double bottom;
+  bool is_parted;  // at one side, by a rule that does not reach the other
 };
 
 // From top to bottom.
 std::vector<RuledRow> find_ruled_rows(std::span<const Rule> rules);
 
-// Appends the region's lines to `out`: cell by cell in ruled rows whose cells are centred, and
-// elsewhere as `band_based_blocks` has them.
+// Appends the region's lines to `out`: cell by cell in ruled rows, and elsewhere as
+// `band_based_blocks` has them.
 void read_ruled_region(Fragments region, std::span<const RuledRow> rows, double median_font_size,
                        std::vector<Line>& out);
 
