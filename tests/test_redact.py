@@ -516,6 +516,13 @@ UPPER, LOWER, NOWHERE = "0 104 200 96", "0 0 200 104", "0 0 1 1"
         ("VCC", clipped("CC", 28, NOWHERE) + show("VCC"), ""),
         # A text that is too long for the cell too, so that its end shows nowhere.
         ("Ada Quill", show("Ada") + clipped("Quill", 90, "0 104 99 96") + clipped("Quill", 90, "0 0 99 104"), ""),
+        # The row above is drawn with the letters alone that reach into it.
+        (
+            "Total",
+            clipped("Total", 20, "0 90 200 18")
+            + "".join(clipped(c, x, "0 108 200 20") for c, x in (("T", 20), ("t", 34), ("l", 44))),
+            "",
+        ),
         # The hidden end of a long text has one letter in common with the next cell.
         ("Otto", clipped("Maria Osterfeld", 20, "20 90 33 20") + show("Otto", 53.34), "Maria Osterfeld"),
     ],

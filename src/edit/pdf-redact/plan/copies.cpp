@@ -102,7 +102,10 @@ void unite_clips_of_copies(Scan& scan) {
     for_each_at(cell, cut, work, [&](CutLetter& letter) {
       if (letter.clip.contains(clip)) return;
       work.add(kWorkPerComparison);
-      if (are_copies(scan, letter.glyph, i)) letter.clip = letter.clip.unite(clip);
+      // A row can have the tall letters of a word alone, so what shows needs no neighbour.
+      const bool is_copy = letter.clip == kNowhere ? are_copies(scan, letter.glyph, i)
+                                                   : coincide(scan, letter.glyph, i);
+      if (is_copy) letter.clip = letter.clip.unite(clip);
     });
   }
   for (const CutLetter& letter : cut) {
