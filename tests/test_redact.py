@@ -1415,21 +1415,39 @@ def test_a_page_that_shares_everything_is_left_alone(write, out):
     pdf = Builder()
     form = pdf.add_stream(show_codes(SECRET, 50), FORM)
     group = "/Group << /S /Transparency /CS /DeviceGray >>"
-    mask = f"<< /S /Luminosity /G {pdf.add_stream('1 g ' + show(SECRET, y=10), f'{FORM} {group}')} >>"
+    # One operation with a part of the word, where the page shows it, and the whole word beside it.
+    masking = f"1 g BT /F1 12 Tf 20 100 Td [(Sec) -3000 (so {SECRET})] TJ ET"
+    mask = f"<< /S /Luminosity /G {pdf.add_stream(masking, f'{FORM} {group}')} >>"
     resources = pdf.add(
         f"<< {composite_font(pdf)} /XObject << /Fm {form} >> /ExtGState << /G << /SMask {mask} >> >> >>"
     )
-    stream = pdf.add_stream(show(SECRET) + "/Fm Do /G gs 0 0 200 30 re f")
+    stream = pdf.add_stream(show(SECRET) + "/Fm Do /G gs 0 90 200 30 re f")
     for _ in range(2):
         add_bare_page(pdf, f"/Contents {stream} /Resources {resources}")
     source = write(pdf.build())
 
     assert redact(source, out, SECRET, page=0).matches_found == 2
-    assert glyphs(out, 0) == [] and glyphs(out, 1) == glyphs(source, 1)
+    assert [x for _, x, _ in glyphs(out, 0)] == [x for c, x, _ in glyphs(source, 0) if c in "so "]
+    assert glyphs(out, 1) == glyphs(source, 1)
     assert picture(out, 1).samples == picture(source, 1).samples
 
     assert redact(out, out, SECRET, page=1).matches_found == 2
-    assert not any(trace in everything_in(out).upper() for trace in ("SECRET", codes(SECRET)))
+    saved = everything_in(out)
+    assert "(so )" in saved and not any(trace in saved.upper() for trace in ("(SEC", codes(SECRET)))
+
+
+def test_a_mask_loses_text_only_where_it_is_covered(write, out):
+    pdf = Builder()
+    letters = pdf.add_stream("1 g " + show("Secure"), f"{FORM} /Resources << /Font << /F1 {HELVETICA} >> >>")
+    group = f"{FORM} /Group << /S /Transparency /CS /DeviceGray >> /Resources << /XObject << /Fm {letters} >> >>"
+    mask = f"/ExtGState << /G << /SMask << /S /Luminosity /G {pdf.add_stream('/Fm Do', group)} >> >> >>"
+    masked = "/G gs 0 0 200 200 re f"
+    pdf.add_page(f"q {masked} Q q 1 0 0 1 0 50 cm {masked} Q {show(SECRET)}", mask)
+    pdf.add_page(masked, mask)
+    source = write(pdf.build())
+    assert redact(source, out, SECRET).matches_found == 1
+    assert [(c, y) for c, _, y in glyphs(out)] == [(c, 150) for c in "Secure"]
+    assert picture(out, 1).samples == picture(source, 1).samples
 
 
 def test_no_other_page_keeps_a_map_that_holds_the_word(write, out):

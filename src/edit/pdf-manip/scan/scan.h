@@ -104,7 +104,8 @@ struct Image {
 // A group that a graphics state makes the soft mask of what follows. What it draws is not part of
 // the scan.
 struct Mask {
-  uint32_t container = 0;  // that chooses the state
+  uint32_t container = 0;
+  uint32_t op_index = 0;  // of the gs that chooses the state
   ObjectId group;
   geometry::Affine matrix;  // of its space, before its own /Matrix
 };

@@ -268,7 +268,7 @@ class Scanner::Walk {
     const Lookup group = chosen["SMask"]["G"];
     if (group.stream() && group.id()) {
       support::spend_on_growth(scan_.masks);
-      scan_.masks.push_back({frame_.container, *group.id(), state_.ctm});
+      scan_.masks.push_back({frame_.container, frame_.op_index, *group.id(), state_.ctm});
     }
     state_.line_width = chosen["LW"].number().value_or(state_.line_width);
     const Lookup font = chosen["Font"];

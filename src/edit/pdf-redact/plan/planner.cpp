@@ -60,14 +60,18 @@ void add_middles_of_letters(const Scan& scan, const Choice& chosen, std::vector<
   }
 }
 
-// The /XObject dictionary in which a container finds this name.
-Lookup x_objects_naming(const Document& document, const Page& page, const Scan& scan,
-                        uint32_t container, std::string_view name) {
+std::string_view name_in(const Operation& operation) {
+  return operation.operands.back().as_name().value_or(std::string_view());
+}
+
+// The dictionary of resources in which a container finds this name.
+Lookup resources_naming(const Document& document, const Page& page, const Scan& scan,
+                        uint32_t container, std::string_view category, std::string_view name) {
   for (std::optional i = container; i; i = scan.containers[*i].parent) {
-    const Lookup own = document.lookup(scan.containers[*i].id)["Resources"]["XObject"];
+    const Lookup own = document.lookup(scan.containers[*i].id)["Resources"][category];
     if (own[name]) return own;
   }
-  return document.lookup(page.id).inherited("Resources")["XObject"];
+  return document.lookup(page.id).inherited("Resources")[category];
 }
 
 }  // namespace
@@ -178,11 +182,14 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
   for (size_t i = 0; i < layers.size(); ++i) {
     const auto& [annotation, scan] = layers[i];
     unshown_.note_shown(scan);
-    Editors editors = edit_layer(page, layers[i], chosen[i], core_index, area_index);
+    Editors editors;
     if (!planned.areas.empty()) {
       plan_.shown_texts.note(scan, chosen[i]);
-      TRY(unshown_.clean_masks(page, scan, core_index));
+      TRY(clean_masks(page, scan, core_index, editors));
     }
+    // Annotations show above the boxes.
+    plan_.text_ops_removed +=
+        edit(page, scan, chosen[i], core_index, annotation ? AreaIndex({}) : area_index, editors);
     TRY(draw_variants(page, scan, editors));
     if (editors.empty() && (annotation || planned.areas.empty())) continue;
 
@@ -226,19 +233,61 @@ void Planner::note_telling_maps(const Scan& scan, const Choice& matched) {
   }
 }
 
-Planner::Editors Planner::edit_layer(const Page& page, const Layer& layer, const Choice& chosen,
-                                     const AreaIndex& places, const AreaIndex& areas) {
-  const Scan& scan = layer.scan;
-  Editors editors;
+size_t Planner::edit(const Page& page, const Scan& scan, const Choice& chosen,
+                     const AreaIndex& places, const AreaIndex& boxes, Editors& editors) {
   const auto editor_of = [&](uint32_t container) -> ContentEditor& {
     return editors.try_emplace(container, scan.containers[container].content).first->second;
   };
-  plan_.text_ops_removed +=
+  const size_t text_ops =
       remove_text(document_, page, scan, chosen, matcher_, editor_of, plan_.descriptions);
   remove_images(scan, places, editor_of, plan_.images);
-  // Annotations show above the boxes.
-  if (!layer.annotation) remove_shapes(scan, places, areas, editor_of);
-  return editors;
+  remove_shapes(scan, places, boxes, editor_of);
+  return text_ops;
+}
+
+// The same mask may serve elsewhere too, where nothing covers it. So the changed one is chosen by a
+// new graphics state under a new name.
+Result<> Planner::clean_masks(const Page& page, const Scan& scan, const AreaIndex& places,
+                              Editors& editors, int depth) {
+  // Beyond this no viewer draws.
+  constexpr int kMaxDepth = 64;
+  constexpr uint64_t kWorkPerMask = 3000;
+  if (depth == kMaxDepth) return {};
+  for (const auto& mask : scan.masks) {
+    support::spend_work(kWorkPerMask);
+    const auto& user = scan.containers[mask.container];
+    TRY_ASSIGN(const Scan drawn, extractor_.scan_stream(page, mask.group, user.id, mask.matrix));
+    Editors changed;
+    TRY(clean_masks(page, drawn, places, changed, depth + 1));
+    Choice chosen(drawn.glyphs.size());
+    if (matcher_) {
+      TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, page, drawn));
+      chosen = std::move(found.glyphs);
+    }
+    choose_seen_glyphs(drawn, places, chosen);
+    edit(page, drawn, chosen, places, AreaIndex({}), changed);
+    TRY(draw_variants(page, drawn, changed));
+    if (changed.empty()) continue;
+
+    const std::string_view name = name_in(user.content.operations()[mask.op_index]);
+    const Lookup states =
+        resources_naming(document_, page, scan, mask.container, "ExtGState", name);
+    const auto names = plan_.graph.add(states, Role::Entries, page);
+    const auto state = plan_.graph.add(states[name], Role::Inner, page);
+    const auto soft_mask = plan_.graph.add(states[name]["SMask"], Role::Inner, page);
+    if (!names || !state || !soft_mask) {
+      return fail(tavorine_extract::ExtractError::unreadable(
+          page.number, "it uses a mask that its resources do not name"));
+    }
+    const auto group = variant_of(page, mask.group, Role::Drawing, changed.at(0));
+    const auto variant =
+        plan_.graph.add_variant(*state, "SMask", plan_.graph.add_variant(*soft_mask, "G", group));
+    const std::string& new_name = name_of_variant(variant);
+    plan_.graph.link(*names, new_name, variant);
+    editors.try_emplace(mask.container, user.content)
+        .first->second.replace(mask.op_index, {{"gs", {Name(new_name)}}});
+  }
+  return {};
 }
 
 // A form may be drawn elsewhere too, on this page or another, where nothing covers it. So the
@@ -250,8 +299,7 @@ Result<> Planner::draw_variants(const Page& page, const Scan& scan, Editors& edi
     const auto& parent = scan.containers[*form.parent];
     const Operation& drawing = parent.content.operations()[form.parent_op_index];
     const Lookup x_objects =
-        x_objects_naming(document_, page, scan, *form.parent,
-                         drawing.operands.back().as_name().value_or(std::string_view()));
+        resources_naming(document_, page, scan, *form.parent, "XObject", name_in(drawing));
 
     const auto variant = variant_of(page, form.id, Role::Form, changed.mapped());
     const std::string& name = name_of_variant(variant);

@@ -40,9 +40,12 @@ class Planner {
   Result<> plan_page(const Page& page, const std::vector<Layer>& layers, std::vector<Choice> chosen,
                      std::span<const Rect> cores, std::vector<RedactArea> areas);
   void note_telling_maps(const Scan& scan, const Choice& matched);
-  // `places` are the areas without their padding.
-  Editors edit_layer(const Page& page, const Layer& layer, const Choice& chosen,
-                     const AreaIndex& places, const AreaIndex& areas);
+  // `places` are the areas without their padding, and `boxes` those that are painted over the scan.
+  // Returns how many operations lose text.
+  size_t edit(const Page& page, const Scan& scan, const Choice& chosen, const AreaIndex& places,
+              const AreaIndex& boxes, Editors& editors);
+  Result<> clean_masks(const Page& page, const Scan& scan, const AreaIndex& places,
+                       Editors& editors, int depth = 0);
   Result<> draw_variants(const Page& page, const Scan& scan, Editors& editors);
   ResourceGraph::Index variant_of(const Page& page, ObjectId stream, ResourceGraph::Role role,
                                   const ContentEditor& content);

@@ -99,6 +99,19 @@ ResourceGraph::Index ResourceGraph::add_variant(Index original, ByteVector conte
   return known->second;
 }
 
+ResourceGraph::Index ResourceGraph::add_variant(Index original, std::string_view key,
+                                                Index target) {
+  const std::string change = std::string(key) + ' ' + std::to_string(target);
+  const auto [known, is_new] = variants_.try_emplace({original, change}, nodes_.size());
+  if (is_new) {
+    nodes_.push_back(Node(nodes_[original]));
+    for (Edge& edge : nodes_.back().edges) {
+      if (edge.key == key) edge.target = target;
+    }
+  }
+  return known->second;
+}
+
 void ResourceGraph::link(Index from, std::string_view key, Index target) {
   nodes_[from].edges.push_back({Name(key), target});
 }

@@ -63,6 +63,8 @@ class ResourceGraph {
 
   // A stream like `original`, a node, but with other content. Equal variants are one.
   Index add_variant(Index original, ByteVector content);
+  // A dictionary like `original`, a node, but with another object behind one of its keys.
+  Index add_variant(Index original, std::string_view key, Index target);
   // Gives a dictionary one more entry.
   void link(Index from, std::string_view key, Index target);
   void set_content(Index stream, ByteVector content) {

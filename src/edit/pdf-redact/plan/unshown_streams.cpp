@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "base/support/work.h"
 #include "edit/pdf-redact/plan/occurrences.h"
 
 namespace pdf_redact {
@@ -41,42 +40,6 @@ void UnshownStreams::note_shown(const Scan& scan) {
   for (const auto& container : scan.containers) shown_.insert(container.id);
 }
 
-ContentEditor& UnshownStreams::editor_of(const Scan& scan, uint32_t container) {
-  const auto& edited = scan.containers[container];
-  return editors_.try_emplace(edited.id, edited.content).first->second;
-}
-
-Result<> UnshownStreams::clean_masks(const Page& page, const Scan& scan, const AreaIndex& places) {
-  // Beyond this no viewer draws.
-  constexpr int kMaxDepth = 64;
-  constexpr uint64_t kWorkPerMask = 3000;
-  struct Visit {
-    ObjectId group;
-    ObjectId owner;
-    geometry::Affine matrix;
-    int depth;
-  };
-  std::vector<Visit> pending;
-  const auto add_masks_of = [&](const Scan& outer, int depth) {
-    for (const auto& mask : outer.masks) {
-      pending.push_back({mask.group, outer.containers[mask.container].id, mask.matrix, depth});
-    }
-  };
-  add_masks_of(scan, 1);
-  while (!pending.empty()) {
-    const auto [group, owner, matrix, depth] = pending.back();
-    pending.pop_back();
-    support::spend_work(kWorkPerMask);
-    TRY_ASSIGN(const Scan drawn, extractor_.scan_stream(page, group, owner, matrix));
-    const auto editor = [&](uint32_t container) -> ContentEditor& {
-      return editor_of(drawn, container);
-    };
-    remove_images(drawn, places, editor, plan_.images);
-    if (depth < kMaxDepth) add_masks_of(drawn, depth + 1);
-  }
-  return {};
-}
-
 // Appearances are read here even if they are shown, since the same stream can serve other states.
 Result<> UnshownStreams::remove_matches() {
   const auto& nodes = plan_.graph.nodes();
@@ -93,11 +56,12 @@ Result<> UnshownStreams::remove_matches() {
     if (std::ranges::count(found.glyphs, true) == 0) continue;
 
     removed.join(scan, found.glyphs);
-    const auto editor = [&](uint32_t container) -> ContentEditor& {
-      return editor_of(scan, container);
+    const auto editor_of = [&](uint32_t container) -> ContentEditor& {
+      const auto& edited = scan.containers[container];
+      return editors_.try_emplace(edited.id, edited.content).first->second;
     };
-    const size_t count =
-        remove_text(document_, node.page, scan, found.glyphs, matcher_, editor, plan_.descriptions);
+    const size_t count = remove_text(document_, node.page, scan, found.glyphs, matcher_, editor_of,
+                                     plan_.descriptions);
     if (with_match_.insert(id).second && !is_shown) plan_.text_ops_removed += count;
   }
 

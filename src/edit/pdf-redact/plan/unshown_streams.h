@@ -20,8 +20,6 @@ class UnshownStreams {
       : document_(document), matcher_(matcher), extractor_(extractor), plan_(plan) {}
 
   void note_shown(const Scan& scan);
-  // Removes the images under the redacted `places` from the soft masks of a scan.
-  Result<> clean_masks(const Page& page, const Scan& scan, const AreaIndex& places);
   // Removes the matches from all that the plan's graph has by now.
   Result<> remove_matches();
 
@@ -29,8 +27,6 @@ class UnshownStreams {
   bool had_any_match() const { return !with_match_.empty(); }
 
  private:
-  ContentEditor& editor_of(const Scan& scan, uint32_t container);
-
   const Document& document_;
   const search_redact::TextMatcher* matcher_;
   tavorine_extract::text::Extractor& extractor_;

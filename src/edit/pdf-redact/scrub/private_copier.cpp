@@ -103,7 +103,7 @@ std::unordered_set<ObjectId> PrivateCopier::superseded_streams(
     const Node& node = nodes_[copy.first];
     if (!node.is_content()) continue;
     const ObjectId original = *node.object.id();
-    const bool is_cleaned_for_all = node.content && !node.is_variant;
+    const bool is_cleaned_for_all = node.content && !node.is_variant && !node.has_variant;
     if (earlier.contains(original) || (!is_cleaned_for_all && originals.contains(original))) {
       streams.insert(id);
     }
