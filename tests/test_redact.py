@@ -618,6 +618,35 @@ def test_letters_drawn_as_lines_or_outlines_go_with_their_word(drawing, left, wr
     assert before.samples == after.samples
 
 
+@pytest.mark.parametrize(
+    "drawing, stays",
+    [
+        ("40 0 0 12 20 97 cm /Im Do", False),  # such as the shadow of a heading
+        ("/Fm Do", False),
+        ("40 0 0 12 20 97 cm BI /W 3 /H 2 /BPC 8 /CS /G ID pixels\nEI", False),
+        ("22 100 m 25 108 l 28 100 l h f", False),
+        ("20 0 0 20 55 100 cm /Im Do", True),  # beside the word
+        ("40 0 0 12 20 97 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x\nEI", True),
+    ],
+)
+def test_the_description_of_a_picture_goes_with_it(drawing, stays, write, out):
+    pdf = Builder()
+    image = pdf.add_stream("pixels", IMAGE)
+    resources = f"/XObject << /Im {image} /Fm {pdf.next_reference()} >>"
+    pdf.add_stream("40 0 0 12 20 97 cm /Im Do", f"{FORM} /Resources << {resources} >>")
+    parts = [f"q {drawing} Q", show(SECRET), show("word", y=20)]
+    told = ["picture", SECRET, "other"]
+    shown = [f"/P << /MCID {i} /E ({told[i]}) >> BDC {part} EMC " for i, part in enumerate(parts)]
+    page = pdf.add_page("".join(shown), resources)
+    elements = [f"<< /S /Span /K {i} /Pg {page} /ActualText ({text}) >>" for i, text in enumerate(told)]
+    elements.append(f"<< /S /Figure /K << /Type /OBJR /Obj {image} >> /Pg {page} /Alt (object) >>")
+    pdf.catalog = f"/StructTreeRoot << /Type /StructTreeRoot /K [{' '.join(elements)}] >>"
+    redact(write(pdf.build()), out, SECRET)
+    saved = everything_in(out)
+    assert [saved.count(f"({text})") for text in told] == [2 * stays, 0, 2]
+    assert ("(object)" in saved) == ("pixels" in saved)
+
+
 IMAGE_KINDS = {
     "colour": "/ColorSpace /DeviceRGB /BitsPerComponent 8",
     "ink": "/ColorSpace /DeviceCMYK /BitsPerComponent 8",

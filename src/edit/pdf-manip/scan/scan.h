@@ -1,6 +1,7 @@
 // What a page shows, glyph by glyph, and which operation of which stream shows it.
 #pragma once
 
+#include <limits>
 #include <optional>
 #include <span>
 #include <string>
@@ -63,6 +64,7 @@ struct Container {
 struct MarkedContent {
   uint32_t container = 0;
   uint32_t op_index = 0;
+  uint32_t end = std::numeric_limits<uint32_t>::max();  // its EMC, if there is one
   std::optional<uint32_t> parent;  // the enclosing one, which may lie in an outer container
   Lookup properties;               // whether written in place or named
   // The nearest sequences that have /ActualText and /MCID, this one included.

@@ -234,7 +234,9 @@ class Scanner::Walk {
       case operator_key("BMC"): return begin_marked_content({});
       case operator_key("BDC"): return begin_marked_content(properties(operation.operand()));
       case operator_key("EMC"):
-        if (marked_ != frame_.marked_before) marked_ = scan_.marked_content[*marked_].parent;
+        if (marked_ == frame_.marked_before) return;
+        scan_.marked_content[*marked_].end = frame_.op_index;
+        marked_ = scan_.marked_content[*marked_].parent;
         return;
       default: return;
     }

@@ -238,10 +238,12 @@ size_t Planner::edit(const Page& page, const Scan& scan, const Choice& chosen,
   const auto editor_of = [&](uint32_t container) -> ContentEditor& {
     return editors.try_emplace(container, scan.containers[container].content).first->second;
   };
-  const size_t text_ops =
-      remove_text(document_, page, scan, chosen, matcher_, editor_of, plan_.descriptions);
-  remove_images(scan, places, editor_of, plan_.images);
-  remove_shapes(scan, places, boxes, editor_of);
+  Losses losses;
+  remove_text(scan, chosen, editor_of, losses);
+  const size_t text_ops = losses.size();
+  remove_images(scan, places, editor_of, plan_.images, losses);
+  remove_shapes(scan, places, boxes, editor_of, losses);
+  remove_descriptions(document_, page, scan, losses, matcher_, editor_of, plan_.descriptions);
   return text_ops;
 }
 
@@ -366,6 +368,9 @@ void Planner::note_matched_annotations(PagePlan& page) {
 Result<Plan> Planner::finish() && {
   TRY(unshown_.remove_matches());
   for (PagePlan& page : plan_.pages) note_matched_annotations(page);
+  for (const ObjectId image : plan_.images) {
+    plan_.descriptions.items.insert(ContentItem::whole(document_.lookup(image)));
+  }
   plan_.matcher = matcher_;
   return std::move(plan_);
 }

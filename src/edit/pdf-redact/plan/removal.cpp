@@ -97,40 +97,23 @@ void remove_glyphs(const Scan& scan, const Choice& chosen, const std::vector<boo
   remove_traces(scan, emptied, editor_of);
 }
 
-// Drops the descriptions that the content itself gives around these shows, or that hold a match,
-// and notes the others.
-void remove_descriptions(const Document& document, const Page& page, const Scan& scan,
-                         const std::vector<bool>& shows, const search_redact::TextMatcher* matcher,
-                         EditorOf editor_of, Descriptions& elsewhere) {
-  // Parents come before their children.
+// By marked content: whether any of the losses lies in it.
+std::vector<bool> sequences_around(const Scan& scan, Losses losses) {
+  // What a form loses, so does its Do.
+  for (uint32_t i = scan.containers.size(); i-- > 1;) {
+    const auto& form = scan.containers[i];
+    const auto first = losses.lower_bound({i, 0});
+    if (first != losses.end() && first->first == i) {
+      losses.emplace(*form.parent, form.parent_op_index);
+    }
+  }
   std::vector<bool> encloses(scan.marked_content.size());
-  for (size_t i = 0; i < scan.shows.size(); ++i) {
-    if (shows[i] && scan.shows[i].marked_content) encloses[*scan.shows[i].marked_content] = true;
-  }
-  for (size_t i = encloses.size(); i-- > 0;) {
+  for (size_t i = 0; i < encloses.size(); ++i) {
     const MarkedContent& marked = scan.marked_content[i];
-    if (!encloses[i] && !(matcher && tells_match(*matcher, marked.properties, elsewhere))) continue;
-    if (marked.parent) encloses[*marked.parent] = true;
-
-    const auto& container = scan.containers[marked.container];
-    if (is_of_document(marked.properties)) {
-      elsewhere.property_lists.emplace(marked.properties.dict(), marked.properties);
-    } else if (const auto keys = description_keys(marked.properties); !keys.empty()) {
-      Operation operation = container.content.operations()[marked.op_index];
-      auto* written = operation.operands.back().get_if<Dictionary>();
-      for (const std::string_view key : keys) written->remove(key);
-      editor_of(marked.container).replace(marked.op_index, {std::move(operation)});
-    }
-
-    if (const auto mcid = marked.properties["MCID"].integer()) {
-      const ContentItem item = ContentItem::sequence(document.lookup(container.id), *mcid);
-      elsewhere.items.insert(item);
-      // A form without a key of its own may be using the page's numbers.
-      if (!item.is_by_key) {
-        elsewhere.items.insert(ContentItem::sequence(document.lookup(page.id), *mcid));
-      }
-    }
+    const auto first = losses.lower_bound({marked.container, marked.op_index});
+    encloses[i] = first != losses.end() && *first < std::pair(marked.container, marked.end);
   }
+  return encloses;
 }
 
 // Text can start right at a picture, and reach into it by a rounding error. Of a thin slice the
@@ -179,24 +162,56 @@ ContentItem ContentItem::whole(const Lookup& object) {
   return identify(object, "StructParent", std::nullopt);
 }
 
-size_t remove_text(const Document& document, const Page& page, const Scan& scan,
-                   const Choice& chosen, const search_redact::TextMatcher* matcher,
-                   EditorOf editor_of, Descriptions& elsewhere) {
+void remove_text(const Scan& scan, const Choice& chosen, EditorOf editor_of, Losses& losses) {
   const std::vector<bool> losing = shows_losing(scan, chosen);
   remove_glyphs(scan, chosen, losing, editor_of);
-  remove_descriptions(document, page, scan, losing, matcher, editor_of, elsewhere);
-  return std::ranges::count(losing, true);
+  for (size_t i = 0; i < losing.size(); ++i) {
+    if (losing[i]) losses.emplace(scan.shows[i].container, scan.shows[i].op_index);
+  }
 }
 
 void remove_images(const Scan& scan, const AreaIndex& places, EditorOf editor_of,
-                   std::set<ObjectId>& to_blank) {
+                   std::set<ObjectId>& to_blank, Losses& losses) {
   for (const auto& image : scan.images) {
     if (!places.touches(without_edge(image.matrix.map_bounds({0, 0, 1, 1})))) continue;
+    const auto& content = scan.containers[image.container].content;
+    if (!image.id && is_plain_colour(content.operations()[image.op_index])) continue;
     if (image.id) {
       to_blank.insert(*image.id);
-    } else if (!is_plain_colour(
-                   scan.containers[image.container].content.operations()[image.op_index])) {
+    } else {
       editor_of(image.container).replace(image.op_index, {});
+    }
+    losses.emplace(image.container, image.op_index);
+  }
+}
+
+void remove_descriptions(const Document& document, const Page& page, const Scan& scan,
+                         const Losses& losses, const search_redact::TextMatcher* matcher,
+                         EditorOf editor_of, Descriptions& elsewhere) {
+  // Parents come before their children.
+  std::vector<bool> encloses = sequences_around(scan, losses);
+  for (size_t i = encloses.size(); i-- > 0;) {
+    const MarkedContent& marked = scan.marked_content[i];
+    if (!encloses[i] && !(matcher && tells_match(*matcher, marked.properties, elsewhere))) continue;
+    if (marked.parent) encloses[*marked.parent] = true;
+
+    const auto& container = scan.containers[marked.container];
+    if (is_of_document(marked.properties)) {
+      elsewhere.property_lists.emplace(marked.properties.dict(), marked.properties);
+    } else if (const auto keys = description_keys(marked.properties); !keys.empty()) {
+      Operation operation = container.content.operations()[marked.op_index];
+      auto* written = operation.operands.back().get_if<Dictionary>();
+      for (const std::string_view key : keys) written->remove(key);
+      editor_of(marked.container).replace(marked.op_index, {std::move(operation)});
+    }
+
+    if (const auto mcid = marked.properties["MCID"].integer()) {
+      const ContentItem item = ContentItem::sequence(document.lookup(container.id), *mcid);
+      elsewhere.items.insert(item);
+      // A form without a key of its own may be using the page's numbers.
+      if (!item.is_by_key) {
+        elsewhere.items.insert(ContentItem::sequence(document.lookup(page.id), *mcid));
+      }
     }
   }
 }

@@ -45,16 +45,20 @@ using EditorOf = support::FunctionRef<ContentEditor&(uint32_t container)>;
 // Which of a scan's glyphs are to go.
 using Choice = std::vector<bool>;
 
-// Removes the glyphs, with the descriptions that the content itself gives around them, and any
-// other that holds a match. Notes those outside the content. Returns how many operations lose a
-// glyph.
-size_t remove_text(const Document& document, const Page& page, const Scan& scan,
-                   const Choice& chosen, const search_redact::TextMatcher* matcher,
-                   EditorOf editor_of, Descriptions& elsewhere);
+// The operations of a scan that lose anything they draw, by their containers.
+using Losses = std::set<std::pair<uint32_t, uint32_t>>;
+
+void remove_text(const Scan& scan, const Choice& chosen, EditorOf editor_of, Losses& losses);
 
 // Removes the inline images that reach into one of the redacted `places`, and adds the others to
 // those that are to be blanked.
 void remove_images(const Scan& scan, const AreaIndex& places, EditorOf editor_of,
-                   std::set<ObjectId>& to_blank);
+                   std::set<ObjectId>& to_blank, Losses& losses);
+
+// Removes the descriptions that the content itself gives around what was lost, and any other that
+// holds a match. Notes those outside the content.
+void remove_descriptions(const Document& document, const Page& page, const Scan& scan,
+                         const Losses& losses, const search_redact::TextMatcher* matcher,
+                         EditorOf editor_of, Descriptions& elsewhere);
 
 }  // namespace pdf_redact

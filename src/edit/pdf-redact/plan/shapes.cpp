@@ -133,13 +133,16 @@ class HiddenShapes {
 }  // namespace
 
 void remove_shapes(const Scan& scan, const AreaIndex& places, const AreaIndex& boxes,
-                   EditorOf editor_of) {
+                   EditorOf editor_of, Losses& losses) {
   if (boxes.is_empty()) return;
   for (uint32_t i = 0; i < scan.containers.size(); ++i) {
     const auto hidden = HiddenShapes(scan.containers[i], places, boxes).find();
-    constexpr size_t kBytesPerChange = 100;
+    constexpr size_t kBytesPerChange = 150;
     support::spend_memory(kBytesPerChange * hidden.size());
-    for (const size_t op_index : hidden) editor_of(i).replace(op_index, {});
+    for (const size_t op_index : hidden) {
+      editor_of(i).replace(op_index, {});
+      losses.emplace(i, op_index);
+    }
   }
 }
 

@@ -9,6 +9,6 @@ namespace pdf_redact {
 // goes by itself, as a path can hold a whole line. What reaches out of its box stays, be it a rule,
 // a frame or a wire, and so does what clips.
 void remove_shapes(const Scan& scan, const AreaIndex& places, const AreaIndex& boxes,
-                   EditorOf editor_of);
+                   EditorOf editor_of, Losses& losses);
 
 }  // namespace pdf_redact

@@ -60,9 +60,11 @@ Result<> UnshownStreams::remove_matches() {
       const auto& edited = scan.containers[container];
       return editors_.try_emplace(edited.id, edited.content).first->second;
     };
-    const size_t count = remove_text(document_, node.page, scan, found.glyphs, matcher_, editor_of,
-                                     plan_.descriptions);
-    if (with_match_.insert(id).second && !is_shown) plan_.text_ops_removed += count;
+    Losses losses;
+    remove_text(scan, found.glyphs, editor_of, losses);
+    remove_descriptions(document_, node.page, scan, losses, matcher_, editor_of,
+                        plan_.descriptions);
+    if (with_match_.insert(id).second && !is_shown) plan_.text_ops_removed += losses.size();
   }
 
   for (size_t i = 0; i < nodes.size(); ++i) {
