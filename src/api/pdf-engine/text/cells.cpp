@@ -214,6 +214,7 @@ bool are_page_numbers(const Cell& cell) {
 bool are_paired(const Cell& left, const Cell& right) {
   size_t shared = 0;
   size_t pairs = 0;
+  bool is_list = true;
   auto label = left.begin();
   for (const CellLine& value : right) {
     while (label != left.end() && label->line < value.line) ++label;
@@ -221,8 +222,10 @@ bool are_paired(const Cell& left, const Cell& right) {
     if (label->line > value.line) continue;
     ++shared;
     pairs += is_pair(label->fragments, value.fragments);
+    is_list = is_list && is_item(label->fragments, value.fragments);
   }
-  if (shared > 1 && 2 * pairs > shared) return true;
+  is_list = is_list && shared == left.size();
+  if (shared > 1 && (2 * pairs > shared || is_list)) return true;
   // Beside a longer entry, a page number may stand between the lines.
   return pairs > 0 && right.size() <= left.size() && are_page_numbers(right);
 }

@@ -96,6 +96,7 @@ TEST(Layout, ReadsAValueBesideItsLabel) {
       {{"Total before tax", "Taxes due", "Amount payable"}, {"84.00", "€ 0.00", "NOK 84.00"}},
       {{"Rent", "Heating", "Repairs", "Insurance"}, {"84.00", "-", "$-", "–"}},
       {{"Property tax", "Interest", "Repayments"}, {"—", "$ —", "−"}},
+      {{"Penalty factor", "Amount due"}, {"0.0175", "$"}},
       {{"First name:", "Family name:", "Address:"}, {"Elizabeth", "von Schultz", "12 Main Street"}},
       {{"お客様氏名：", "お客様住所："}, {"山田太郎様", "東京都千代田区"}},
   };
@@ -577,6 +578,14 @@ TEST(Layout, ReadsAFormulaAcross) {
       at(25, 20, "("), at(40, 12, "cos t"), at(0, 6, "F ="), at(40, 0, "sin t"), at(75, 20, ")"),
       at(80, 20, "("), at(95, 12, "cos u"), at(84, 6, "·"),  at(95, 0, "sin u"), at(130, 20, ")")};
   EXPECT_EQ(page_text(formula), "( )( )\ncos t cos u\nF = ·\nsin t sin u\n");
+  // The upper row of a matrix.
+  const std::vector<TextSpan> sentence{at(0, 0, "Now let us take S ="),
+                                       at(100, 14, "("),
+                                       at(107, 6, "0"),
+                                       at(127, 6, "1"),
+                                       at(134, 14, ")"),
+                                       at(140, 0, ", and so on")};
+  EXPECT_EQ(page_text(sentence), "( )\n0 1\nNow let us take S = , and so on\n");
 }
 
 TEST(Layout, ReadsTheAxesOfAChartAcross) {
@@ -645,6 +654,23 @@ TEST(Layout, ReadsTheMarksOfAListThatAreDrawnFirstWithTheirItems) {
       }
       EXPECT_EQ(page_text(spans), expected);
     }
+  }
+}
+
+// Brackets part the parties of a case from the title on its right, and belong to neither.
+TEST(Layout, ReadsTheCaptionOfACourtPaperColumnByColumn) {
+  for (const std::string mark : {")", "|", "§", ":"}) {
+    std::vector<TextSpan> spans{at(0, 96, "STATE OF OREGON,"), at(108, 72, "Plaintiff,"),
+                                at(36, 48, "vs."), at(0, 24, "JOHN DOE,"),
+                                at(108, 0, "Defendant.")};
+    for (int y = 96; y >= 0; y -= 12) spans.push_back(at(240, y, mark));
+    for (const auto& [y, title] :
+         {std::pair(96, "No. 7731-0042"), {72, "MOTION TO SET ASIDE"}, {60, "THE CONVICTION"}}) {
+      spans.push_back(at(260, y, title));
+    }
+    std::string expected;
+    for (const TextSpan& span : spans) expected += span.text + "\n";
+    EXPECT_EQ(page_text(spans), expected);
   }
 }
 

@@ -28,11 +28,18 @@ bool are_marks(Fragments cell) {
   return std::ranges::all_of(cell, [](const Fragment& fragment) {
     if (fragment.characters > kMostCharacters) return fragment.is_blank();
     std::string_view text = support::trim(fragment.text);
+    // They part the names in the caption of a court paper from its title.
+    if (text == ")" || text == "|") return false;
     // Two letters may well be a word, as in "Sl. No." above a column.
     const bool is_number = fragment.letters < 2 && (text.ends_with('.') || text.ends_with(')'));
     return is_number || text.empty() ||
            (!support::is_alphanumeric(support::pop_code_point(text)) && text.empty());
   });
+}
+
+bool share_baseline(Fragments left, Fragments right) {
+  const double font_size = std::fmin(left.back().font_size, right.front().font_size);
+  return std::abs(left.back().y - right.front().y) <= 0.28 * font_size;
 }
 
 }  // namespace
@@ -55,10 +62,16 @@ bool is_figure(Fragments cell) {
 }
 
 bool is_pair(Fragments left, Fragments right) {
-  const double font_size = std::fmin(left.back().font_size, right.front().font_size);
-  return std::abs(left.back().y - right.front().y) <= 0.28 * font_size &&
-         (is_figure(right) || (is_label(left) && !is_label(right)) || are_marks(left) ||
-          are_marks(right));
+  if (!share_baseline(left, right)) return false;
+  // A colon by itself is no label.
+  if (is_figure(right) || (is_label(left) && !is_label(right) && !are_marks(left))) return true;
+  // An amount that is yet to be filled in, or the brackets around a matrix.
+  const std::string_view text = support::trim(right.front().text);
+  return text == "$" || (text == ")" && support::trim(left.back().text) == "(");
+}
+
+bool is_item(Fragments left, Fragments right) {
+  return share_baseline(left, right) && are_marks(left);
 }
 
 bool stand_side_by_side(std::span<const TextBand> bands, double gutter) {
@@ -81,6 +94,7 @@ bool reads_in_rows(std::span<const TextBand> bands, double gutter) {
   size_t rows = 0;
   size_t shared_rows = 0;
   size_t table_rows = 0;
+  bool is_list = true;
   double top = 0;
   double bottom = 0;
   double font_size = 0;
@@ -96,9 +110,11 @@ bool reads_in_rows(std::span<const TextBand> bands, double gutter) {
     }
     lines[0] += !left.empty();
     lines[1] += !right.empty();
-    if (!is_blank(left) && !is_blank(right)) {
-      ++shared_rows;
-      table_rows += is_pair(left, right);
+    if (!is_blank(left)) {
+      const bool is_shared = !is_blank(right);
+      shared_rows += is_shared;
+      table_rows += is_shared && is_pair(left, right);
+      is_list = is_list && is_shared && is_item(left, right);
     }
     if (is_blank(band.spans)) continue;
     if (rows++ == 0) top = band.y;
@@ -106,6 +122,7 @@ bool reads_in_rows(std::span<const TextBand> bands, double gutter) {
   }
   const size_t fewest = std::min(lines[0], lines[1]);
   if (fewest < 2 || 2 * table_rows > shared_rows) return true;
+  if (is_list && shared_rows > 0) return true;
   if (!stand_side_by_side(bands, gutter)) return true;
   if (!is_text(letters, lines[0] + lines[1])) return true;
   // So far apart are the fields of a form.

@@ -15,9 +15,12 @@ inline bool is_text(size_t letters, size_t lines) {
 // Whether it is a number, or stands for one as a dash does in an empty cell.
 bool is_figure(Fragments cell);
 
-// Whether one text is of no use without the other, such as a label and its value, or a bullet and
-// its item.
+// Whether one text is of no use without the other, such as a label and its value.
 bool is_pair(Fragments left, Fragments right);
+
+// Whether the left text can be the mark of a list, and the right one its item. Only together do
+// such marks make a list: all that stands on the left, each beside a text.
+bool is_item(Fragments left, Fragments right);
 
 // Whether some line on the left of a gutter shares its height with one on the right.
 bool stand_side_by_side(std::span<const TextBand> bands, double gutter);
