@@ -186,18 +186,21 @@ class Block {
            left_.last < right_.first;
   }
 
-  // Whether most lines are as far apart as the rows of a table.
+  // Whether most lines are as far apart as the rows of a table, and few go on below. A cell that
+  // does was drawn with all its lines before the one beside it.
   bool is_widely_spaced() const {
     size_t lines = 0;
     size_t far_lines = 0;
-    double last = INFINITY;
+    size_t further_lines = 0;
+    const TextBand* last = nullptr;
     for (const TextBand& band : bands_) {
       if (is_blank(band.spans)) continue;
       ++lines;
-      far_lines += last - band.y > 1.8 * band.spans.front().font_size;
-      last = band.y;
+      far_lines += last == nullptr || last->y - band.y > 1.8 * band.spans.front().font_size;
+      further_lines += last != nullptr && band.spans.front().span < last->spans.back().span;
+      last = &band;
     }
-    return 2 * far_lines > lines;
+    return 2 * far_lines > lines && 4 * further_lines < lines;
   }
 
   // Whether it can be a page's foot: no running text, and on one side only.

@@ -879,6 +879,21 @@ TEST(Layout, ReadsWidelySpacedLinesAsTheyWereDrawn) {
   }
 }
 
+// As in a contract in two languages. Each cell was drawn with all its lines.
+TEST(Layout, ReadsWidelySpacedTextThatGoesOnInItsCellsDown) {
+  std::vector<TextSpan> spans;
+  std::string columns[2];
+  for (const int row : {0, 1, 2}) {
+    for (const int column : {0, 1}) {
+      for (const int line : {0, 1}) {
+        spans.push_back(running_text(260 * column, -20 * (2 * row + line)));
+        columns[column] += spans.back().text + "\n";
+      }
+    }
+  }
+  EXPECT_EQ(page_text(spans), columns[0] + columns[1]);
+}
+
 TEST(Layout, ReadsACaptionAcrossTheGutterBelowIt) {
   std::vector<TextSpan> spans{at(0, 12, "Before: 258 words"), at(238, 12, "After:"),
                               at(270, 12, "135 words")};
