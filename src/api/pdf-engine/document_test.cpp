@@ -60,6 +60,9 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       // Raised by more than the baselines of one line differ elsewhere.
       {"[(paid) -490 (by you)] TJ /F1 6 Tf 22.68 5.2 Td (1) Tj", "paid1 by you\n"},
       {"( By you) Tj /F1 6 Tf -3.5 5.2 Td (1) Tj", "1 By you\n"},
+      // An index and its exponent, in either order.
+      {"(x) Tj /F1 7 Tf 6 -2.5 Td (2) Tj 0 7 Td (2) Tj", "x22\n"},
+      {"(x) Tj /F1 7 Tf 6 4.5 Td (2) Tj 0 -7 Td (2) Tj", "x22\n"},
       // The digit is 0.139 em from either word.
       {"(page   of 3) Tj /F2 12 Tf 28.356 0 Td (1) Tj", "page 1 of 3\n"},
       {"[(all\\240) -200 (levels)] TJ", "all\u00A0levels\n"},

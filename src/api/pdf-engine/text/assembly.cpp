@@ -51,8 +51,8 @@ void level_small_print(std::span<Fragment> drawn) {
     const double rise = fragment.y - base->y;
     const bool follows = std::abs(fragment.x - drawn[i - 1].right()) < 0.25 * size;
     // As a mark does that is drawn after its whole line. Roots and limits are higher or lower.
-    const bool precedes = rise > 0.2 * size && rise < 0.6 * size &&
-                          std::abs(drawn[i - 1].x - fragment.right()) < 0.35 * size;
+    const bool precedes = base == &drawn[i - 1] && rise > 0.2 * size && rise < 0.6 * size &&
+                          std::abs(base->x - fragment.right()) < 0.35 * size;
     if (fragment.font_size < 0.85 * size && std::abs(rise) < fragment.font_size &&
         (follows || precedes)) {
       fragment.y = base->y;
