@@ -63,6 +63,13 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       // An index and its exponent, in either order.
       {"(x) Tj /F1 7 Tf 6 -2.5 Td (2) Tj 0 7 Td (2) Tj", "x22\n"},
       {"(x) Tj /F1 7 Tf 6 4.5 Td (2) Tj 0 -7 Td (2) Tj", "x22\n"},
+      // What follows them is no part of the exponent, nor of the index below it, in any size.
+      {"(s) Tj /F1 8 Tf 6.4 4.3 Td (2) Tj -0.4 -7.2 Td (x) Tj /F1 12 Tf 4 2.9 Td ( = 4) Tj",
+       "sx2 = 4\n"},
+      {"/F1 24 Tf (s) Tj /F1 16 Tf 12.8 8.6 Td (2) Tj -0.8 -14.4 Td (x) Tj /F1 24 Tf 8 5.8 Td "
+       "( = 4) Tj",
+       "sx2 = 4\n"},
+      {"/F1 14 Tf 0 8 Td ($) Tj /F1 24 Tf 7.8 -8 Td (599) Tj", "$599\n"},
       // The digit is 0.139 em from either word.
       {"(page   of 3) Tj /F2 12 Tf 28.356 0 Td (1) Tj", "page 1 of 3\n"},
       {"[(all\\240) -200 (levels)] TJ", "all\u00A0levels\n"},

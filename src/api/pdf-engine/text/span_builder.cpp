@@ -205,6 +205,10 @@ bool SpanBuilder::extend_span(std::string_view text, const Placement& placed) {
   if (!follows_last(placed)) return false;
   TextSpan& span = spans_.back();
   if (placed.quarter_turns() != span.quarter_turns) return false;
+  if (placed.size > span.height && follows_index_and_exponent(placed)) {
+    span.height = placed.size;  // which keeps it in this line
+    return false;
+  }
 
   const double gap = dot(placed.direction, placed.pen - last_.end());
   const double visible_gap = (gap + last_.padding) / placed.em;
@@ -219,6 +223,22 @@ bool SpanBuilder::extend_span(std::string_view text, const Placement& placed) {
   span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
   span.height = std::max(span.height, placed.size);
   return true;
+}
+
+// Whether the last two spans are an index and the exponent above it, in either order, and the glyph
+// stands on the line beside them. Within the last span, it could be read before the other one.
+bool SpanBuilder::follows_index_and_exponent(const Placement& placed) const {
+  const double largest = 0.85 * placed.size;
+  if (spans_.size() < 2 || last_.size >= largest) return false;
+  const TextSpan& last = spans_.back();
+  const TextSpan& other = spans_[spans_.size() - 2];
+  const Point jump = Point{last.x, last.y} - Point{other.x, other.y};
+  // The lower half of a fraction is lower than an index.
+  const double rise = cross(placed.direction, last_.pen - placed.pen) / placed.size;
+  return other.font_size < largest && std::abs(rise) >= 0.2 && rise >= -0.32 &&
+         std::abs(dot(placed.direction, jump)) < 0.25 * placed.size &&
+         std::abs(cross(placed.direction, jump)) < placed.size &&
+         !support::trim(other.text).empty();
 }
 
 // Adds the blank that the gap before the text stands for, if it does. Fails if other text stands
