@@ -633,18 +633,20 @@ def test_the_description_of_a_picture_goes_with_it(drawing, stays, write, out):
     pdf = Builder()
     image = pdf.add_stream("pixels", IMAGE)
     resources = f"/XObject << /Im {image} /Fm {pdf.next_reference()} >>"
-    pdf.add_stream("40 0 0 12 20 97 cm /Im Do", f"{FORM} /Resources << {resources} >>")
+    form = pdf.add_stream("40 0 0 12 20 97 cm /Im Do", f"{FORM} /Resources << {resources} >>")
     parts = [f"q {drawing} Q", show(SECRET), show("word", y=20)]
     told = ["picture", SECRET, "other"]
     shown = [f"/P << /MCID {i} /E ({told[i]}) >> BDC {part} EMC " for i, part in enumerate(parts)]
     page = pdf.add_page("".join(shown), resources)
     elements = [f"<< /S /Span /K {i} /Pg {page} /ActualText ({text}) >>" for i, text in enumerate(told)]
-    elements.append(f"<< /S /Figure /K << /Type /OBJR /Obj {image} >> /Pg {page} /Alt (object) >>")
+    for item, text in (image, "object"), (form, "form"):
+        elements.append(f"<< /S /Figure /K << /Type /OBJR /Obj {item} >> /Pg {page} /Alt ({text}) >>")
     pdf.catalog = f"/StructTreeRoot << /Type /StructTreeRoot /K [{' '.join(elements)}] >>"
     redact(write(pdf.build()), out, SECRET)
     saved = everything_in(out)
     assert [saved.count(f"({text})") for text in told] == [2 * stays, 0, 2]
     assert ("(object)" in saved) == ("pixels" in saved)
+    assert ("(form)" in saved) == (drawing != "/Fm Do")
 
 
 IMAGE_KINDS = {

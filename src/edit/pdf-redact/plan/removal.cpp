@@ -97,14 +97,16 @@ void remove_glyphs(const Scan& scan, const Choice& chosen, const std::vector<boo
   remove_traces(scan, emptied, editor_of);
 }
 
-// By marked content: whether any of the losses lies in it.
-std::vector<bool> sequences_around(const Scan& scan, Losses losses) {
+// By marked content: whether any of the losses lies in it. Notes the forms around them too.
+std::vector<bool> sequences_around(const Document& document, const Scan& scan, Losses losses,
+                                   std::set<ContentItem>& items) {
   // What a form loses, so does its Do.
   for (uint32_t i = scan.containers.size(); i-- > 1;) {
     const auto& form = scan.containers[i];
     const auto first = losses.lower_bound({i, 0});
     if (first != losses.end() && first->first == i) {
       losses.emplace(*form.parent, form.parent_op_index);
+      items.insert(ContentItem::whole(document.lookup(form.id)));
     }
   }
   std::vector<bool> encloses(scan.marked_content.size());
@@ -189,7 +191,7 @@ void remove_descriptions(const Document& document, const Page& page, const Scan&
                          const Losses& losses, const search_redact::TextMatcher* matcher,
                          EditorOf editor_of, Descriptions& elsewhere) {
   // Parents come before their children.
-  std::vector<bool> encloses = sequences_around(scan, losses);
+  std::vector<bool> encloses = sequences_around(document, scan, losses, elsewhere.items);
   for (size_t i = encloses.size(); i-- > 0;) {
     const MarkedContent& marked = scan.marked_content[i];
     if (!encloses[i] && !(matcher && tells_match(*matcher, marked.properties, elsewhere))) continue;
