@@ -1481,6 +1481,15 @@ def test_a_mask_loses_text_only_where_it_is_covered(write, out):
     assert picture(out, 1).samples == picture(source, 1).samples
 
 
+def test_a_mask_can_name_itself(write, out):
+    pdf = Builder()
+    mask = f"/ExtGState << /G << /SMask << /S /Luminosity /G {pdf.next_reference()} >> >> >>"
+    group = f"{FORM} /Group << /S /Transparency /CS /DeviceGray >>"
+    pdf.add_stream("1 g 20 20 50 50 re f /G gs /G gs", f"{group} /Resources << {mask} >>")
+    pdf.add_page(f"q /G gs 0 0 200 200 re f Q {show(SECRET)}", mask)
+    assert redact(write(pdf.build()), out, SECRET).matches_found == 1
+
+
 def test_no_other_page_keeps_a_map_that_holds_the_word(write, out):
     pdf = Builder()
     whole = f"a {SECRET}.".encode("utf-16-be").hex()

@@ -250,17 +250,20 @@ size_t Planner::edit(const Page& page, const Scan& scan, const Choice& chosen,
 // The same mask may serve elsewhere too, where nothing covers it. So the changed one is chosen by a
 // new graphics state under a new name.
 Result<> Planner::clean_masks(const Page& page, const Scan& scan, const AreaIndex& places,
-                              Editors& editors, int depth) {
-  // Beyond this no viewer draws.
-  constexpr int kMaxDepth = 64;
+                              Editors& editors, std::vector<ObjectId> outer) {
+  // Beyond this no viewer draws, nor a mask within itself.
+  constexpr size_t kMaxDepth = 64;
   constexpr uint64_t kWorkPerMask = 3000;
-  if (depth == kMaxDepth) return {};
+  if (outer.size() == kMaxDepth) return {};
   for (const auto& mask : scan.masks) {
     support::spend_work(kWorkPerMask);
+    if (std::ranges::count(outer, mask.group) != 0) continue;
     const auto& user = scan.containers[mask.container];
     TRY_ASSIGN(const Scan drawn, extractor_.scan_stream(page, mask.group, user.id, mask.matrix));
     Editors changed;
-    TRY(clean_masks(page, drawn, places, changed, depth + 1));
+    outer.push_back(mask.group);
+    TRY(clean_masks(page, drawn, places, changed, outer));
+    outer.pop_back();
     Choice chosen(drawn.glyphs.size());
     if (matcher_) {
       TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, page, drawn));

@@ -44,8 +44,9 @@ class Planner {
   // Returns how many operations lose text.
   size_t edit(const Page& page, const Scan& scan, const Choice& chosen, const AreaIndex& places,
               const AreaIndex& boxes, Editors& editors);
+  // `outer` are the masks that the scan lies in.
   Result<> clean_masks(const Page& page, const Scan& scan, const AreaIndex& places,
-                       Editors& editors, int depth = 0);
+                       Editors& editors, std::vector<ObjectId> outer = {});
   Result<> draw_variants(const Page& page, const Scan& scan, Editors& editors);
   ResourceGraph::Index variant_of(const Page& page, ObjectId stream, ResourceGraph::Role role,
                                   const ContentEditor& content);
