@@ -150,6 +150,28 @@ bool parts_columns(const Cut& cut, Fragments region) {
   return !reads_in_rows(group_spans_into_bands(region), cut.position);
 }
 
+// How much stands above the caption of a court paper, in which a column of brackets parts the
+// parties from the title. That heading can be too short to reach over the gutter, but begins in it.
+size_t heading_of_caption(const Cut& gutter, Fragments region) {
+  const auto is_bracket = [](const Fragment& fragment) {
+    constexpr std::string_view kBrackets[] = {")", "|", ":", "§", "*"};
+    return std::ranges::count(kBrackets, support::trim(fragment.text)) > 0;
+  };
+  constexpr ptrdiff_t kFewestBrackets = 3;
+  const auto first = std::ranges::find_if(region, left_of(gutter));
+  const Fragments above(region.begin(), first);
+  const Fragments caption(first, region.end());
+  if (above.empty() || std::ranges::count_if(caption, is_bracket) < kFewestBrackets ||
+      !above.back().is_line_above(*first)) {
+    return 0;
+  }
+  const double indent = horizontal_extent(above).left + first->font_size;
+  const bool begins_in_gutter = std::ranges::all_of(caption, [&](const Fragment& fragment) {
+    return left_of(gutter)(fragment) || fragment.x > indent;
+  });
+  return begins_in_gutter ? above.size() : 0;
+}
+
 // Moves what is read first to the front and returns its size, which is 0 if there is no cut.
 size_t cut_region(std::span<Fragment> region, const PageStatistics& page) {
   std::optional<Cut> across = horizontal_cut(region, page);
@@ -160,6 +182,7 @@ size_t cut_region(std::span<Fragment> region, const PageStatistics& page) {
   const double narrowest = across ? std::fmax(across->gap, kNarrowestGutter) : kNarrowestGutter;
   const auto down = region.size() >= 4 ? widest_gutter(region, narrowest) : std::nullopt;
   if (down && parts_columns(*down, region)) {
+    if (const size_t heading = heading_of_caption(*down, region)) return heading;
     return std::stable_partition(region.begin(), region.end(), left_of(*down)) - region.begin();
   }
   return across ? above : 0;

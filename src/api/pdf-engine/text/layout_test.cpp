@@ -660,9 +660,10 @@ TEST(Layout, ReadsTheMarksOfAListThatAreDrawnFirstWithTheirItems) {
 // Brackets part the parties of a case from the title on its right, and belong to neither.
 TEST(Layout, ReadsTheCaptionOfACourtPaperColumnByColumn) {
   for (const std::string mark : {")", "|", "§", ":"}) {
-    std::vector<TextSpan> spans{at(0, 96, "STATE OF OREGON,"), at(108, 72, "Plaintiff,"),
-                                at(36, 48, "vs."), at(0, 24, "JOHN DOE,"),
-                                at(108, 0, "Defendant.")};
+    // The heading is too short to reach over the gutter.
+    std::vector<TextSpan> spans{at(200, 126, "CIRCUIT COURT"), at(0, 96, "STATE OF OREGON,"),
+                                at(108, 72, "Plaintiff,"),     at(36, 48, "vs."),
+                                at(0, 24, "JOHN DOE,"),        at(108, 0, "Defendant.")};
     for (int y = 96; y >= 0; y -= 12) spans.push_back(at(240, y, mark));
     for (const auto& [y, title] :
          {std::pair(96, "No. 7731-0042"), {72, "MOTION TO SET ASIDE"}, {60, "THE CONVICTION"}}) {
