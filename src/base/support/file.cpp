@@ -2,6 +2,8 @@
 
 #include <fcntl.h>
 #include <fmt/core.h>
+#include <linux/posix_acl.h>
+#include <linux/posix_acl_xattr.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/uio.h>
@@ -12,9 +14,9 @@
 #include <atomic>
 #include <cerrno>
 #include <climits>
+#include <cstring>
 #include <filesystem>
 #include <system_error>
-#include <tuple>
 
 #include "base/support/huge_pages.h"
 
@@ -88,33 +90,88 @@ struct OldFile {
   struct stat status;
 };
 
-// Gives a file the access control list of the old one, or none if that has none. Fails if it has
-// another group, which would have the place of the old group in the list.
-bool take_access_list(int file, const OldFile& old, bool has_old_group) {
-  constexpr const char* kList = "system.posix_acl_access";
-  std::vector<uint8_t> list(XATTR_SIZE_MAX);
-  const ssize_t size = fgetxattr(old.descriptor, kList, list.data(), list.size());
-  if (size >= 0) return has_old_group && fsetxattr(file, kList, list.data(), size, 0) == 0;
-  const auto is_absent = [] { return errno == ENODATA || errno == ENOTSUP; };
-  return is_absent() && (fremovexattr(file, kList) == 0 || is_absent());
+// See acl(5).
+using AccessEntry = posix_acl_xattr_entry;
+constexpr size_t kAccessHeader = sizeof(posix_acl_xattr_header);
+constexpr const char* kAccessList = "system.posix_acl_access";
+
+bool is_list_absent() { return errno == ENODATA || errno == ENOTSUP; }
+
+// The access control list of a file, which is empty if it has none.
+IoResult<std::vector<AccessEntry>> get_access_list(int file) {
+  std::vector<uint8_t> bytes(kAccessHeader + XATTR_SIZE_MAX);
+  const ssize_t size = fgetxattr(file, kAccessList, bytes.data(), XATTR_SIZE_MAX);
+  if (size < 0 && !is_list_absent()) return last_error();
+  // The header is shorter than an entry.
+  std::vector<AccessEntry> list(std::max<ssize_t>(size, 0) / sizeof(AccessEntry));
+  if (!list.empty()) {
+    std::memcpy(list.data(), &bytes[kAccessHeader], list.size() * sizeof(AccessEntry));
+  }
+  return list;
+}
+
+// An empty list drops what the file has from its folder.
+bool set_access_list(int file, std::span<const AccessEntry> list) {
+  if (list.empty()) return fremovexattr(file, kAccessList) == 0 || is_list_absent();
+  std::vector<uint8_t> bytes(kAccessHeader + list.size_bytes());
+  bytes[0] = POSIX_ACL_XATTR_VERSION;
+  std::memcpy(&bytes[kAccessHeader], list.data(), list.size_bytes());
+  return fsetxattr(file, kAccessList, bytes.data(), bytes.size(), 0) == 0;
+}
+
+// Fits a list to a file that has another group. Members of either may have been anyone to the
+// other, and in any of the groups that have an entry of their own.
+void change_group(std::span<AccessEntry> list) {
+  uint16_t shared = 07;
+  uint16_t named = 07;
+  for (const AccessEntry& entry : list) {
+    if (entry.e_tag == ACL_GROUP) named &= entry.e_perm;
+    if (entry.e_tag & (ACL_GROUP_OBJ | ACL_MASK | ACL_OTHER)) shared &= entry.e_perm;
+  }
+  for (AccessEntry& entry : list) {
+    if (entry.e_tag == ACL_GROUP_OBJ) entry.e_perm = shared & named;
+    if (entry.e_tag == ACL_OTHER) entry.e_perm = shared;
+  }
+}
+
+// Lets the old owner do what they could, and nobody more.
+void add_old_owner(std::vector<AccessEntry>& list, uid_t owner) {
+  const uint16_t rights = list.front().e_perm;
+  const auto mask = std::ranges::find(list, ACL_MASK, &AccessEntry::e_tag);
+  if (mask != list.end()) {
+    for (AccessEntry& entry : list) {
+      if (entry.e_tag & (ACL_USER | ACL_GROUP_OBJ | ACL_GROUP)) entry.e_perm &= mask->e_perm;
+    }
+    mask->e_perm |= rights;
+  }
+  std::erase_if(list, [&](const AccessEntry& entry) {
+    return entry.e_tag == ACL_USER && entry.e_id == owner;
+  });
+  list.insert(list.begin() + 1, {ACL_USER, rights, owner});
 }
 
 // Gives a file the group, permissions and owner of the old one, as far as the process and the file
 // system can. Nobody but a new owner may do more with it than before.
 void take_after(int file, const OldFile& old) {
   mode_t mode = old.status.st_mode & 0777;
-  const bool has_old_group = fchown(file, -1, old.status.st_gid) == 0;
-  if (!take_access_list(file, old, has_old_group)) {
-    // The mode does not tell what a list lets the group do.
-    mode &= 0700;
-  } else if (!has_old_group) {
-    // Members of either group may have been anyone to the other.
+  auto list = get_access_list(old.descriptor);
+  if (fchown(file, -1, old.status.st_gid) != 0) {
+    // Here, too, the groups share only what both had.
     const mode_t shared = (mode >> 3) & mode & 07;
     mode = (mode & 0700) | (shared << 3) | shared;
+    if (list) change_group(*list);
   }
-  fchmod(file, mode);
+  if (!list || !set_access_list(file, *list)) {
+    // The mode does not tell what a list lets the group do.
+    fchmod(file, mode & 0700);
+  } else if (list->empty()) {
+    fchmod(file, mode);
+  }
   // Last, as the process may not change the permissions of what belongs to others.
-  std::ignore = fchown(file, old.status.st_uid, -1);
+  if (fchown(file, old.status.st_uid, -1) != 0 && list && !list->empty()) {
+    add_old_owner(*list, old.status.st_uid);
+    set_access_list(file, *list);
+  }
 }
 
 IoResult<> write_new_file(const std::string& path, Pieces content, const OldFile* old) {

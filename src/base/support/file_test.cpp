@@ -5,6 +5,7 @@
 #include <sys/xattr.h>
 #include <unistd.h>
 
+#include <array>
 #include <cerrno>
 #include <csignal>
 #include <filesystem>
@@ -44,45 +45,80 @@ TEST(WriteFile, LeavesAFileToItsOwnerAndGroup) {
   EXPECT_EQ(folder.run("stat -c '%u %g %a' public"), "3456 3456 622\n");
 }
 
+constexpr const char* kAccessList = "system.posix_acl_access";
+
+// As acl(5) describes it and the kernel stores it. Each entry has a tag, its rights and, for a
+// named user or group, the number.
+std::string access_list(std::initializer_list<std::array<int, 3>> entries) {
+  std::string list("\2\0\0\0", 4);
+  for (const auto& [tag, rights, user] : entries) {
+    for (const int byte : {tag, 0, rights, 0, user & 0xFF, user >> 8 & 0xFF}) {
+      list += static_cast<char>(byte);
+    }
+    list.append(2, user < 0 ? '\377' : '\0');
+  }
+  return list;
+}
+constexpr int kOwner = 1, kUser = 2, kGroup = 4, kNamedGroup = 8, kMask = 16, kOthers = 32;
+
+bool set_list(const std::string& file, const std::string& list, const char* name = kAccessList) {
+  return setxattr(file.c_str(), name, list.data(), list.size(), 0) == 0;
+}
+
+std::string list_of(const std::string& file) {
+  char list[100];
+  const ssize_t size = getxattr(file.c_str(), kAccessList, list, sizeof list);
+  return {list, static_cast<size_t>(std::max<ssize_t>(size, 0))};
+}
+
 TEST(WriteFile, KeepsTheAccessControlListOfAFileAndTakesNoneFromItsFolder) {
-  // The owner and one more user may read and write, and the group may do nothing (acl(5)).
-  const auto list_for = [](char user) {
-    std::string list(
-        "\2\0\0\0"
-        "\1\0\6\0\377\377\377\377"
-        "\2\0\6\0\0\0\0\0"
-        "\4\0\0\0\377\377\377\377"
-        "\20\0\6\0\377\377\377\377"
-        "\40\0\0\0\377\377\377\377",
-        44);
-    list[16] = user;
-    return list;
+  const auto list_for = [](int user) {
+    return access_list(
+        {{kOwner, 6, -1}, {kUser, 6, user}, {kGroup, 0, -1}, {kMask, 6, -1}, {kOthers, 0, -1}});
   };
-  constexpr const char* kAccess = "system.posix_acl_access";
   const fixtures::Workspace folder;
-  const auto set = [&](const std::string& file, const char* name, const std::string& list) {
-    return setxattr(folder.path(file).c_str(), name, list.data(), list.size(), 0) == 0;
-  };
-  const auto list_of = [&](const std::string& file) {
-    char list[100];
-    const ssize_t size = getxattr(folder.path(file).c_str(), kAccess, list, sizeof list);
-    return std::string(list, std::max<ssize_t>(size, 0));
-  };
-  folder.run("chmod 777 .; touch listed plain; chmod 640 plain");
-  if (!set("listed", kAccess, list_for(55))) GTEST_SKIP() << "no access control lists here";
-  ASSERT_TRUE(set("", "system.posix_acl_default", list_for(66)));
+  folder.run("touch listed plain; chmod 640 plain");
+  if (!set_list(folder.path("listed"), list_for(55))) GTEST_SKIP() << "no access control lists";
+  ASSERT_TRUE(set_list(folder.path(""), list_for(66), "system.posix_acl_default"));
 
   EXPECT_TRUE(write_file(folder.path("listed"), as_bytes("new")));
   EXPECT_TRUE(write_file(folder.path("plain"), as_bytes("new")));
-  EXPECT_EQ(list_of("listed"), list_for(55));
-  EXPECT_EQ(list_of("plain"), "");
+  EXPECT_EQ(list_of(folder.path("listed")), list_for(55));
+  EXPECT_EQ(list_of(folder.path("plain")), "");
   EXPECT_EQ(folder.run("stat -c %a listed plain"), "660\n640\n");
+}
 
-  if (geteuid() != 0) return;
-  // Without the old group, the list would let another in.
-  folder.run("chown 1234:2345 listed");
-  write_as(55, folder, "listed");
-  EXPECT_EQ(folder.run("stat -c '%u %g %a' listed"), "55 55 600\n");
+// The list lets them write, but they cannot keep the owner, and the group only if it is theirs.
+TEST(WriteFile, LeavesAFileOpenToItsOwnerWhenSomebodyOnItsListWritesIt) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root may write as somebody else";
+  const fixtures::Workspace folder;
+  const std::string file = folder.path("shared");
+  folder.run("chmod 777 .");
+  for (const int group : {2345, 55}) {
+    folder.run("rm -f shared; touch shared; chown 1234:" + std::to_string(group) + " shared");
+    if (!set_list(file, access_list({{kOwner, 7, -1},
+                                     {kUser, 7, 55},
+                                     {kGroup, 7, -1},
+                                     {kNamedGroup, 5, 66},
+                                     {kMask, 6, -1},
+                                     {kOthers, 7, -1}}))) {
+      GTEST_SKIP() << "no access control lists";
+    }
+    write_as(55, folder, "shared");
+    const bool keeps_group = group == 55;
+    EXPECT_EQ(list_of(file), access_list({{kOwner, 7, -1},
+                                          {kUser, 7, 1234},
+                                          {kUser, 6, 55},
+                                          {kGroup, keeps_group ? 6 : 4, -1},
+                                          {kNamedGroup, 4, 66},
+                                          {kMask, 7, -1},
+                                          {kOthers, keeps_group ? 7 : 6, -1}}));
+    // And back. Nobody is listed twice.
+    const size_t size = list_of(file).size();
+    write_as(1234, folder, "shared");
+    write_as(55, folder, "shared");
+    EXPECT_EQ(list_of(file).size(), size);
+  }
 }
 
 TEST(WriteFile, JoinsMorePiecesThanOneSystemCallTakes) {
