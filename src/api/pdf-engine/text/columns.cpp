@@ -186,8 +186,8 @@ class Block {
            left_.last < right_.first;
   }
 
-  // Whether most lines are as far apart as the rows of a table, and few go on below. A cell that
-  // does was drawn with all its lines before the one beside it.
+  // Whether most lines are as far apart as the rows of a table, and few of those go on with the
+  // cell above. Such a cell was drawn with all its lines before the one beside it.
   bool is_widely_spaced() const {
     size_t lines = 0;
     size_t far_lines = 0;
@@ -195,9 +195,13 @@ class Block {
     const TextBand* last = nullptr;
     for (const TextBand& band : bands_) {
       if (is_blank(band.spans)) continue;
+      const double step = last != nullptr ? last->y - band.y : INFINITY;
+      const double font_size = band.spans.front().font_size;
       ++lines;
-      far_lines += last == nullptr || last->y - band.y > 1.8 * band.spans.front().font_size;
-      further_lines += last != nullptr && band.spans.front().span < last->spans.back().span;
+      far_lines += step > 1.8 * font_size;
+      // Browsers put baselines on whole pixels, so that lines at 1.8 can be a little closer.
+      further_lines += last != nullptr && step > 1.7 * font_size &&
+                       band.spans.front().span < last->spans.back().span;
       last = &band;
     }
     return 2 * far_lines > lines && 4 * further_lines < lines;

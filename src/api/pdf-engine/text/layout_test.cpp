@@ -880,19 +880,39 @@ TEST(Layout, ReadsWidelySpacedLinesAsTheyWereDrawn) {
   }
 }
 
-// As in a contract in two languages. Each cell was drawn with all its lines.
+// As in a contract in two languages. Each cell was drawn with all its lines, and every second one
+// has two, which can be a little closer than the rows.
 TEST(Layout, ReadsWidelySpacedTextThatGoesOnInItsCellsDown) {
-  std::vector<TextSpan> spans;
-  std::string columns[2];
-  for (const int row : {0, 1, 2}) {
-    for (const int column : {0, 1}) {
-      for (const int line : {0, 1}) {
-        spans.push_back(running_text(260 * column, -20 * (2 * row + line)));
-        columns[column] += spans.back().text + "\n";
+  for (const double step : {20.0, 17.5}) {
+    std::vector<TextSpan> spans;
+    std::string columns[2];
+    double y = 0;
+    for (const int lines : {1, 2, 1, 2}) {
+      for (const int column : {0, 1}) {
+        for (int line = 0; line < lines; ++line) {
+          spans.push_back(running_text(260 * column, y - step * line));
+          columns[column] += spans.back().text + "\n";
+        }
       }
+      y -= 20 + step * (lines - 1);
     }
+    EXPECT_EQ(page_text(spans), columns[0] + columns[1]);
   }
-  EXPECT_EQ(page_text(spans), columns[0] + columns[1]);
+}
+
+// Every second question has another line, which is closer than the next row.
+TEST(Layout, ReadsWidelySpacedRowsAcrossThoughSomeCellsHaveTwoLines) {
+  std::vector<TextSpan> spans;
+  for (const int row : {0, -62, -124, -186}) {
+    spans.push_back(running_text(0, row));
+    spans.push_back(running_text(260, row));
+    spans.push_back(running_text(0, row - 24));
+    spans.push_back(running_text(0, row - 38));
+    spans.push_back(running_text(260, row - 24));
+  }
+  std::string expected;
+  for (size_t i = 0; i < spans.size(); ++i) expected += spans[i].text + (i % 5 == 0 ? " " : "\n");
+  EXPECT_EQ(page_text(spans), expected);
 }
 
 TEST(Layout, ReadsACaptionAcrossTheGutterBelowIt) {
