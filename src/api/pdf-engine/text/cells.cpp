@@ -214,17 +214,19 @@ bool are_page_numbers(const Cell& cell) {
 bool are_paired(const Cell& left, const Cell& right) {
   size_t shared = 0;
   size_t pairs = 0;
-  bool is_list = true;
+  size_t items = 0;
+  size_t ticks = 0;
   auto label = left.begin();
   for (const CellLine& value : right) {
     while (label != left.end() && label->line < value.line) ++label;
     if (label == left.end()) break;
     if (label->line > value.line) continue;
-    ++shared;
     pairs += is_pair(label->fragments, value.fragments);
-    is_list = is_list && is_item(label->fragments, value.fragments);
+    items += items == shared && is_item(label->fragments, value.fragments);
+    ticks += ticks == shared && is_ticked(label->fragments, value.fragments);
+    ++shared;
   }
-  is_list = is_list && shared == left.size();
+  const bool is_list = items == left.size() || ticks == right.size();
   if (shared > 1 && (2 * pairs > shared || is_list)) return true;
   // Beside a longer entry, a page number may stand between the lines.
   return pairs > 0 && right.size() <= left.size() && are_page_numbers(right);

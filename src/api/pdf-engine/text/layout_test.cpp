@@ -657,6 +657,17 @@ TEST(Layout, ReadsTheMarksOfAListThatAreDrawnFirstWithTheirItems) {
   }
 }
 
+// As in a table of what an insurance covers. Where none is given, there is a dash.
+TEST(Layout, ReadsTicksThatAreDrawnLastWithTheirLabels) {
+  for (const std::string tick : {"+", "®"}) {
+    std::vector<TextSpan> spans;
+    for (const int y : {36, 24, 12, 0}) spans.push_back(at(0, y, "Covered in full"));
+    for (const int y : {36, 24, 12, 0}) spans.push_back(at(120, y, y % 24 == 0 ? "-" : tick));
+    EXPECT_EQ(page_text(spans),
+              fmt::format("{0} {1}\n{0} -\n{0} {1}\n{0} -\n", spans[0].text, tick));
+  }
+}
+
 // Brackets part the parties of a case from the title on its right, and belong to neither.
 TEST(Layout, ReadsTheCaptionOfACourtPaperColumnByColumn) {
   for (const std::string mark : {")", "|", "§", ":"}) {
@@ -669,6 +680,19 @@ TEST(Layout, ReadsTheCaptionOfACourtPaperColumnByColumn) {
          {std::pair(96, "No. 7731-0042"), {72, "MOTION TO SET ASIDE"}, {60, "THE CONVICTION"}}) {
       spans.push_back(at(260, y, title));
     }
+    std::string expected;
+    for (const TextSpan& span : spans) expected += span.text + "\n";
+    EXPECT_EQ(page_text(spans), expected);
+  }
+}
+
+// However closely they stand beside each line of them.
+TEST(Layout, ReadsTheNamesInACaptionWithoutTheBracketsBesideThem) {
+  for (const std::string mark : {")", "§", "*", "}", "/"}) {
+    std::vector<TextSpan> spans{at(0, 36, "JOHN DOE, by his"), at(0, 24, "attorney, vs."),
+                                at(0, 12, "RICHARD ROE, also"), at(0, 0, "of Portland")};
+    for (const int y : {36, 24, 12, 0}) spans.push_back(at(110, y, mark));
+    for (const int y : {36, 24, 12}) spans.push_back(at(160, y, "Motion to dismiss"));
     std::string expected;
     for (const TextSpan& span : spans) expected += span.text + "\n";
     EXPECT_EQ(page_text(spans), expected);

@@ -37,6 +37,12 @@ bool are_marks(Fragments cell) {
   });
 }
 
+// Whether it can part the names in the caption of a court paper from its title.
+bool parts_caption(const Fragment& fragment) {
+  constexpr std::string_view kSigns[] = {")", "]", "}", "|", "¦", "│", "/", ":", "§", "*"};
+  return std::ranges::count(kSigns, support::trim(fragment.text)) > 0;
+}
+
 bool share_baseline(Fragments left, Fragments right) {
   const double font_size = std::fmin(left.back().font_size, right.front().font_size);
   return std::abs(left.back().y - right.front().y) <= 0.28 * font_size;
@@ -74,6 +80,10 @@ bool is_item(Fragments left, Fragments right) {
   return share_baseline(left, right) && are_marks(left);
 }
 
+bool is_ticked(Fragments left, Fragments right) {
+  return share_baseline(left, right) && are_marks(right) && !parts_caption(right.front());
+}
+
 bool stand_side_by_side(std::span<const TextBand> bands, double gutter) {
   const auto is_left = [&](const Fragment& fragment) { return fragment.centre() < gutter; };
   for (size_t i = 0; i < bands.size(); ++i) {
@@ -92,9 +102,11 @@ bool reads_in_rows(std::span<const TextBand> bands, double gutter) {
   size_t lines[2] = {};
   size_t letters = 0;
   size_t rows = 0;
+  size_t rows_of[2] = {};  // with text on that side
   size_t shared_rows = 0;
   size_t table_rows = 0;
-  bool is_list = true;
+  size_t items = 0;
+  size_t ticks = 0;
   double top = 0;
   double bottom = 0;
   double font_size = 0;
@@ -110,19 +122,23 @@ bool reads_in_rows(std::span<const TextBand> bands, double gutter) {
     }
     lines[0] += !left.empty();
     lines[1] += !right.empty();
-    if (!is_blank(left)) {
-      const bool is_shared = !is_blank(right);
-      shared_rows += is_shared;
-      table_rows += is_shared && is_pair(left, right);
-      is_list = is_list && is_shared && is_item(left, right);
+    const bool has_left = !is_blank(left);
+    const bool has_right = !is_blank(right);
+    if (!has_left && !has_right) continue;
+    rows_of[0] += has_left;
+    rows_of[1] += has_right;
+    if (has_left && has_right) {
+      table_rows += is_pair(left, right);
+      items += items == shared_rows && is_item(left, right);
+      ticks += ticks == shared_rows && is_ticked(left, right);
+      ++shared_rows;
     }
-    if (is_blank(band.spans)) continue;
     if (rows++ == 0) top = band.y;
     bottom = band.y;
   }
   const size_t fewest = std::min(lines[0], lines[1]);
   if (fewest < 2 || 2 * table_rows > shared_rows) return true;
-  if (is_list && shared_rows > 0) return true;
+  if (shared_rows > 0 && (items == rows_of[0] || ticks == rows_of[1])) return true;
   if (!stand_side_by_side(bands, gutter)) return true;
   if (!is_text(letters, lines[0] + lines[1])) return true;
   // So far apart are the fields of a form.

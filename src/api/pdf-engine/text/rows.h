@@ -22,6 +22,9 @@ bool is_pair(Fragments left, Fragments right);
 // such marks make a list: all that stands on the left, each beside a text.
 bool is_item(Fragments left, Fragments right);
 
+// The same in the mirror, as for a label and its tick.
+bool is_ticked(Fragments left, Fragments right);
+
 // Whether some line on the left of a gutter shares its height with one on the right.
 bool stand_side_by_side(std::span<const TextBand> bands, double gutter);
 
