@@ -70,6 +70,8 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
        "( = 4) Tj",
        "sx2 = 4\n"},
       {"/F1 14 Tf 0 8 Td ($) Tj /F1 24 Tf 7.8 -8 Td (599) Tj", "$599\n"},
+      {"/F1 6 Tf 0 22 Td (sofa) Tj /F1 14 Tf 0 -14 Td ($) Tj /F1 24 Tf 7.8 -8 Td (599) Tj",
+       "sofa\n$599\n"},
       // The digit is 0.139 em from either word.
       {"(page   of 3) Tj /F2 12 Tf 28.356 0 Td (1) Tj", "page 1 of 3\n"},
       {"[(all\\240) -200 (levels)] TJ", "all\u00A0levels\n"},

@@ -232,11 +232,16 @@ bool SpanBuilder::follows_index_and_exponent(const Placement& placed) const {
   if (spans_.size() < 2 || last_.size >= largest) return false;
   const TextSpan& last = spans_.back();
   const TextSpan& other = spans_[spans_.size() - 2];
-  const Point jump = Point{last.x, last.y} - Point{other.x, other.y};
-  // The lower half of a fraction is lower than an index.
-  const double rise = cross(placed.direction, last_.pen - placed.pen) / placed.size;
-  return other.font_size < largest && std::abs(rise) >= 0.2 && rise >= -0.32 &&
-         std::abs(dot(placed.direction, jump)) < 0.25 * placed.size &&
+  const Point other_pen{other.x, other.y};
+  const Point jump = Point{last.x, last.y} - other_pen;
+  const auto rise = [&](Point pen) {
+    return cross(placed.direction, pen - placed.pen) / placed.size;
+  };
+  // The lower half of a fraction is lower than an index, and a word above the line is higher than
+  // an exponent.
+  const double last_rise = rise(last_.pen);
+  return other.font_size < largest && std::abs(last_rise) >= 0.2 && last_rise >= -0.32 &&
+         rise(other_pen) <= 0.8 && std::abs(dot(placed.direction, jump)) < 0.25 * placed.size &&
          std::abs(cross(placed.direction, jump)) < placed.size &&
          !support::trim(other.text).empty();
 }
