@@ -355,6 +355,23 @@ TEST(Layout, ReadsARowBetweenTwoRulesCellByCellHoweverItIsAligned) {
   }
 }
 
+// In the first row, they reach from one cell into the next. In the second, they indent code.
+TEST(Layout, KnowsTheCellsOfARowWhateverBlanksItHas) {
+  const struct {
+    std::vector<TextSpan> spans;
+    std::string_view text;
+  } cases[] = {
+      {{at(0, 12, "Date you"), at(40, 12, "      "), at(0, 0, "arrived"), at(70, 0, "      "),
+        at(100, 12, "for each day"), at(100, 0, "    "), at(120, 0, "count it")},
+       "Date you\narrived\nfor each day\n    count it\n"},
+      {{at(0, 6, "Accepted"), at(100, 18, "{"), at(100, 6, "  "), at(110, 6, "id: 5"),
+        at(100, -6, "}")},
+       "Accepted\n{\n  id: 5\n}\n"},
+  };
+  const std::vector<Rule> rules{{{-5, 250}, 32}, {{-5, 250}, -14}};
+  for (const auto& c : cases) EXPECT_EQ(page_text(c.spans, rules), c.text);
+}
+
 // Their columns were drawn one by one, and the last has a single text in the middle.
 TEST(Layout, ReadsRowsOfFiguresAndMarksBetweenTwoRulesAcross) {
   const struct {

@@ -45,21 +45,44 @@ std::vector<Rule> join_pieces(std::span<const Rule> pieces) {
 
 bool is_near(double a, double b) { return std::abs(a - b) <= kSlack; }
 
+// Whether a blank parts two words of its line, or indents it below where another begins, as in
+// code. Others can reach from one cell into the next.
+bool belongs_to_line(const Fragment& blank, Fragments row) {
+  const auto meet = [&](double end, double start) {
+    return std::abs(start - end) < 0.35 * blank.font_size;
+  };
+  const auto precedes = [&](const Fragment& text) {
+    return meet(blank.right(), text.x) && text.shares_baseline(blank) && !text.is_blank();
+  };
+  const auto follows = [&](const Fragment& text) {
+    return meet(text.shares_baseline(blank) ? text.right() : text.x, blank.x) && !text.is_blank();
+  };
+  return std::ranges::any_of(row, precedes) && std::ranges::any_of(row, follows);
+}
+
 // The cells of a row, from left to right. All their lines leave the space between them free.
 std::vector<CellBands> part_cells(Fragments row) {
   Line texts(row.begin(), row.end());
-  std::ranges::sort(texts, ascending, &Fragment::x);
+  const auto blanks = std::ranges::partition(
+      texts, [&](const Fragment& text) { return !text.is_blank() || belongs_to_line(text, row); });
+  std::span rest(texts.begin(), blanks.begin());
+  std::ranges::sort(rest, ascending, &Fragment::x);
   std::vector<CellBands> cells;
-  for (std::span<Fragment> rest = texts; !rest.empty();) {
+  while (!rest.empty()) {
     double covered = rest.front().right();
     const auto next = std::ranges::find_if(rest.subspan(1), [&](const Fragment& text) {
       const bool goes_on = text.x - covered < 0.2 * text.font_size;
       covered = std::fmax(covered, text.right());
       return !goes_on;
     });
-    const std::span cell(rest.begin(), next);
+    Line cell(rest.begin(), next);
     rest = rest.subspan(cell.size());
     if (is_blank(cell)) continue;
+    // Those before the lines of a cell indent them, as in code.
+    const Extent extent = horizontal_extent(cell);
+    std::ranges::copy_if(blanks, std::back_inserter(cell), [&](const Fragment& blank) {
+      return blank.x >= extent.left && blank.right() <= extent.right;
+    });
     sort_in_page_order(cell);
     cells.push_back(group_spans_into_bands(cell));
     // Blanks part words, but end no line.
