@@ -212,6 +212,10 @@ void read_region(std::span<Fragment> region, int depth, const PageStatistics& pa
   };
   const auto is_beside = [&](const Fragment& fragment) { return !gutter->is_below(fragment); };
   read_all([&](const Fragment& fragment) { return gutter->is_above(fragment); });
+  const Fragments beside(region.begin(), std::ranges::partition_point(region, is_beside));
+  if (read_ruled_table(beside, gutter->x, page.ruled_rows, page.median_font_size, out)) {
+    region = region.subspan(beside.size());
+  }
   read_all(
       [&](const Fragment& fragment) { return is_beside(fragment) && gutter->is_left(fragment); });
   read_all(is_beside);

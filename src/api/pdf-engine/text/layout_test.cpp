@@ -941,6 +941,29 @@ TEST(Layout, ReadsWidelySpacedTextThatGoesOnInItsCellsDown) {
   }
 }
 
+// As in an invoice. Only the rules tell its rows from columns, if there are three and nothing else.
+TEST(Layout, ReadsATableWithTallCellsRowByRow) {
+  for (const int rows : {2, 3}) {
+    std::vector<TextSpan> spans;
+    std::vector<Rule> rules{{{-5, 505}, 14}};
+    std::string in_rows;
+    for (int row = 0; row < rows; ++row) {
+      for (const int x : {0, 260}) {
+        for (const int line : {0, 1, 2}) {
+          in_rows += spans.emplace_back(running_text(x, -40 * row - 12 * line)).text + "\n";
+        }
+      }
+      rules.push_back({{-5, 505}, -40.0 * row - 28});
+    }
+    const std::string in_columns = page_text(spans);
+    EXPECT_NE(in_rows, in_columns);
+    EXPECT_EQ(page_text(spans, rules), rows == 3 ? in_rows : in_columns);
+
+    for (const int x : {0, 260}) spans.push_back(running_text(x, -40 * rows));
+    EXPECT_EQ(page_text(spans, rules), page_text(spans));
+  }
+}
+
 // Every second question has another line, which is closer than the next row.
 TEST(Layout, ReadsWidelySpacedRowsAcrossThoughSomeCellsHaveTwoLines) {
   std::vector<TextSpan> spans;

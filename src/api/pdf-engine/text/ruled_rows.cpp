@@ -112,6 +112,16 @@ bool are_centred(std::span<const CellBands> cells, double font_size) {
          !differ([](const CellBands& cell) { return (cell.front().y + cell.back().y) / 2; });
 }
 
+bool reaches_over(const RuledRow& row, const Extent& texts) {
+  return texts.left >= row.extent.left - kSlack && texts.right <= row.extent.right + kSlack;
+}
+
+// Whether a row is the next one of a table.
+bool follows(const RuledRow& row, const RuledRow& last) {
+  return row.top == last.bottom && is_near(row.extent.left, last.extent.left) &&
+         is_near(row.extent.right, last.extent.right);
+}
+
 // The lines of what stands in a row, or nothing if they are read like any other.
 std::vector<Line> read_ruled_row(Fragments texts, const RuledRow& row) {
   const double font_size = texts.front().font_size;
@@ -126,8 +136,7 @@ std::vector<Line> read_ruled_row(Fragments texts, const RuledRow& row) {
   }
   constexpr uint64_t kWorkPerText = 100;
   support::spend_work(kWorkPerText * texts.size());
-  const Extent extent = horizontal_extent(texts);
-  if (extent.left < row.extent.left - kSlack || extent.right > row.extent.right + kSlack) return {};
+  if (!reaches_over(row, horizontal_extent(texts))) return {};
 
   const std::vector<CellBands> cells = part_cells(texts);
   if (cells.size() < 2 || std::ranges::any_of(cells, has_close_lines)) return {};
@@ -209,6 +218,43 @@ void read_ruled_region(Fragments region, std::span<const RuledRow> rows, double 
     region = {last, region.end()};
   }
   band_based_blocks(region, median_font_size, out);
+}
+
+bool read_ruled_table(Fragments region, double gutter, std::span<const RuledRow> rows,
+                      double median_font_size, std::vector<Line>& out) {
+  support::spend_work(rows.size());
+  if (region.empty()) return false;
+  const Extent extent = horizontal_extent(region);
+  const auto is_left = [&](const Fragment& text) { return text.centre() < gutter; };
+  std::vector<Line> table;
+  size_t rows_with_text = 0;
+  size_t rows_of_cells = 0;
+  const RuledRow* last = nullptr;
+  for (const RuledRow& row : rows) {
+    if (region.empty()) break;
+    const double top = region.front().y;
+    if (!reaches_over(row, extent) || (last == nullptr && row.bottom >= top)) continue;
+    if (last == nullptr ? row.top < top : !follows(row, *last)) return false;
+    last = &row;
+    const auto end = std::ranges::partition_point(
+        region, [&](const Fragment& text) { return text.y > row.bottom; });
+    const Fragments texts(region.begin(), end);
+    region = {end, region.end()};
+    if (texts.empty()) continue;
+    ++rows_with_text;
+    std::vector<Line> lines = read_ruled_row(texts, row);
+    const bool has_both_sides =
+        std::ranges::any_of(texts, is_left) && !std::ranges::all_of(texts, is_left);
+    rows_of_cells += has_both_sides && !lines.empty();
+    if (lines.empty()) band_based_blocks(texts, median_font_size, lines);
+    std::ranges::move(lines, std::back_inserter(table));
+  }
+  // Two can be columns with a heading each.
+  constexpr size_t kFewestRows = 3;
+  if (!region.empty() || rows_of_cells < kFewestRows || 2 * rows_of_cells < rows_with_text)
+    return false;
+  std::ranges::move(table, std::back_inserter(out));
+  return true;
 }
 
 }  // namespace pdf_engine::text

@@ -46,4 +46,10 @@ std::vector<RuledRow> find_ruled_rows(std::span<const Rule> rules);
 void read_ruled_region(Fragments region, std::span<const RuledRow> rows, double median_font_size,
                        std::vector<Line>& out);
 
+// The same for a table whose tall cells can pass for columns on both sides of a gutter. Unless the
+// region is just that, and most of its rows are read cell by cell, it returns false and does
+// nothing.
+bool read_ruled_table(Fragments region, double gutter, std::span<const RuledRow> rows,
+                      double median_font_size, std::vector<Line>& out);
+
 }  // namespace pdf_engine::text
