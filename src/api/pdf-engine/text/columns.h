@@ -11,7 +11,6 @@ namespace pdf_engine::text {
 struct Gutter {
   bool is_above(const Fragment& fragment) const { return fragment.y > top; }
   bool is_below(const Fragment& fragment) const { return fragment.y <= bottom; }
-  bool is_left(const Fragment& fragment) const { return fragment.centre() < x; }
 
   double x;
   double top;

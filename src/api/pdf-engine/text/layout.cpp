@@ -1,6 +1,8 @@
 #include "api/pdf-engine/text/layout.h"
 
 #include <algorithm>
+#include <iterator>
+#include <numeric>
 #include <optional>
 
 #include "api/pdf-engine/text/bands.h"
@@ -142,17 +144,66 @@ std::optional<Cut> widest_gutter(Fragments region, double narrowest) {
   return best;
 }
 
-auto left_of(const Cut& cut) {
-  return [x = cut.position](const Fragment& fragment) { return fragment.centre() < x; };
+auto left_of(double gutter) {
+  return [=](const Fragment& fragment) { return fragment.centre() < gutter; };
 }
 
 bool parts_columns(const Cut& cut, Fragments region) {
   return !reads_in_rows(group_spans_into_bands(region), cut.position);
 }
 
+// Where to cut across columns that were drawn in turns: each time a left part, then a right one,
+// and all else later, well below both. So are the questions of a form with their answers. Scanned
+// papers draw longer columns in turns, which are read down.
+std::vector<double> ends_of_turns(Fragments columns, double gutter, double least_blank) {
+  constexpr size_t kMostLetters = 300;
+  constexpr size_t kMostTurns = 100;  // far more than a page has room for
+  Line drawn;
+  std::ranges::copy_if(columns, std::back_inserter(drawn),
+                       [](const Fragment& fragment) { return !fragment.is_blank(); });
+  // Spans are stored as they were drawn.
+  std::ranges::sort(drawn, {}, &Fragment::span);
+  std::vector<double> tops;  // of each text with all that was drawn after it
+  std::ranges::transform(drawn, std::back_inserter(tops), &Fragment::y);
+  std::partial_sum(tops.rbegin(), tops.rend(), tops.rbegin(),
+                   [](double a, double b) { return std::fmax(a, b); });
+
+  std::vector<double> ends;
+  const auto is_left = left_of(gutter);
+  for (auto left = drawn.begin(); ends.size() < kMostTurns;) {
+    const auto right = std::find_if_not(left, drawn.end(), is_left);
+    const auto rest = std::find_if(right, drawn.end(), is_left);
+    if (right == left || rest == drawn.end()) break;
+    size_t letters = 0;
+    for (const Fragment& fragment : Fragments(left, right)) letters += fragment.letters;
+    const double bottom = std::ranges::min(Fragments(left, rest), ascending, &Fragment::y).y;
+    const double top = tops[rest - drawn.begin()];
+    if (letters > kMostLetters || !(bottom - top >= least_blank)) break;
+    ends.push_back((bottom + top) / 2);
+    left = rest;
+  }
+  return ends;
+}
+
+// Puts the columns beside a gutter in reading order. Returns the sizes of their parts.
+std::vector<size_t> part_columns(std::span<Fragment> columns, double gutter, double least_blank) {
+  std::vector<size_t> parts;
+  const auto add_turn = [&](size_t size) {
+    const auto right = std::ranges::stable_partition(columns.first(size), left_of(gutter));
+    parts.insert(parts.end(), {size - right.size(), right.size()});
+    columns = columns.subspan(size);
+  };
+  for (const double end : ends_of_turns(columns, gutter, least_blank)) {
+    const auto is_above = [&](const Fragment& fragment) { return fragment.y > end; };
+    add_turn(std::ranges::partition_point(columns, is_above) - columns.begin());
+  }
+  add_turn(columns.size());
+  return parts;
+}
+
 // How much stands above the caption of a court paper, in which a column of brackets parts the
 // parties from the title. That heading can be too short to reach over the gutter, but begins in it.
-size_t heading_of_caption(const Cut& gutter, Fragments region) {
+size_t heading_of_caption(double gutter, Fragments region) {
   const auto is_bracket = [](const Fragment& fragment) {
     constexpr std::string_view kBrackets[] = {")", "|", ":", "§", "*"};
     return std::ranges::count(kBrackets, support::trim(fragment.text)) > 0;
@@ -172,8 +223,9 @@ size_t heading_of_caption(const Cut& gutter, Fragments region) {
   return begins_in_gutter ? above.size() : 0;
 }
 
-// Moves what is read first to the front and returns its size, which is 0 if there is no cut.
-size_t cut_region(std::span<Fragment> region, const PageStatistics& page) {
+// Cuts a region into parts, which it puts in reading order. Returns their sizes, or nothing if
+// there is no cut.
+std::vector<size_t> cut_region(std::span<Fragment> region, const PageStatistics& page) {
   std::optional<Cut> across = horizontal_cut(region, page);
   const auto is_above = [&](const Fragment& fragment) { return fragment.y > across->position; };
   const size_t above = across ? std::ranges::partition_point(region, is_above) - region.begin() : 0;
@@ -182,18 +234,25 @@ size_t cut_region(std::span<Fragment> region, const PageStatistics& page) {
   const double narrowest = across ? std::fmax(across->gap, kNarrowestGutter) : kNarrowestGutter;
   const auto down = region.size() >= 4 ? widest_gutter(region, narrowest) : std::nullopt;
   if (down && parts_columns(*down, region)) {
-    if (const size_t heading = heading_of_caption(*down, region)) return heading;
-    return std::stable_partition(region.begin(), region.end(), left_of(*down)) - region.begin();
+    if (const size_t heading = heading_of_caption(down->position, region)) {
+      return {heading, region.size() - heading};
+    }
+    return part_columns(region, down->position, page.least_blank);
   }
-  return across ? above : 0;
+  if (!across) return {};
+  return {above, region.size() - above};
 }
 
 void xy_cut_recursive(std::span<Fragment> region, int depth, const PageStatistics& page,
                       std::vector<Line>& out) {
-  const size_t first = depth < kDeepestCut ? cut_region(region, page) : 0;
-  if (first == 0) return read_ruled_region(region, page.ruled_rows, page.median_font_size, out);
-  xy_cut_recursive(region.first(first), depth + 1, page, out);
-  xy_cut_recursive(region.subspan(first), depth + 1, page, out);
+  if (region.empty()) return;
+  std::vector<size_t> parts;
+  if (depth < kDeepestCut) parts = cut_region(region, page);
+  if (parts.empty()) return read_ruled_region(region, page.ruled_rows, page.median_font_size, out);
+  for (const size_t part : parts) {
+    xy_cut_recursive(region.first(part), depth + 1, page, out);
+    region = region.subspan(part);
+  }
 }
 
 // Columns of running text come before any other cut, since the blank stretches in them can meet.
@@ -205,20 +264,21 @@ void read_region(std::span<Fragment> region, int depth, const PageStatistics& pa
                           : std::nullopt;
   if (!gutter) return xy_cut_recursive(region, depth, page, out);
 
-  const auto read_all = [&](auto belongs) {
-    const size_t size = region.size() - std::ranges::stable_partition(region, belongs).size();
+  const auto read_first = [&](size_t size) {
     read_region(region.first(size), depth + 1, page, out);
     region = region.subspan(size);
   };
-  const auto is_beside = [&](const Fragment& fragment) { return !gutter->is_below(fragment); };
-  read_all([&](const Fragment& fragment) { return gutter->is_above(fragment); });
-  const Fragments beside(region.begin(), std::ranges::partition_point(region, is_beside));
-  if (read_ruled_table(beside, gutter->x, page.ruled_rows, page.median_font_size, out)) {
-    region = region.subspan(beside.size());
+  const auto gather = [&](auto belongs) {
+    return region.size() - std::ranges::stable_partition(region, belongs).size();
+  };
+  read_first(gather([&](const Fragment& fragment) { return gutter->is_above(fragment); }));
+  const std::span columns =
+      region.first(gather([&](const Fragment& fragment) { return !gutter->is_below(fragment); }));
+  if (read_ruled_table(columns, gutter->x, page.ruled_rows, page.median_font_size, out)) {
+    region = region.subspan(columns.size());
+  } else {
+    for (const size_t part : part_columns(columns, gutter->x, page.least_blank)) read_first(part);
   }
-  read_all(
-      [&](const Fragment& fragment) { return is_beside(fragment) && gutter->is_left(fragment); });
-  read_all(is_beside);
   read_region(region, depth + 1, page, out);
 }
 

@@ -979,6 +979,34 @@ TEST(Layout, ReadsWidelySpacedRowsAcrossThoughSomeCellsHaveTwoLines) {
   EXPECT_EQ(page_text(spans), expected);
 }
 
+// As in a form, question by question. Scanned papers draw longer columns in turns.
+TEST(Layout, ReadsWhatWasDrawnAfterTwoColumnsBelowThem) {
+  const struct {
+    bool is_running_text;
+    int lines;
+    int space;
+    bool is_form;
+  } cases[] = {{true, 3, 30, true},
+               {true, 3, 12, false},
+               {true, 10, 30, false},
+               {false, 3, 30, true},
+               {false, 3, 12, false}};
+  for (const auto& c : cases) {
+    std::vector<TextSpan> spans;
+    std::string in_turns;
+    for (const int top : {0, -12 * (c.lines - 1) - c.space}) {
+      for (const int x : {0, 260}) {
+        for (int y = top; y > top - 12 * c.lines; y -= 12) {
+          const TextSpan label = at(x, y, fmt::format("Labels at {}", x - y));
+          in_turns += spans.emplace_back(c.is_running_text ? running_text(x, y) : label).text;
+          in_turns += "\n";
+        }
+      }
+    }
+    EXPECT_EQ(page_text(spans) == in_turns, c.is_form) << page_text(spans);
+  }
+}
+
 TEST(Layout, ReadsACaptionAcrossTheGutterBelowIt) {
   std::vector<TextSpan> spans{at(0, 12, "Before: 258 words"), at(238, 12, "After:"),
                               at(270, 12, "135 words")};
