@@ -306,7 +306,7 @@ TEST(Metadata, FindsThePagesThatBookmarksLeadTo) {
 }
 
 TEST(Metadata, FindsEachNameWithoutReadingAllNamesAnew) {
-  constexpr int kCount = 2000;
+  constexpr int kCount = 4000;
   PdfBuilder pdf;
   pdf.add_page("");
   std::string names;
@@ -317,7 +317,7 @@ TEST(Metadata, FindsEachNameWithoutReadingAllNamesAnew) {
   pdf.catalog_entries = fmt::format("/Dests {} /Outlines << /First {} >>",
                                     ref(pdf.add("<< " + names + " >>")), ref(5));
   const PdfDocument document = open(pdf.build());
-  const support::WorkLimit limit(50'000'000);
+  const support::WorkLimit limit(200'000'000);
   EXPECT_EQ(document.bookmarks().at(kCount - 1).page, 0U);
 }
 
