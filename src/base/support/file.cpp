@@ -97,16 +97,15 @@ constexpr const char* kAccessList = "system.posix_acl_access";
 
 bool is_list_absent() { return errno == ENODATA || errno == ENOTSUP; }
 
-// The access control list of a file, which is empty if it has none.
+// The access control list of a file, which is empty if it says no more than the mode.
 IoResult<std::vector<AccessEntry>> get_access_list(int file) {
   std::vector<uint8_t> bytes(kAccessHeader + XATTR_SIZE_MAX);
   const ssize_t size = fgetxattr(file, kAccessList, bytes.data(), XATTR_SIZE_MAX);
   if (size < 0 && !is_list_absent()) return last_error();
   // The header is shorter than an entry.
   std::vector<AccessEntry> list(std::max<ssize_t>(size, 0) / sizeof(AccessEntry));
-  if (!list.empty()) {
-    std::memcpy(list.data(), &bytes[kAccessHeader], list.size() * sizeof(AccessEntry));
-  }
+  if (list.size() <= 3) return {};
+  std::memcpy(list.data(), &bytes[kAccessHeader], list.size() * sizeof(AccessEntry));
   return list;
 }
 
@@ -119,18 +118,38 @@ bool set_access_list(int file, std::span<const AccessEntry> list) {
   return fsetxattr(file, kAccessList, bytes.data(), bytes.size(), 0) == 0;
 }
 
+// Gives a user or a group an entry of its own, in the place of any that it has.
+void set_entry(std::vector<AccessEntry>& list, const AccessEntry& entry) {
+  std::erase_if(list, [&](const AccessEntry& other) {
+    return other.e_tag == entry.e_tag && other.e_id == entry.e_id;
+  });
+  list.insert(std::ranges::lower_bound(list, entry.e_tag, {}, &AccessEntry::e_tag), entry);
+}
+
 // Fits a list to a file that has another group. Members of either may have been anyone to the
-// other, and in any of the groups that have an entry of their own.
-void change_group(std::span<AccessEntry> list) {
-  uint16_t shared = 07;
+// other, and in any of the groups that have an entry of their own. The old one can do what it
+// could, and nobody more.
+void change_group(std::vector<AccessEntry>& list, gid_t old_group) {
+  uint16_t group = 07;
+  uint16_t others = 07;
   uint16_t named = 07;
   for (const AccessEntry& entry : list) {
+    if (entry.e_tag & (ACL_GROUP_OBJ | ACL_MASK)) group &= entry.e_perm;
+    if (entry.e_tag == ACL_OTHER) others = entry.e_perm;
     if (entry.e_tag == ACL_GROUP) named &= entry.e_perm;
-    if (entry.e_tag & (ACL_GROUP_OBJ | ACL_MASK | ACL_OTHER)) shared &= entry.e_perm;
   }
+  const uint16_t shared = group & others;
+  const uint16_t new_group = shared & named;
   for (AccessEntry& entry : list) {
-    if (entry.e_tag == ACL_GROUP_OBJ) entry.e_perm = shared & named;
+    if (entry.e_tag == ACL_GROUP_OBJ) entry.e_perm = new_group;
     if (entry.e_tag == ACL_OTHER) entry.e_perm = shared;
+    // It can have had an entry besides.
+    if (entry.e_tag == ACL_GROUP && entry.e_id == old_group) group |= entry.e_perm;
+  }
+  // The number of all groups that a sandbox does not know. The kernel lets it list none of them.
+  constexpr gid_t kUnknown = 65534;
+  if ((group & ~new_group) != 0 && old_group != kUnknown) {
+    set_entry(list, {ACL_GROUP, group, old_group});
   }
 }
 
@@ -138,16 +157,11 @@ void change_group(std::span<AccessEntry> list) {
 void add_old_owner(std::vector<AccessEntry>& list, uid_t owner) {
   const uint16_t rights = list.front().e_perm;
   const auto mask = std::ranges::find(list, ACL_MASK, &AccessEntry::e_tag);
-  if (mask != list.end()) {
-    for (AccessEntry& entry : list) {
-      if (entry.e_tag & (ACL_USER | ACL_GROUP_OBJ | ACL_GROUP)) entry.e_perm &= mask->e_perm;
-    }
-    mask->e_perm |= rights;
+  for (AccessEntry& entry : list) {
+    if (entry.e_tag & (ACL_USER | ACL_GROUP_OBJ | ACL_GROUP)) entry.e_perm &= mask->e_perm;
   }
-  std::erase_if(list, [&](const AccessEntry& entry) {
-    return entry.e_tag == ACL_USER && entry.e_id == owner;
-  });
-  list.insert(list.begin() + 1, {ACL_USER, rights, owner});
+  mask->e_perm |= rights;
+  set_entry(list, {ACL_USER, rights, owner});
 }
 
 // Gives a file the group, permissions and owner of the old one, as far as the process and the file
@@ -159,7 +173,7 @@ void take_after(int file, const OldFile& old) {
     // Here, too, the groups share only what both had.
     const mode_t shared = (mode >> 3) & mode & 07;
     mode = (mode & 0700) | (shared << 3) | shared;
-    if (list) change_group(*list);
+    if (list) change_group(*list, old.status.st_gid);
   }
   if (!list || !set_access_list(file, *list)) {
     // The mode does not tell what a list lets the group do.

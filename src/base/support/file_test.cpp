@@ -89,12 +89,13 @@ TEST(WriteFile, KeepsTheAccessControlListOfAFileAndTakesNoneFromItsFolder) {
 }
 
 // The list lets them write, but they cannot keep the owner, and the group only if it is theirs.
-TEST(WriteFile, LeavesAFileOpenToItsOwnerWhenSomebodyOnItsListWritesIt) {
+TEST(WriteFile, LeavesAFileOpenToItsOwnerAndGroupWhenSomebodyOnItsListWritesIt) {
   if (geteuid() != 0) GTEST_SKIP() << "only root may write as somebody else";
   const fixtures::Workspace folder;
   const std::string file = folder.path("shared");
   folder.run("chmod 777 .");
-  for (const int group : {2345, 55}) {
+  // The last one stands for any that a sandbox does not know.
+  for (const int group : {2345, 55, 65534}) {
     folder.run("rm -f shared; touch shared; chown 1234:" + std::to_string(group) + " shared");
     if (!set_list(file, access_list({{kOwner, 7, -1},
                                      {kUser, 7, 55},
@@ -106,18 +107,24 @@ TEST(WriteFile, LeavesAFileOpenToItsOwnerWhenSomebodyOnItsListWritesIt) {
     }
     write_as(55, folder, "shared");
     const bool keeps_group = group == 55;
-    EXPECT_EQ(list_of(file), access_list({{kOwner, 7, -1},
-                                          {kUser, 7, 1234},
-                                          {kUser, 6, 55},
-                                          {kGroup, keeps_group ? 6 : 4, -1},
-                                          {kNamedGroup, 4, 66},
-                                          {kMask, 7, -1},
-                                          {kOthers, keeps_group ? 7 : 6, -1}}));
-    // And back. Nobody is listed twice.
-    const size_t size = list_of(file).size();
-    write_as(1234, folder, "shared");
-    write_as(55, folder, "shared");
-    EXPECT_EQ(list_of(file).size(), size);
+    std::string expected = access_list({{kOwner, 7, -1},
+                                        {kUser, 7, 1234},
+                                        {kUser, 6, 55},
+                                        {kGroup, keeps_group ? 6 : 4, -1},
+                                        {kNamedGroup, 6, 2345},
+                                        {kNamedGroup, 4, 66},
+                                        {kMask, 7, -1},
+                                        {kOthers, keeps_group ? 7 : 6, -1}});
+    if (group != 2345) expected.erase(4 + 4 * 8, 8);
+    EXPECT_EQ(list_of(file), expected);
+    // Nobody is listed twice when they save in turns.
+    size_t sizes[2];
+    for (size_t& size : sizes) {
+      write_as(1234, folder, "shared");
+      write_as(55, folder, "shared");
+      size = list_of(file).size();
+    }
+    EXPECT_EQ(sizes[0], sizes[1]);
   }
 }
 
