@@ -227,11 +227,9 @@ IoResult<> rename_to(const std::string& target, const std::string& file, IfExist
 }
 
 // `old` is the file that is replaced, if there is one.
-IoResult<> write_beside(std::string_view path, Pieces content, const OldFile* old,
+IoResult<> write_beside(const std::filesystem::path& target, Pieces content, const OldFile* old,
                         IfExists if_exists) {
   static std::atomic<uint64_t> serial = 0;
-  const std::filesystem::path target =
-      if_exists == IfExists::Fail ? std::filesystem::path(path) : follow_links(path);
   for (;;) {
     const std::string beside =
         target.parent_path() / fmt::format(".tavorine-{}-{}.tmp", getpid(), serial++);
@@ -242,6 +240,12 @@ IoResult<> write_beside(std::string_view path, Pieces content, const OldFile* ol
     if (!renamed) unlink(beside.c_str());
     return renamed;
   }
+}
+
+bool is_at(const std::filesystem::path& path, const struct stat& file) {
+  struct stat found {};
+  return stat(path.c_str(), &found) == 0 && found.st_dev == file.st_dev &&
+         found.st_ino == file.st_ino;
 }
 
 }  // namespace
@@ -282,20 +286,25 @@ Result<void, IoError> write_file_pieces(std::string_view path, Pieces pieces, If
   // Opening the old file, without emptying it, proves the right to change it.
   const bool may_replace = if_exists == IfExists::Replace;
   auto old = File::open(path, may_replace ? O_WRONLY : O_PATH | O_NOFOLLOW);
+  const std::filesystem::path target = may_replace ? follow_links(path) : path;
   if (!old) {
     if (old.error().code != ENOENT) return fail(old.error());
-    return write_beside(path, pieces, nullptr, if_exists);
+    return write_beside(target, pieces, nullptr, if_exists);
   }
   if (!may_replace) return fail(IoError{EEXIST});
   TRY_ASSIGN(const auto status, old->status());
-  if (S_ISREG(status.st_mode)) {
+  const bool is_regular = S_ISREG(status.st_mode);
+  // A path such as /dev/stdout can lead to a file that has lost its name. One that somebody else
+  // has just replaced is no longer at the path either, which is why that is looked at last.
+  const bool lost_its_name = !is_at(target, status) && is_at(path, status);
+  if (is_regular && !lost_its_name) {
     const OldFile replaced_file{old->descriptor(), status};
-    const auto replaced = write_beside(path, pieces, &replaced_file, if_exists);
+    const auto replaced = write_beside(target, pieces, &replaced_file, if_exists);
     const int code = replaced ? 0 : replaced.error().code;
     const bool folder_refuses = code == EACCES || code == EPERM || code == EROFS || code == EBUSY;
     if (!folder_refuses) return replaced;
-    if (ftruncate(old->descriptor(), 0) != 0) return last_error();
   }
+  if (is_regular && ftruncate(old->descriptor(), 0) != 0) return last_error();
   return old->write_and_close(pieces);
 }
 

@@ -1,5 +1,6 @@
 #include "base/support/file.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/xattr.h>
@@ -126,6 +127,19 @@ TEST(WriteFile, LeavesAFileOpenToItsOwnerAndGroupWhenSomebodyOnItsListWritesIt) 
     }
     EXPECT_EQ(sizes[0], sizes[1]);
   }
+}
+
+TEST(WriteFile, WritesIntoAFileThatHasNoName) {
+  const fixtures::Workspace folder;
+  folder.write("file", "old and longer");
+  const int file = open(folder.path("file").c_str(), O_RDWR);
+  // Its link gives this name now.
+  folder.run("rm file; echo other >'file (deleted)'");
+  EXPECT_TRUE(write_file("/proc/self/fd/" + std::to_string(file), as_bytes("new")));
+  char content[100];
+  EXPECT_EQ(std::string(content, pread(file, content, sizeof content, 0)), "new");
+  EXPECT_EQ(folder.run("ls; cat *"), "file (deleted)\nother\n");
+  close(file);
 }
 
 TEST(WriteFile, JoinsMorePiecesThanOneSystemCallTakes) {
