@@ -1,5 +1,6 @@
 import io
 import zlib
+from pathlib import Path
 
 import fitz
 import pytest
@@ -990,6 +991,40 @@ def test_a_sign_that_hangs_into_the_line_below_stays(descent, write, out):
     add_bare_page(pdf, f"/Contents {pdf.add_stream(show(SECRET) + sign)} {resources}")
     redact(write(pdf.build()), out, SECRET)
     assert "".join(c for c, _, _ in glyphs(out)) == "E"
+
+
+def test_letters_of_a_font_without_widths_take_no_neighbours(write, out):
+    """Such letters are placed one by one. The number of a glyph is that of its character less 29."""
+    pdf = Builder()
+    program = pdf.add_stream(Path("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf").read_bytes())
+    name = "/Type /Font /BaseFont /DejaVuSans"
+    descendant = (
+        f"<< {name} /Subtype /CIDFontType2 /CIDToGIDMap /Identity"
+        " /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >>"
+        f" /FontDescriptor << /Type /FontDescriptor /FontName /DejaVuSans /Flags 4 /FontFile2 {program} >> >>"
+    )
+
+    def font(ranges):
+        return (
+            f"<< {name} /Subtype /Type0 /Encoding /Identity-H /DescendantFonts [{descendant}]"
+            f" /ToUnicode {to_unicode(pdf, ranges, '<0000> <FFFF>')} >>"
+        )
+
+    def letter(c, x, y, font="F2"):
+        return f"1 0 0 1 {x} {y} Tm /{font} 12 Tf <{ord(c) - 29:04X}> Tj "
+
+    shown = "".join(letter(c, 20 + 4 * i, 150) for i, c in enumerate(".ill,"))
+    # Letters without text lie below a blank glyph that reads as "A", below an invisible thin one, and
+    # below the end of two that stand for a word.
+    shown += letter("a", 20, 120, "F3") + letter(" ", 20, 120)
+    shown += letter("a", 20, 90, "F3") + "3 Tr " + letter("!", 20, 90) + "0 Tr "
+    word = letter("i", 20, 60) + letter("m", 23, 60)
+    shown += letter("m", 23.5, 60, "F3") + f"/Span << /ActualText (Quill) >> BDC {word} EMC"
+    fonts = f"/F2 {font('<0003> <0003> <0041> <0004> <005D> <0021>')} /F3 {font('<0003> <005D> <E020>')}"
+    stream = pdf.add_stream(f"BT {shown} ET")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << {fonts} >> >>")
+    redact(write(pdf.build()), out, "ill", "A", "!", "Quill")
+    assert [(x, y) for _, x, y in glyphs(out)] == [(20, 150), (36, 150)]
 
 
 def test_two_thin_letters_of_a_turned_line_are_not_one(write, out):

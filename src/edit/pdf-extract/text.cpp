@@ -160,11 +160,12 @@ Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, cons
         if (const auto both = support::compose(letter.ch, c)) {
           letter.ch = *both;
           letter.box = letter.box.unite(box);
+          letter.further_glyphs = piece.last_glyph - letter.glyph;
           return;
         }
       }
-      characters.push_back(
-          {box, page.number, c, first, std::exchange(separation, Separation::None)});
+      characters.push_back({box, page.number, c, first, piece.last_glyph - first,
+                            std::exchange(separation, Separation::None)});
     };
     if (piece.is_actual_text || piece.last_glyph != first) {
       geometry::Rect box = scan.cell(glyph);

@@ -30,6 +30,7 @@ struct PositionedChar {
   // Into the scan that it came from, which tells its stream and operation. The first one of those
   // under an /ActualText.
   uint32_t glyph = 0;
+  uint32_t further_glyphs = 0;  // after that one, which share the box
   // From the character before it.
   Separation separation = Separation::None;
 };

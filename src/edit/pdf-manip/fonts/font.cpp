@@ -41,6 +41,9 @@ Font::Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup
   is_upside_down_ = reader_->is_upside_down();
   em_ = reader_->em_size();
 
+  const Lookup descendant = dict["DescendantFonts"].at(0);
+  states_widths_ = !descendant || descendant["W"] || descendant["DW"];
+
   const Lookup descriptor = descriptor_of(dict);
   const double ascent = descriptor["Ascent"].number().value_or(0) / 1000;
   const double descent = descriptor["Descent"].number().value_or(0) / 1000;
@@ -83,7 +86,8 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
             .length = character.length,
             .text = support::to_plain_letters(unicode.value_or("")),
             .is_text_stated = reader_->states_text(character),
-            .width = character.advance / 1000.0};
+            .width = character.advance / 1000.0,
+            .letter_width = letter_width(character)};
     // Some producers part words by a code that means nothing, such as that of a tab.
     if (!unicode && !code.is_text_stated &&
         support::is_word_gap(std::abs(code.width) / em_, "", "") &&
@@ -100,6 +104,14 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
     code.is_invisible = is_placeholder || support::is_invisible(code.text);
   }
   return known->second;
+}
+
+// Some producers place each letter by itself, so they leave all widths at one em, the default.
+double Font::letter_width(const pdf_interpret::font::Character& character) const {
+  const bool is_own_letter =
+      !states_widths_ && !is_vertical_ && !reader_->is_drawn_by_text(character);
+  const auto outline = is_own_letter ? reader_->outline_glyph(character) : geometry::Path();
+  return (outline.empty() ? character.advance : outline.bounds().x1) / 1000;
 }
 
 bool Font::has_glyph(const Code& code) const {

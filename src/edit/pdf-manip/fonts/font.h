@@ -29,6 +29,8 @@ struct Code {
   bool is_invisible = false;
   // Along the writing direction, and so negative in vertical writing.
   double width = 0;
+  // Where the letter itself ends, if the font states no widths, and the same otherwise.
+  double letter_width = 0;
 
   void append_to(ByteVector& string) const {
     for (int i = length; i-- > 0;) string.push_back(static_cast<uint8_t>(value >> 8 * i));
@@ -83,6 +85,7 @@ class Font {
 
   pdf_interpret::font::Character character_of(const Code& code) const;
   const Code& code_of(const pdf_interpret::font::Character& character, Bytes text) const;
+  double letter_width(const pdf_interpret::font::Character& character) const;
   void index_codes() const;
 
   std::shared_ptr<const pdf_interpret::font::Font> reader_;
@@ -93,6 +96,7 @@ class Font {
   bool is_usable_ = false;
   bool is_vertical_ = false;
   bool is_upside_down_ = false;
+  bool states_widths_ = true;
   double em_ = 1;
   Heights heights_;
 };

@@ -55,9 +55,9 @@ Affine Scan::matrix_at(const Glyph& glyph) const {
                                                        : Affine::translate(glyph.pen, 0));
 }
 
-geometry::Rect Scan::cell(const Glyph& glyph, const Heights& heights) const {
+geometry::Rect Scan::cell(const Glyph& glyph, double width, const Heights& heights) const {
   const TextState& state = show_of(glyph).state;
-  const geometry::Rect extent = state.extent(state.width(*glyph.code), heights);
+  const geometry::Rect extent = state.extent(width * state.font_size * state.scaling(), heights);
   Affine matrix = matrix_at(glyph);
   const Point along{matrix.a, matrix.b};
   const double slant = dot(along, {matrix.c, matrix.d}) / dot(along, along);

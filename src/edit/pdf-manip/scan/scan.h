@@ -136,12 +136,14 @@ struct Scan {
   // vertical line. Letters that the matrix slants are set upright, as they would share their places
   // with their neighbours.
   geometry::Rect cell(const Glyph& glyph) const {
-    return cell(glyph, show_of(glyph).state.font->heights());
+    return cell(glyph, glyph.code->width, show_of(glyph).state.font->heights());
   }
-  geometry::Rect cell(const Glyph& glyph, const Heights& heights) const;
-  // Without what reaches into the lines above and below.
+  // Without what reaches into the lines above and below, or into the next letter. An invisible one
+  // may lie on a letter of another width.
   geometry::Rect cell_in_line(const Glyph& glyph) const {
-    return cell(glyph, show_of(glyph).state.font->heights_in_line());
+    const TextState& state = show_of(glyph).state;
+    const double width = state.is_invisible() ? glyph.code->width : glyph.code->letter_width;
+    return cell(glyph, width, state.font->heights_in_line());
   }
   // What shows of a box around one of the glyphs. Nothing if it is clipped away.
   std::optional<geometry::Rect> seen_part(const geometry::Rect& box, const Glyph& glyph) const {
@@ -171,6 +173,7 @@ struct Scan {
   size_t work = 0;
 
  private:
+  geometry::Rect cell(const Glyph& glyph, double width, const Heights& heights) const;
   // Whether nothing but numbers within TJ moves the pen between them.
   bool is_continued(const Glyph& previous, const Glyph& next) const;
   // Whether the gap only spaces out the letters of a word.

@@ -1,6 +1,7 @@
 #include "edit/pdf-redact/plan/occurrences.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -23,14 +24,24 @@ bool share_a_box(const Rect& box, const Rect& character) {
          both.height() <= kMaxGrowth * character.height();
 }
 
-// The character's box, without what reaches into the lines above and below.
+// Where a place goes when an interval that it lies in, or beside, changes its ends.
+double moved(double place, double start, double end, double new_start, double new_end) {
+  if (place <= start) return place + (new_start - start);
+  if (place >= end) return place + (new_end - end);
+  return std::lerp(new_start, new_end, (place - start) / (end - start));
+}
+
+// The character's box, without what reaches into other lines or the next letter. It can be a part
+// of a glyph's cell, or hold several.
 Rect box_in_line(const Scan& scan, const PositionedChar& character) {
-  const auto& glyph = scan.glyphs[character.glyph];
-  const Rect cell = scan.cell(glyph);
-  const Rect low = scan.cell_in_line(glyph);
+  const auto& first = scan.glyphs[character.glyph];
+  const auto& last = scan.glyphs[character.glyph + character.further_glyphs];
+  const Rect from = scan.cell(first).unite(scan.cell(last));
+  const Rect to = scan.cell_in_line(first).unite(scan.cell_in_line(last));
+  const auto x = [&](double place) { return moved(place, from.x0, from.x1, to.x0, to.x1); };
+  const auto y = [&](double place) { return moved(place, from.y0, from.y1, to.y0, to.y1); };
   const Rect& box = character.box;
-  return {box.x0 + (low.x0 - cell.x0), box.y0 + (low.y0 - cell.y0), box.x1 + (low.x1 - cell.x1),
-          box.y1 + (low.y1 - cell.y1)};
+  return {x(box.x0), y(box.y0), x(box.x1), y(box.y1)};
 }
 
 void add_match(const Scan& scan, Characters match, Occurrences& found) {
