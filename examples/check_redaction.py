@@ -30,6 +30,25 @@ def top_left(geometry):
     return (left, top) if left < right and bottom < top else (media[0], media[3])
 
 
+def pieces(match):
+    """The boxes that have to be black: the ends of each line, as others can stand between words far apart."""
+    right, up = map(abs, match["transform"][:2])  # of a slanted text all has to be
+    for span in match["spans"]:  # a match can run over lines
+        if span["text"].isspace():
+            continue
+        x0, y0, x1, y1 = span["bbox"]
+        width, height = x1 - x0, y1 - y0
+        if up < right / 100:
+            width = min(width, height / 2)
+        elif right < up / 100:
+            height = min(height, width / 2)
+        yield x0, y0, x0 + width, y0 + height
+        if len(span["text"]) > 1:  # a font can give a single letter too much room
+            yield x1 - width, y1 - height, x1, y1
+            if match["editable"]:  # has no wide gap
+                yield x0, y0, x1, y1
+
+
 def is_black(picture, corner, box):
     """Whether the middle sixth of a piece of text is. The edge of the black is soft, and stepped if it is slanted."""
     left, top = corner
@@ -44,8 +63,7 @@ def check(original, redacted, term):
     matches = find(original, term)
     shown = []
     for page in tavorine.Document(redacted):
-        own = [match for match in matches if match["page"] == page.index + 1]
-        boxes = [span["bbox"] for match in own for span in match["spans"]]  # a match can run over lines
+        boxes = [box for match in matches if match["page"] == page.index + 1 for box in pieces(match)]
         if boxes:
             corner = top_left(page.geometry)
             picture = page.render(dpi=72).to_pil().convert("L").rotate(page.rotation, expand=True)

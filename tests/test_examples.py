@@ -69,18 +69,22 @@ def test_the_tour_writes_what_it_says(folder):
 def test_the_check_tells_gone_terms_from_those_in_sight(folder):
     pdf = Builder()
     slanted = "BT /F1 12 Tf .87 .5 -.5 .87 60 110 Tm (Osterfeld) Tj ET"
-    pdf.add_page(show("Ada") + show("QUILL", y=60) + slanted, entries="/Rotate 90 /CropBox [10 50 150 260]")
+    apart = "BT /F1 12 Tf 20 80 Td [(Hart) -4000 (7731)] TJ ET "
+    level = show("Ada") + show("QUILL", y=60) + show("Maria Grace Hopper", y=160)
+    pdf.add_page(level + apart + slanted, entries="/Rotate 90 /CropBox [10 50 150 260]")
     Path("open.pdf").write_bytes(pdf.build())
     run("qpdf", "--encrypt", "", "owner", "256", "--modify=none", "--", "open.pdf", "page.pdf")
     document = tavorine.Document("page.pdf")
-    for term in ("Ada", "Osterfeld"):
+    for term in ("Ada", "Osterfeld", "Hart 7731", "Maria", "Hopper"):
         document.redact_text(term)
     document.save("redacted.pdf")
     command = [sys.executable, "-B", ROOT / "examples/check_redaction.py", "page.pdf", "redacted.pdf"]
     for terms, is_clean, told in [
         (["Ada"], True, "Ada: gone"),
         (["Osterfeld"], True, "Osterfeld: gone"),
+        (["Hart 7731"], True, "Hart 7731: gone"),
         (["Ada", "Quill"], False, "Quill: still on page 1"),
+        (["Maria Grace Hopper"], False, "Hopper: still on page 1"),
         (["Eve"], False, "Eve: not found in page.pdf"),
     ]:
         checked = subprocess.run([*command, *terms], stdout=subprocess.PIPE, text=True)

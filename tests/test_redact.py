@@ -993,6 +993,17 @@ def test_a_sign_that_hangs_into_the_line_below_stays(descent, write, out):
     assert "".join(c for c, _, _ in glyphs(out)) == "E"
 
 
+def test_what_stands_between_the_words_of_a_match_stays(write, out):
+    pdf = Builder()
+    row = "(24/08/2018) Tj 110 0 Td (PAYTM) Tj -45 0 Td (990.00) Tj"
+    pdf.add_page(f"BT /F1 12 Tf 20 100 Td {row} ET")
+    source = write(pdf.build())
+    assert redact(source, out, "24/08/2018 PAYTM").matches_found == 1
+    assert "".join(c for c, _, _ in glyphs(out)) == "990.00"
+    pixels = picture(out)
+    assert [pixels.pixel(x, 95) == (0, 0, 0) for x in (50, 124, 150)] == [True, False, True]
+
+
 def test_letters_of_a_font_without_widths_take_no_neighbours(write, out):
     """Such letters are placed one by one. The number of a glyph is that of its character less 29."""
     pdf = Builder()

@@ -27,7 +27,8 @@ struct RedactSearchOptions {
 };
 
 struct SearchRedactReport {
-  // By page number. A match has one for each line that it runs over, and more if that is slanted.
+  // By page number. A match has one for each line that it runs over, and more if that is slanted or
+  // has wide gaps.
   std::vector<std::pair<uint32_t, geometry::Rect>> areas;
   size_t matches_found = 0;
   size_t areas_redacted = 0;

@@ -16,12 +16,15 @@ using search_redact::Match;
 using search_redact::TextMatcher;
 using Characters = std::span<const PositionedChar>;
 
-// Around slanted text, a common box would take in its neighbours.
-bool share_a_box(const Rect& box, const Rect& character) {
+// Around slanted text, a common box would take in its neighbours, and around words that stand far
+// apart what lies between them. `seen` is what shows of the character's cell.
+bool share_a_box(const Rect& box, const Rect& cell, const Rect& seen) {
+  constexpr double kMaxGap = 1.5;  // in sizes of the cell
   constexpr double kMaxGrowth = 1.5;
-  const Rect both = box.unite(character);
-  return both.width() <= kMaxGrowth * character.width() ||
-         both.height() <= kMaxGrowth * character.height();
+  const double reach = kMaxGap * std::max(cell.width(), cell.height());
+  const Rect both = box.unite(seen);
+  return box.inflated(reach, reach).overlaps(cell) &&
+         (both.width() <= kMaxGrowth * seen.width() || both.height() <= kMaxGrowth * seen.height());
 }
 
 // Where a place goes when an interval that it lies in, or beside, changes its ends.
@@ -62,12 +65,13 @@ void add_match(const Scan& scan, Characters match, Occurrences& found) {
       found.glyphs[character.glyph] = true;
       is_new_line |= character.separation == Separation::NewLine;
       // A spreadsheet clips a long text where the next cell starts, which is to stay.
-      const auto box = scan.seen_part(box_in_line(scan, character), scan.glyphs[character.glyph]);
-      if (are_stray_blanks || !box || !is_paintable(*box)) continue;
-      if (std::exchange(is_new_line, false) || !share_a_box(found.boxes.back(), *box)) {
-        found.boxes.push_back(*box);
+      const Rect cell = box_in_line(scan, character);
+      const auto seen = scan.seen_part(cell, scan.glyphs[character.glyph]);
+      if (are_stray_blanks || !seen || !is_paintable(*seen)) continue;
+      if (std::exchange(is_new_line, false) || !share_a_box(found.boxes.back(), cell, *seen)) {
+        found.boxes.push_back(*seen);
       }
-      found.boxes.back() = found.boxes.back().unite(*box);
+      found.boxes.back() = found.boxes.back().unite(*seen);
     }
   }
 }
