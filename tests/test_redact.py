@@ -1282,6 +1282,28 @@ def test_comments_that_hold_the_term_go_wherever_they_stand(write, out):
     assert glyphs(out) == glyphs(source)[: len("kept")]
 
 
+def test_descriptions_that_hold_a_term_go_wherever_they_stand(write, out):
+    pdf = Builder()
+    names = ["Secret", "Zo\u00eb"]
+    page = pdf.add_page(show(names[0]) + show("Zo\353", y=50))
+    gone = [
+        f"/Alt (Photo of {names[0]})",
+        f"/E ({names[1].encode().decode('latin-1')} Hart)",  # UTF-8 without its mark
+        f"/T <{chr(0xFEFF).encode('utf-16-be').hex()}{names[1].encode('utf-16-be').hex()}>",
+        f"/ActualText ({names[0]})",
+        f"/A [<< /O /Table /Summary ({names[0]}) >> 0 << /O /UserProperties /P [<< /N (by) /V ({names[0]}) >>] >>]",
+    ]
+    elements = [f"<< /S /Figure {entry} /ID ({i}) >>" for i, entry in enumerate(gone)]
+    elements += ["<< /S /Figure /Alt (Photo of Bob) /T (Another) >>", page]
+    pdf.catalog = f"/StructTreeRoot << /Type /StructTreeRoot /K << /S /Sect /K [{' '.join(elements)}] >> >>"
+    document = tavorine.Document(write(pdf.build()))
+    assert [document.redact_text(name).matches_found for name in names] == [1, 1]
+    document.save(out)
+    saved = everything_in(out)
+    assert not any(trace in saved for trace in ("Secret", "Zo", "005a006f"))
+    assert all(text in saved for text in ("(Photo of Bob)", "(Another)", "(by)", "/ID (4)"))
+
+
 def test_a_link_loses_the_address_that_tells_the_term(write, out):
     pdf = Builder()
     above, over, within, aside = "[18 112 80 125]", "[0 97 200 112]", "[30 99 40 110]", "[18 20 80 35]"

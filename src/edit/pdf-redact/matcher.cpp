@@ -119,6 +119,10 @@ bool TextMatcher::is_in_any(std::span<const std::string> texts) const {
   return std::ranges::any_of(texts, [&](const std::string& text) { return is_in(text); });
 }
 
+bool operator<(const TextMatcher& a, const TextMatcher& b) {
+  return a.expression_->pattern() < b.expression_->pattern();
+}
+
 std::string TextMatcher::black_out(std::string_view text) const {
   constexpr std::string_view kBox = "\u2588";
   // As it stands if that will do: plain letters lack what shapes the words of Hindi and Persian.

@@ -44,6 +44,9 @@ class TextMatcher {
   bool is_in(std::string_view text) const;
   bool is_in_any(std::span<const std::string> texts) const;
 
+  // An order in which those that find the same in a text are equal.
+  friend bool operator<(const TextMatcher& a, const TextMatcher& b);
+
   // The text with one "█" in the place of each match.
   std::string black_out(std::string_view text) const;
 

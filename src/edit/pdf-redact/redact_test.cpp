@@ -391,6 +391,32 @@ TEST(SearchAndRedact, CountsTheWorkOnLettersInOnePlace) {
   }
 }
 
+TEST(SearchAndRedact, LooksForAnyNumberOfTermsInTheDescriptions) {
+  constexpr int kTerms = 600;
+  fixtures::PdfBuilder pdf;
+  // In a small document the calls themselves sweep now and then.
+  for (int i = 0; i < 20 * kTerms; ++i) pdf.add("0");
+  std::string shown;
+  for (int i = 0; i < kTerms; ++i) shown += "(<" + std::to_string(i) + ">) ' ";
+  pdf.add_page("BT /F1 9 Tf 10 TL " + shown + "ET");
+  pdf.catalog_entries =
+      "/StructTreeRoot << /K << /S /Figure /Alt (<7>) /T (" + std::string(20'000, 'a') + ") >> >>";
+  Document document = load(pdf.build());
+  const auto pages = std::make_shared<const pdf_manip::PageTree>(document);
+  const tavorine_forms::FieldIndex fields(document);
+  ReplacedMaps maps;
+  Remainder left;
+  for (int i = 0; i < kTerms; ++i) {
+    const std::string term = "<" + std::to_string(i) + ">";
+    EXPECT_TRUE(search_redact::search_and_redact(document, term, {}, maps, pages, fields, &left));
+  }
+  const support::WorkLimit limit(200'000'000);
+  sweep(document, left);
+  const Lookup figure = document.lookup_catalog()["StructTreeRoot"]["K"];
+  EXPECT_FALSE(figure["Alt"].string());
+  EXPECT_TRUE(figure["T"].string());
+}
+
 TEST(SearchAndRedact, LooksThroughSharedListsOnce) {
   constexpr int kCount = 2000;
   fixtures::PdfBuilder pdf;

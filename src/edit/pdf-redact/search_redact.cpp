@@ -47,7 +47,9 @@ Result<SearchRedactReport> search_and_redact(Document& document, std::string_vie
                                              const tavorine_forms::FieldIndex& fields,
                                              Remainder* later) {
   // The sweep finds some streams by copies that were cut loose.
-  if (later && tavorine_morsane::Transaction::will_make_room(document)) sweep(document, *later);
+  if (later && (later->is_full() || tavorine_morsane::Transaction::will_make_room(document))) {
+    sweep(document, *later);
+  }
   TRY_ASSIGN(const auto pages, listed_pages(document, *tree, options));
   TRY_ASSIGN(const TextMatcher matcher,
              build_matcher(search_text, options.case_sensitive, options.use_regex));

@@ -42,8 +42,8 @@ struct SearchRedactReport {
 // So is any other annotation whose comment or author does, unless it is covered: it loses that
 // text, but nothing is painted. Matches in streams that have no place on the page (other appearance
 // states, patterns, soft masks, unused forms) are removed as well, but neither counted nor painted
-// over. Nor are those in bookmarks or in the addresses behind links, which go once text does: a
-// misspelt name would look found.
+// over. Nor are those in bookmarks, descriptions or the addresses behind links, which go once text
+// does: a misspelt name would look found.
 //
 // Fails rather than overlook text that it cannot read, and can throw support::WorkLimitExceeded.
 // Either way it changes nothing, and so does a search that finds nothing. With `later` it leaves to

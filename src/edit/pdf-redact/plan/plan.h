@@ -53,7 +53,7 @@ struct Plan {
   // For the maps that give a whole match to one code: what else they tell. A page that loses
   // nothing can share them.
   std::map<ObjectId, tounicode::CodeTexts> telling_maps;
-  // Null unless a text was searched. Bookmarks are to lose what it matches.
+  // Null unless a text was searched. Bookmarks and descriptions are to lose what it matches.
   const search_redact::TextMatcher* matcher = nullptr;
   // Whether an area is covered or a match was counted. Then whatever else may repeat it has to go.
   bool has_finds = false;

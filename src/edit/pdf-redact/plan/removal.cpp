@@ -5,6 +5,7 @@
 #include "base/support/words.h"
 #include "base/support/work.h"
 #include "edit/pdf-manip/scan/show_writer.h"
+#include "edit/pdf-redact/plan/annotation_texts.h"
 #include "edit/pdf-redact/plan/traces.h"
 
 namespace pdf_redact {
@@ -27,9 +28,7 @@ bool tells_match(const search_redact::TextMatcher& matcher, const Lookup& proper
                  Descriptions& elsewhere) {
   const auto search = [&] {
     return std::ranges::any_of(description_keys(properties), [&](std::string_view key) {
-      auto text = properties[key].text().value_or("");
-      support::replace_control_characters(text);
-      return matcher.is_in(text);
+      return matcher.is_in(text_of_description(properties[key]));
     });
   };
   if (!is_of_document(properties)) return search();
@@ -154,6 +153,12 @@ std::vector<std::string_view> description_keys(const Lookup& dict) {
     }
   }
   return keys;
+}
+
+std::string text_of_description(const Lookup& value) {
+  std::string text = value.string() ? text_of(value) : "";
+  support::replace_control_characters(text);
+  return text;
 }
 
 ContentItem ContentItem::sequence(const Lookup& container, int64_t mcid) {

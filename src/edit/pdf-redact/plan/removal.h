@@ -14,6 +14,8 @@ namespace pdf_redact {
 // The entries by which a property list or a structure element puts its content into words: all that
 // have text, but for names and languages. The keys borrow from the dictionary.
 std::vector<std::string_view> description_keys(const Lookup& dict);
+// What one of them says, to be searched for matches.
+std::string text_of_description(const Lookup& value);
 
 // What a structure element can own (14.7.4).
 struct ContentItem {

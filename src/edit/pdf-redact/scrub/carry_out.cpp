@@ -146,7 +146,10 @@ Result<ReplacedMaps> change_document(Plan& plan, Document& document, const Remai
     const auto map = document.get_stream_mut(id);
     if (map) (*map)->set_plain_content(support::to_vector(tounicode::build_cmap(texts)));
   }
-  if (plan.matcher) scrub_bookmarks(document, *plan.matcher);
+  if (plan.matcher) {
+    scrub_bookmarks(document, *plan.matcher);
+    left.matchers.insert(*plan.matcher);
+  }
   return std::move(stubs).replaced_maps();
 }
 

@@ -1,5 +1,6 @@
 #include "edit/pdf-redact/scrub/structure.h"
 
+#include <algorithm>
 #include <ranges>
 
 #include "edit/pdf-redact/visits.h"
@@ -16,10 +17,21 @@ std::optional<ContentItem> content_item(const Lookup& kid, const Lookup& page) {
   return ContentItem::sequence(kid["Stm"] ? kid["Stm"] : kid["Pg"] ? kid["Pg"] : page, *mcid);
 }
 
-// What an element's attributes tell, such as the summary of a table, and the properties that a
-// producer defined among them (ISO 32000-2, 14.7.6). None of these has a /Type, unlike the page
+// Whether a description is to go.
+using IsToGo = support::FunctionRef<bool(const Lookup& description)>;
+
+constexpr auto kAll = [](const Lookup&) { return true; };
+
+void erase_descriptions(Document& document, const Lookup& from, IsToGo is_to_go) {
+  for (const std::string_view key : description_keys(from)) {
+    if (is_to_go(from[key])) document.to_change(from).set(key, Null());
+  }
+}
+
+// Also what the element's attributes tell, such as the summary of a table, and the properties that
+// a producer defined among them (ISO 32000-2, 14.7.6). None of these has a /Type, unlike the page
 // that a damaged file can name there.
-void erase_attributes(Document& document, const Lookup& element, Visits& visits) {
+void scrub_element(Document& document, const Lookup& element, IsToGo is_to_go, Visits& visits) {
   const auto for_each_new = [&](const Lookup& value, auto visit) {
     for (const Lookup& dict : value.array() ? visits.new_elements(value) : std::vector{value}) {
       if (dict.dict() && !dict["Type"] && visits.is_new(dict)) visit(dict);
@@ -27,21 +39,21 @@ void erase_attributes(Document& document, const Lookup& element, Visits& visits)
   };
   for_each_new(element["A"], [&](const Lookup& attributes) {
     for_each_new(attributes["P"],
-                 [&](const Lookup& property) { erase_descriptions(document, property); });
-    erase_descriptions(document, attributes);
+                 [&](const Lookup& property) { erase_descriptions(document, property, is_to_go); });
+    erase_descriptions(document, attributes, is_to_go);
   });
+  erase_descriptions(document, element, is_to_go);
 }
 
 }  // namespace
 
 void erase_descriptions(Document& document, const Lookup& from) {
-  for (const std::string_view key : description_keys(from)) {
-    document.to_change(from).set(key, Null());
-  }
+  erase_descriptions(document, from, kAll);
 }
 
 void scrub_structure(Document& document, const std::set<ContentItem>& items,
-                     const std::unordered_set<ObjectId>& cut_pages) {
+                     const std::unordered_set<ObjectId>& cut_pages,
+                     const std::set<search_redact::TextMatcher>& matchers) {
   struct Element {
     Lookup dict;
     Lookup page;
@@ -66,12 +78,19 @@ void scrub_structure(Document& document, const std::set<ContentItem>& items,
     }
   }
 
+  const auto holds_match = [&](const Lookup& description) {
+    const std::string text = text_of_description(description);
+    return std::ranges::any_of(matchers, [&](const auto& matcher) { return matcher.is_in(text); });
+  };
   Visits visits;
+  Visits searched;
   for (const Element& element : std::views::reverse(elements)) {
-    if (!element.owns_item) continue;
-    elements[element.parent].owns_item = true;
-    erase_attributes(document, element.dict, visits);
-    erase_descriptions(document, element.dict);
+    if (element.owns_item) {
+      elements[element.parent].owns_item = true;
+      scrub_element(document, element.dict, kAll, visits);
+    } else if (element.dict["S"]) {  // a damaged tree can name a page, for one
+      scrub_element(document, element.dict, holds_match, searched);
+    }
   }
   // The form that such an item lies in, or is.
   for (const Lookup& item : cut_items) {

@@ -13,8 +13,10 @@ namespace pdf_redact {
 void erase_descriptions(Document& document, const Lookup& from);
 
 // The structure elements that own these items, or any of those pages, and their ancestors lose
-// their descriptions, those among their attributes included.
+// their descriptions, those among their attributes included. All others lose those that hold a
+// match.
 void scrub_structure(Document& document, const std::set<ContentItem>& items,
-                     const std::unordered_set<ObjectId>& cut_pages);
+                     const std::unordered_set<ObjectId>& cut_pages,
+                     const std::set<search_redact::TextMatcher>& matchers);
 
 }  // namespace pdf_redact

@@ -165,7 +165,7 @@ void sweep(Document& document, Remainder& left) {
     cut_pages = empty_deleted(document, *pages);
     scrub_document_metadata(document);
   }
-  scrub_structure(document, left.items, cut_pages);
+  scrub_structure(document, left.items, cut_pages, left.matchers);
   document.remove_unreachable_objects();
   empty_superseded(document, left.superseded, pages);
   change.commit();

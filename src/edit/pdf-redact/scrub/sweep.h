@@ -15,14 +15,21 @@ struct Remainder {
     is_empty &= other.is_empty;
     superseded.merge(other.superseded);
     items.merge(other.items);
+    matchers.merge(other.matchers);
     has_finds |= other.has_finds;
   }
+
+  // Whether to sweep before the next redaction. To look for too many terms at once would take more
+  // work than one call may do.
+  bool is_full() const { return matchers.size() >= 64; }
 
   bool is_empty = true;
   // Content streams that may hold removed text and that nothing may draw any more.
   std::unordered_set<ObjectId> superseded;
   // What removed text may have descriptions of in the structure.
   std::set<ContentItem> items;
+  // Of the calls that removed text. What they match goes from all other descriptions too.
+  std::set<search_redact::TextMatcher> matchers;
   bool has_finds = false;  // as in a Plan
 };
 
