@@ -34,6 +34,12 @@ class Path {
   void quad_to(Point control, Point end) { add(Verb::QuadTo, control, end); }
   void curve_to(Point first, Point second, Point end) { add(Verb::CurveTo, first, second, end); }
   void close() { add(Verb::Close); }
+  // Takes back the last element if it is a move.
+  void drop_last_move() {
+    if (empty() || verbs_.back() != Verb::MoveTo) return;
+    verbs_.pop_back();
+    points_.pop_back();
+  }
   void add_rect(const Rect& rect);
   void append(const Path& other, const Affine& transform = {});
 

@@ -9,7 +9,8 @@
 namespace pdf_interpret {
 
 // The path that the content is building, in user space (ISO 32000-1, 8.5.2). Segments that come
-// before the first move or rectangle are dropped.
+// before the first move or rectangle are dropped, and so is a move right before another or before a
+// rectangle.
 class CurrentPath {
  public:
   using Point = geometry::Point;
@@ -18,6 +19,7 @@ class CurrentPath {
   Point current_point() const { return current_point_; }
 
   void move_to(Point point) {
+    path_.drop_last_move();
     path_.move_to(point);
     pay_for_length();
     current_point_ = subpath_start_ = point;
@@ -36,6 +38,7 @@ class CurrentPath {
   }
 
   void add_rect(const geometry::Rect& rect) {
+    path_.drop_last_move();
     path_.add_rect(rect);
     subpath_start_ = {rect.x0, rect.y0};
     end_segment(subpath_start_);

@@ -53,6 +53,10 @@ TEST(Interpret, BuildsAndPaintsPaths) {
           // Thin on the device, or only in user space.
           {"0 5 9 0 re f", "stroke M0,5 L9,5 w0.001 j2 #000000ff"},
           {"1000 0 0 1000 0 0 cm 0 0 .003 .003 re f", "fill [0 0 3 3] #000000ff"},
+          // A move replaces the one before it, which does not make a thin rule wide.
+          {"1 2 m 9 2 m 9 8 l f", "stroke M9,2 L9,8 w0.001 j2 #000000ff"},
+          {"1 2 m 0 5 9 0 re f", "stroke M0,5 L9,5 w0.001 j2 #000000ff"},
+          {"0 0 9 9 re 1 2 m f", "fill M0,0 L9,0 L9,9 L0,9 Z M1,2 #000000ff"},
       });
 }
 
