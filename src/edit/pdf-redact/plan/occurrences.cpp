@@ -17,14 +17,14 @@ using search_redact::TextMatcher;
 using Characters = std::span<const PositionedChar>;
 
 // Around slanted text, a common box would take in its neighbours, and around words that stand far
-// apart what lies between them. `seen` is what shows of the character's cell.
-bool share_a_box(const Rect& box, const Rect& cell, const Rect& seen) {
+// apart what lies between them.
+bool share_a_box(const Rect& box, const Rect& cell) {
   constexpr double kMaxGap = 1.5;  // in sizes of the cell
   constexpr double kMaxGrowth = 1.5;
   const double reach = kMaxGap * std::max(cell.width(), cell.height());
-  const Rect both = box.unite(seen);
+  const Rect both = box.unite(cell);
   return box.inflated(reach, reach).overlaps(cell) &&
-         (both.width() <= kMaxGrowth * seen.width() || both.height() <= kMaxGrowth * seen.height());
+         (both.width() <= kMaxGrowth * cell.width() || both.height() <= kMaxGrowth * cell.height());
 }
 
 // Where a place goes when an interval that it lies in, or beside, changes its ends.
@@ -48,31 +48,20 @@ Rect box_in_line(const Scan& scan, const PositionedChar& character) {
 }
 
 void add_match(const Scan& scan, Characters match, Occurrences& found) {
-  const auto is_parted = [](const PositionedChar& character) {
-    return character.separation != Separation::None;
-  };
-  const auto is_blank = [](const PositionedChar& character) {
-    return support::is_whitespace(character.ch);
-  };
   bool is_new_line = true;
-  for (auto start = match.begin(), end = start; start != match.end(); start = end) {
-    end = std::find_if(start + 1, match.end(), is_parted);
-    // The blanks of a line can be drawn after its words, and a box around them would take in
-    // others.
-    const bool are_stray_blanks =
-        static_cast<size_t>(end - start) < match.size() && std::all_of(start, end, is_blank);
-    for (const PositionedChar& character : Characters(start, end)) {
-      found.glyphs[character.glyph] = true;
-      is_new_line |= character.separation == Separation::NewLine;
-      // A spreadsheet clips a long text where the next cell starts, which is to stay.
-      const Rect cell = box_in_line(scan, character);
-      const auto seen = scan.seen_part(cell, scan.glyphs[character.glyph]);
-      if (are_stray_blanks || !seen || !is_paintable(*seen)) continue;
-      if (std::exchange(is_new_line, false) || !share_a_box(found.boxes.back(), cell, *seen)) {
-        found.boxes.push_back(*seen);
-      }
-      found.boxes.back() = found.boxes.back().unite(*seen);
+  for (const PositionedChar& character : match) {
+    found.glyphs[character.glyph] = true;
+    is_new_line |= character.separation == Separation::NewLine;
+    // Many lines end in blanks that lie over the next column.
+    if (support::is_whitespace(character.ch)) continue;
+    const Rect cell = box_in_line(scan, character);
+    // A spreadsheet clips a long text where the next cell starts, which is to stay.
+    const auto seen = scan.seen_part(cell, scan.glyphs[character.glyph]);
+    if (!seen || !is_paintable(*seen)) continue;
+    if (std::exchange(is_new_line, false) || !share_a_box(found.boxes.back(), cell)) {
+      found.boxes.push_back(*seen);
     }
+    found.boxes.back() = found.boxes.back().unite(*seen);
   }
 }
 

@@ -11,7 +11,7 @@ namespace pdf_redact {
 struct Occurrences {
   size_t count = 0;
   Choice glyphs;  // those with a part in a match
-  // One for each line of each match, or more around slanted text.
+  // One for each line of each match, or more around slanted text. Blanks have none of their own.
   std::vector<Rect> boxes;
 };
 
