@@ -13,13 +13,29 @@ import tempfile
 import tavorine
 
 
+def is_inside(box, line):
+    return line[0] <= box[0] and line[1] <= box[1] and box[2] <= line[2] and box[3] <= line[3]
+
+
 def find(path, term):
-    """All matches, in capitals or not. A TextEditor refuses a file that forbids changes, so it gets a copy."""
+    """The words of all matches, in capitals or not, by page. What stands between two words need not go."""
     with tempfile.TemporaryDirectory() as folder:
+        # A TextEditor refuses a file that forbids changes, so it gets a copy.
         copy = os.path.join(folder, "decrypted.pdf")
         tavorine.decrypt_pdf(path, copy, "")
         editor = tavorine.TextEditor(copy)
-    return editor.find_text(term, case_insensitive=True)
+    lines, words = {}, {}
+    for match in editor.find_text(term, case_insensitive=True):
+        lines.setdefault(match["page"], []).extend(span["bbox"] for span in match["spans"])
+    for page, own in lines.items():
+        words[page] = [
+            (span["bbox"], match["transform"])
+            for word in set(term.split())
+            for match in editor.find_text(word, case_insensitive=True, pages=(page, page))
+            for span in match["spans"]  # a word can run over a line end
+            if any(is_inside(span["bbox"], line) for line in own)
+        ]
+    return words
 
 
 def top_left(geometry):
@@ -30,50 +46,38 @@ def top_left(geometry):
     return (left, top) if left < right and bottom < top else (media[0], media[3])
 
 
-def pieces(match):
-    """The boxes that have to be black: the ends of each line, as others can stand between words far apart."""
-    right, up = map(abs, match["transform"][:2])  # of a slanted text all has to be
-    for span in match["spans"]:  # a match can run over lines
-        if span["text"].isspace():
-            continue
-        x0, y0, x1, y1 = span["bbox"]
-        width, height = x1 - x0, y1 - y0
-        if up < right / 100:
-            width = min(width, height / 2)
-        elif right < up / 100:
-            height = min(height, width / 2)
-        yield x0, y0, x0 + width, y0 + height
-        if len(span["text"]) > 1:  # a font can give a single letter too much room
-            yield x1 - width, y1 - height, x1, y1
-            if match["editable"]:  # has no wide gap
-                yield x0, y0, x1, y1
-
-
-def is_black(picture, corner, box):
-    """Whether the middle sixth of a piece of text is. The edge of the black is soft, and stepped if it is slanted."""
+def is_black(picture, corner, box, transform):
+    """Whether the middle of a word is, from its first letter to its last. Of a slanted one that is only
+    the very middle, as the edge of the black is stepped there."""
     left, top = corner
     x0, y0, x1, y1 = box
-    width, height = (x1 - x0) * 5 / 12, (y1 - y0) * 5 / 12
-    middle = (x0 + width - left, top - y1 + height, x1 - width - left + 1, top - y0 - height + 1)
+    width, height = x1 - x0, y1 - y0
+    dx, dy = width * 5 / 12, height * 5 / 12
+    right, up = map(abs, transform[:2])
+    if up < right / 100:
+        dx = min(width, height) / 4  # A lone "I" is black in its middle anyway.
+    elif right < up / 100:
+        dy = min(width, height) / 4
+    middle = (x0 + dx - left, top - y1 + dy, x1 - dx - left + 1, top - y0 - dy + 1)
     return picture.crop(tuple(map(int, middle))).getbbox() is None
 
 
 def check(original, redacted, term):
     """Says what became of a term, and returns whether it is gone."""
-    matches = find(original, term)
+    words = find(original, term)
     shown = []
     for page in tavorine.Document(redacted):
-        boxes = [box for match in matches if match["page"] == page.index + 1 for box in pieces(match)]
-        if boxes:
+        own = words.get(page.index + 1)
+        if own:
             corner = top_left(page.geometry)
             picture = page.render(dpi=72).to_pil().convert("L").rotate(page.rotation, expand=True)
-            if not all(is_black(picture, corner, box) for box in boxes):
+            if not all(is_black(picture, corner, *word) for word in own):
                 shown.append(str(page.index + 1))
-    if not matches:
+    if not words:
         print(f"  {term}: not found in {original}, so look for it yourself")
     else:
         print(f"  {term}: {'still on page ' + ', '.join(shown) if shown else 'gone'}")
-    return bool(matches) and not shown
+    return bool(words) and not shown
 
 
 def main():
