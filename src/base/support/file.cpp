@@ -2,11 +2,13 @@
 
 #include <fcntl.h>
 #include <fmt/core.h>
+#include <linux/magic.h>
 #include <linux/posix_acl.h>
 #include <linux/posix_acl_xattr.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/uio.h>
+#include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -198,10 +200,19 @@ IoResult<> write_new_file(const std::string& path, Pieces content, const OldFile
   return written;
 }
 
-// Where a chain of symbolic links ends, whether or not anything is there.
+// A link in /proc, to which /dev/stdout leads, names an open file and not a path.
+bool names_open_file(const std::filesystem::path& path) {
+  std::error_code error;
+  struct statfs folder {};
+  return std::filesystem::is_symlink(path, error) &&
+         statfs((path.parent_path() / ".").c_str(), &folder) == 0 &&
+         folder.f_type == PROC_SUPER_MAGIC;
+}
+
+// Where a chain of symbolic links ends, be it at an open file or where nothing is.
 std::filesystem::path follow_links(std::filesystem::path path) {
   constexpr int kMaxLinks = 40;
-  for (int i = 0; i < kMaxLinks; ++i) {
+  for (int i = 0; i < kMaxLinks && !names_open_file(path); ++i) {
     std::error_code no_link;
     const auto target = std::filesystem::read_symlink(path, no_link);
     if (no_link) break;
@@ -242,10 +253,13 @@ IoResult<> write_beside(const std::filesystem::path& target, Pieces content, con
   }
 }
 
-bool is_at(const std::filesystem::path& path, const struct stat& file) {
-  struct stat found {};
-  return stat(path.c_str(), &found) == 0 && found.st_dev == file.st_dev &&
-         found.st_ino == file.st_ino;
+// Else the next write through the descriptor that a link in /proc names would overwrite the head of
+// the file. If it is another process's, ours of that number is mostly inherited, and moves both.
+void move_to_end(const std::filesystem::path& link) {
+  std::error_code error;
+  if (std::filesystem::equivalent(link, "/proc/self/fd" / link.filename(), error)) {
+    lseek(std::stoi(link.filename()), 0, SEEK_END);
+  }
 }
 
 }  // namespace
@@ -294,10 +308,8 @@ Result<void, IoError> write_file_pieces(std::string_view path, Pieces pieces, If
   if (!may_replace) return fail(IoError{EEXIST});
   TRY_ASSIGN(const auto status, old->status());
   const bool is_regular = S_ISREG(status.st_mode);
-  // A path such as /dev/stdout can lead to a file that has lost its name. One that somebody else
-  // has just replaced is no longer at the path either, which is why that is looked at last.
-  const bool lost_its_name = !is_at(target, status) && is_at(path, status);
-  if (is_regular && !lost_its_name) {
+  const bool is_open_file = names_open_file(target);
+  if (is_regular && !is_open_file) {
     const OldFile replaced_file{old->descriptor(), status};
     const auto replaced = write_beside(target, pieces, &replaced_file, if_exists);
     const int code = replaced ? 0 : replaced.error().code;
@@ -305,7 +317,9 @@ Result<void, IoError> write_file_pieces(std::string_view path, Pieces pieces, If
     if (!folder_refuses) return replaced;
   }
   if (is_regular && ftruncate(old->descriptor(), 0) != 0) return last_error();
-  return old->write_and_close(pieces);
+  const auto written = old->write_and_close(pieces);
+  if (is_regular && is_open_file) move_to_end(target);
+  return written;
 }
 
 Result<MappedFile, IoError> MappedFile::open(std::string_view path) {

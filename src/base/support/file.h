@@ -30,10 +30,11 @@ enum class IfExists { Replace, Fail };
 
 // A regular file is written beside its target and gets its name only when it is whole, so whatever
 // ends the writing leaves the old one as it was; symbolic links are followed, and permissions,
-// access control list, group and owner kept as far as the process may. Devices, pipes, files that
-// have lost their name and those in a folder that cannot be written are written in place. With
-// IfExists::Fail nothing is ever replaced: if the name is taken, even by a link that leads nowhere,
-// the error is EEXIST.
+// access control list, group and owner kept as far as the process may. Devices, pipes and files in
+// a folder that cannot be written are written in place. So is an open file that the path names as
+// /dev/stdout does; the position of that descriptor moves to the file's end. With IfExists::Fail
+// nothing is ever replaced: if the name is taken, even by a link that leads nowhere, the error is
+// EEXIST.
 Result<void, IoError> write_file(std::string_view path, Bytes content,
                                  IfExists if_exists = IfExists::Replace);
 // The same for content that lies in several places.

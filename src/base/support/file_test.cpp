@@ -129,17 +129,40 @@ TEST(WriteFile, LeavesAFileOpenToItsOwnerAndGroupWhenSomebodyOnItsListWritesIt) 
   }
 }
 
-TEST(WriteFile, WritesIntoAFileThatHasNoName) {
+TEST(WriteFile, WritesIntoAnOpenFileAndMovesItsDescriptorToTheEnd) {
   const fixtures::Workspace folder;
   folder.write("file", "old and longer");
   const int file = open(folder.path("file").c_str(), O_RDWR);
-  // Its link gives this name now.
+  const int other = open(folder.path("file").c_str(), O_RDWR);
+  const std::string name = std::to_string(file);
+  folder.run("ln -s /dev/fd/" + name + " link");
+  const auto content = [&] {
+    char bytes[100];
+    return std::string(bytes, pread(file, bytes, sizeof bytes, 0));
+  };
+  for (const std::string& path :
+       {"/dev/fd/" + name, "/proc/thread-self/fd/" + name, folder.path("link")}) {
+    EXPECT_TRUE(write_file(path, as_bytes("first")));
+    EXPECT_TRUE(write_file(path, as_bytes("new")));
+    EXPECT_EQ(write(file, "+", 1), 1);
+    EXPECT_EQ(content(), "new+") << path;
+  }
+  EXPECT_EQ(lseek(other, 0, SEEK_CUR), 0);
+  EXPECT_EQ(folder.read("file"), "new+");
+
+  // Without a name, its link gives this one.
   folder.run("rm file; echo other >'file (deleted)'");
-  EXPECT_TRUE(write_file("/proc/self/fd/" + std::to_string(file), as_bytes("new")));
-  char content[100];
-  EXPECT_EQ(std::string(content, pread(file, content, sizeof content, 0)), "new");
-  EXPECT_EQ(folder.run("ls; cat *"), "file (deleted)\nother\n");
+  EXPECT_TRUE(write_file("/dev/fd/" + name, as_bytes("last")));
+  EXPECT_EQ(content(), "last");
+  EXPECT_EQ(folder.run("ls; cat 'file (deleted)'"), "file (deleted)\nlink\nother\n");
   close(file);
+  close(other);
+
+  // Other paths in /proc lead to names.
+  folder.write("file", "old");
+  folder.run("ln file twin");
+  EXPECT_TRUE(write_file("/proc/self/root" + folder.path("file"), as_bytes("new")));
+  EXPECT_EQ(folder.run("cat file twin"), "newold");
 }
 
 TEST(WriteFile, JoinsMorePiecesThanOneSystemCallTakes) {
