@@ -1415,6 +1415,31 @@ def test_free_text_goes_even_from_a_font_without_unicode(write, out):
     assert "".join(c for c, _, _ in glyphs(out)) == "kept"
 
 
+def test_a_field_that_hides_the_end_of_its_value_loses_its_text(write, out):
+    """Its appearances break off within the term, where no search finds it."""
+    pdf = Builder()
+    logo = appearance(pdf, "logo")
+
+    def look(text):
+        resources = f"/Resources << /Font << /F1 {HELVETICA} >> /XObject << /Logo {logo} >> >>"
+        return pdf.add_stream(f"{show(text, 2, 5)} /Logo Do", f"/Subtype /Form /BBox [0 0 50 20] {resources}")
+
+    def field(y, value, looks):
+        return pdf.add(f"<< /Subtype /Widget /FT /Tx /V ({value}) /Rect [20 {y} 70 {y + 20}] /AP << {looks} >> >>")
+
+    shared = look("shared")
+    fields = [
+        field(100, f"paid to {SECRET}", f"/N {look('paid to Sec')} /D {look('to Sec')}"),
+        field(70, SECRET, f"/N {shared} /D {shared}"),
+        field(40, "other", f"/N {shared}"),
+    ]
+    pdf.add_page(KEPT, f"/XObject << /Logo {logo} >>", entries=f"/Annots [{' '.join(fields)}]")
+    assert redact(write(pdf.build()), out, SECRET).matches_found == 2
+    saved = everything_in(out)
+    assert "Sec" not in saved
+    assert "(shared)" in saved and "(logo)" in saved
+
+
 @pytest.mark.parametrize(
     "on_page, in_form, terms",
     [

@@ -23,6 +23,8 @@ struct AnnotationPlan {
   std::string shown_state;  // if there are several
   // In any of its appearances, or in the text from which viewers make one.
   bool has_match = false;
+  // As that text holds a match which the shown appearance lacks, such as the end of a long value.
+  bool loses_text = false;
   // As the comment holds a match, or may quote what is redacted there.
   bool loses_comment = false;
   bool loses_author = false;  // but not the comment

@@ -106,17 +106,22 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     cores.insert(cores.end(), found.boxes.begin(), found.boxes.end());
   }
   const std::vector<Lookup> annotations = document_.lookup(page.id)["Annots"].elements();
+  std::vector<bool> losing_text(annotations.size());
   for (size_t i = 0; i < annotations.size(); ++i) {
     const Lookup& annotation = annotations[i];
     // Some viewers find the field even from a widget that does not name it.
     const auto* field = annotation["Parent"] || annotation["T"] ? nullptr : field_of(annotation);
     const Lookup above = field ? document_.lookup(field->object_ids.front()) : annotation;
     if (matched.contains(i) || !matcher_->is_in_any(texts_to_draw(annotation, above))) continue;
-    matched.insert(i);
+    losing_text[i] = true;
     ++findings.matches;
     ++plan_.annotation_texts_removed;
     const auto place = tavorine_extract::visible_rect(annotations[i]);
     if (place && is_paintable(*place)) cores.push_back(*place);
+  }
+  for (size_t i = 0; i < layers.size(); ++i) {
+    const auto annotation = layers[i].annotation;
+    if (annotation && losing_text[*annotation]) chosen[i].assign(chosen[i].size(), true);
   }
 
   support::spend_memory(4 * sizeof(RedactArea) * cores.size());
@@ -128,7 +133,9 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   TRY(plan_page(page, layers, std::move(chosen), cores, std::move(areas)));
   for (size_t i = 0; i < annotations.size(); ++i) {
     AnnotationPlan& annotation = plan_.pages.back().annotations[i];
-    annotation.has_match = matched.contains(i);
+    annotation.loses_text = losing_text[i];
+    if (annotation.loses_text) unshown_.empty_appearances(annotations[i]);
+    annotation.has_match = annotation.loses_text || matched.contains(i);
     annotation.loses_address |= matcher_->is_in_any(addresses_behind(annotations[i]["A"]));
     if (annotation.has_match || annotation.loses_comment) continue;
     const Comment comment = comment_of(annotations[i]);

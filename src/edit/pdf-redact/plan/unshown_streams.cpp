@@ -34,15 +34,46 @@ class RemovedBytes {
   std::map<std::pair<ObjectId, uint32_t>, std::vector<bool>> by_operation_;
 };
 
+// The streams that pages name, or annotations which do not lose all text.
+std::unordered_set<ObjectId> streams_in_use(const Plan& plan) {
+  std::vector<ResourceGraph::Index> pending;
+  for (const PagePlan& page : plan.pages) {
+    if (page.resources) pending.push_back(*page.resources);
+    for (const AnnotationPlan& annotation : page.annotations) {
+      if (annotation.appearances && !annotation.loses_text) {
+        pending.push_back(*annotation.appearances);
+      }
+    }
+  }
+  std::unordered_set<ObjectId> streams;
+  const auto& nodes = plan.graph.nodes();
+  std::vector<bool> visited(nodes.size());
+  while (!pending.empty()) {
+    const auto index = pending.back();
+    pending.pop_back();
+    if (visited[index]) continue;
+    visited[index] = true;
+    if (nodes[index].is_content()) streams.insert(*nodes[index].object.id());
+    for (const auto& edge : nodes[index].edges) pending.push_back(edge.target);
+  }
+  return streams;
+}
+
 }  // namespace
 
 void UnshownStreams::note_shown(const Scan& scan) {
   for (const auto& container : scan.containers) shown_.insert(container.id);
 }
 
+void UnshownStreams::empty_appearances(const Lookup& annotation) {
+  const auto streams = tavorine_extract::appearance_streams(annotation);
+  to_empty_.insert(streams.begin(), streams.end());
+}
+
 // Appearances are read here even if they are shown, since the same stream can serve other states.
 Result<> UnshownStreams::remove_matches() {
   const auto& nodes = plan_.graph.nodes();
+  const auto in_use = streams_in_use(plan_);
   RemovedBytes removed;
   for (const auto& node : nodes) {
     if (!node.is_content() || node.is_variant) continue;
@@ -53,7 +84,14 @@ Result<> UnshownStreams::remove_matches() {
     TRY_ASSIGN(const Scan scan, extractor_.scan_stream(node.page, id, node.owner));
     if (!matcher_) continue;
     TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, node.page, scan));
-    if (std::ranges::count(found.glyphs, true) == 0) continue;
+    const auto has_any = [&] { return std::ranges::count(found.glyphs, true) > 0; };
+    if (!has_any() && to_empty_.contains(id)) {
+      for (size_t i = 0; i < scan.glyphs.size(); ++i) {
+        const auto& container = scan.containers[scan.show_of(scan.glyphs[i]).container];
+        found.glyphs[i] = !in_use.contains(container.id);
+      }
+    }
+    if (!has_any()) continue;
 
     removed.join(scan, found.glyphs);
     const auto editor_of = [&](uint32_t container) -> ContentEditor& {

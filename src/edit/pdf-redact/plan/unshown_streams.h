@@ -20,6 +20,8 @@ class UnshownStreams {
       : document_(document), matcher_(matcher), extractor_(extractor), plan_(plan) {}
 
   void note_shown(const Scan& scan);
+  // Each of its states is to lose all text, unless it holds a match or something else uses it too.
+  void empty_appearances(const Lookup& annotation);
   // Removes the matches from all that the plan's graph has by now.
   Result<> remove_matches();
 
@@ -33,6 +35,7 @@ class UnshownStreams {
   Plan& plan_;
 
   std::unordered_set<ObjectId> shown_;
+  std::unordered_set<ObjectId> to_empty_;
   std::unordered_set<ObjectId> with_match_;
   std::unordered_map<ObjectId, ContentEditor> editors_;
 };
