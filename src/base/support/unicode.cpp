@@ -135,10 +135,6 @@ std::string as_it_stands(std::string_view line, bool starts_on_right,
   return visual;
 }
 
-bool is_left_to_right(char32_t c) {
-  return u_charDirection(static_cast<UChar32>(c)) == U_LEFT_TO_RIGHT;
-}
-
 // While their line is turned, digits among Latin letters stand for themselves plus this. It lies in
 // a private use area, whose characters are written as Latin letters.
 constexpr char32_t kAsLetter = 0x10FF00;
@@ -378,6 +374,10 @@ std::string to_plain_letters(std::string_view text) {
 bool is_right_to_left(char32_t c) {
   const UCharDirection direction = u_charDirection(static_cast<UChar32>(c));
   return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+}
+
+bool is_left_to_right(char32_t c) {
+  return u_charDirection(static_cast<UChar32>(c)) == U_LEFT_TO_RIGHT;
 }
 
 bool has_right_to_left_letters(std::string_view text) {

@@ -54,6 +54,7 @@ std::string to_plain_letters(std::string_view text);
 
 // Whether the letter is written from right to left, as in Hebrew and Arabic.
 bool is_right_to_left(char32_t c);
+bool is_left_to_right(char32_t c);
 bool has_right_to_left_letters(std::string_view text);
 // Whether the text has such letters and others that are written from left to right.
 bool mixes_directions(std::string_view text);

@@ -7,12 +7,21 @@
 namespace pdf_manip {
 
 std::string add_fonts(fixtures::PdfBuilder& pdf) {
+  const int map = pdf.add_stream("",
+                                 "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                                 "2 beginbfrange <05D0> <05EA> <05D0> <0020> <005A> <0020>"
+                                 " endbfrange endcmap");
   const int fonts = pdf.add(R"(<<
     /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>
     /C << /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding << /Differences [1 /fi] >> >>
     /V << /Type /Font /Subtype /Type0 /BaseFont /Mincho /Encoding /UniJIS-UTF16-V
           /DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /Mincho
-            /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) /Supplement 4 >> >>] >> >>)");
+            /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) /Supplement 4 >> >>] >>
+    /H << /Type /Font /Subtype /Type0 /BaseFont /David /Encoding /Identity-H
+          /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /David
+            /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>]
+          /ToUnicode )" + fixtures::ref(map) +
+                            " >> >>");
   return "/Font " + fixtures::ref(fonts);
 }
 

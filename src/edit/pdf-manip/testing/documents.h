@@ -17,6 +17,7 @@ using tavorine_morsane::saved;
 //   F1  Helvetica
 //   C   Courier, whose glyphs are all 0.6 em wide; code 1 is the ligature "fi"
 //   V   a vertical Type 0 font that is not embedded, whose codes are UTF-16
+//   H   the same with horizontal glyphs 1 em wide, for Hebrew, capitals and digits
 std::string add_fonts(fixtures::PdfBuilder& pdf);
 
 // One page with those fonts.

@@ -1,10 +1,13 @@
 #include "edit/pdf-manip/text_edit/page_text.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
 
 #include "base/support/enum_table.h"
 #include "base/support/number_text.h"
+#include "base/support/split.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
@@ -73,6 +76,14 @@ struct Comparable {
     }
   }
 
+  // Whether no word goes on beyond either end.
+  bool has_whole_words(size_t start, size_t end) const {
+    const auto is_edge = [&](size_t i) {
+      return i == 0 || i == characters.size() || characters[i - 1] == U' ' || characters[i] == U' ';
+    };
+    return is_edge(start) && is_edge(end);
+  }
+
   std::u32string characters;
   std::vector<uint32_t> places;  // in the text, by character
 
@@ -120,6 +131,20 @@ std::u32string with_lines_from_right_alone(std::u32string_view text) {
   }
   return kept;
 }
+
+std::string with_last_word_first(std::string_view text) {
+  const std::string spaced = support::single_spaced(text);
+  std::vector<std::string_view> words = support::split(spaced, " ");
+  std::ranges::reverse(words);
+  return fmt::to_string(fmt::join(words, " "));
+}
+
+// A search text in an order that a page may have.
+struct Needle {
+  std::string text;
+  bool is_visual;  // as in TextRange
+  bool is_turned;  // has its last word first
+};
 
 // Producers justify lines by tiny changes of spacing and scale, which no reader takes for a style.
 bool look_alike(const Show& first, const Show& second) {
@@ -238,37 +263,54 @@ PageText::Text PageText::read(TextSource source) const {
 std::vector<TextRange> PageText::find_in(TextSource source, const std::string& sought,
                                          bool ignore_case) const {
   const Text& text = text_with({.source = source});
-  // A replacement could not tell how the font names its brackets.
-  const auto orders = text.has_right_to_left_letters
-                          ? support::possible_orders_from_right(sought, /*may_be_mirrored=*/false)
-                          : std::vector{sought};
+  std::vector<Needle> needles;
+  const auto add_orders = [&](const std::string& phrase, bool is_turned) {
+    // A replacement could not tell how the font names its brackets.
+    const auto orders = text.has_right_to_left_letters
+                            ? support::possible_orders_from_right(phrase, /*may_be_mirrored=*/false)
+                            : std::vector{phrase};
+    for (size_t i = 0; i < orders.size(); ++i) needles.push_back({orders[i], i > 0, is_turned});
+  };
+  add_orders(sought, false);
+  const bool is_from_right = support::has_right_to_left_letters(sought);
+  const std::string turned = with_last_word_first(sought);
+  const bool may_be_turned = is_from_right && source == TextSource::Glyphs && turned != sought;
+  if (may_be_turned) {
+    add_orders(turned, true);
+    std::ranges::stable_sort(needles, {}, &Needle::is_visual);
+  }
+
   std::vector<TextRange> found;
   support::WorkTally work;
   Comparable page(text.characters, ignore_case);
-  const bool is_from_right = support::has_right_to_left_letters(sought);
+  bool is_page_visual = false;
   // Just one order of numbers is right beside a letter: only Arabic ones turn the parts of a date.
   const auto is_wrong_order = [&](TextRange range, std::string_view order) {
     return range.is_visual && !is_from_right &&
            order != support::logical_to_visual(sought, true, letter_before(range));
   };
-  for (size_t i = 0; i < orders.size(); ++i) {
-    if (i == 1) {
+  for (const auto& [order, is_visual, is_turned] : needles) {
+    if (is_visual && !std::exchange(is_page_visual, true)) {
       const std::u32string& seen = text.seen.empty() ? text.characters : text.seen;
       page = Comparable(is_from_right ? seen : with_lines_from_right_alone(seen), ignore_case);
     }
-    const std::u32string needle = Comparable(support::to_utf32(orders[i]), ignore_case).characters;
+    const std::u32string needle = Comparable(support::to_utf32(order), ignore_case).characters;
     for (size_t start = 0; start < page.characters.size();) {
       const size_t end = may_be(page.characters[start], needle[0])
                              ? end_of(needle, page.characters, start, work)
                              : 0;
       if (end > 0) {
-        const TextRange range{page.places[start], page.places[end - 1] + 1, source, i > 0};
-        if (!is_wrong_order(range, orders[i])) found.push_back(range);
+        const TextRange range{page.places[start], page.places[end - 1] + 1, source, is_visual};
+        // Of two turned words, the start of one and the end of the other meet in the text alone.
+        const bool is_wrong = is_wrong_order(range, order) ||
+                              (may_be_turned && has_turned_words(range) != is_turned) ||
+                              (is_turned && !page.has_whole_words(start, end));
+        if (!is_wrong) found.push_back(range);
       }
       start = std::max(end, start + 1);
     }
   }
-  if (orders.size() > 1) std::ranges::sort(found);
+  if (needles.size() > 1) std::ranges::sort(found);
 
   uint32_t end = 0;
   std::erase_if(found, [&](TextRange& range) {
@@ -330,10 +372,13 @@ std::string PageText::text_of(TextRange range) const {
                                   .substr(range.start, range.end - range.start);
   std::ranges::replace(characters, kLineEnd, U'\n');
   std::erase(characters, kSeam);
-  const std::string utf8 = support::to_utf8(characters);
-  if (!range.is_visual) return utf8;
-  const std::string before = letter_before(range);
-  return support::visual_to_logical(utf8 + before, /*starts_on_right=*/true).substr(before.size());
+  std::string utf8 = support::to_utf8(characters);
+  if (range.is_visual) {
+    const std::string before = letter_before(range);
+    utf8 =
+        support::visual_to_logical(utf8 + before, /*starts_on_right=*/true).substr(before.size());
+  }
+  return has_turned_words(range) ? with_last_word_first(utf8) : utf8;
 }
 
 std::string PageText::letter_before(TextRange range) const {
@@ -384,6 +429,32 @@ std::optional<std::string> PageText::actual_text_of(GlyphRange glyphs) const {
     }
   }
   return std::nullopt;
+}
+
+bool PageText::has_turned_words(TextRange range) const {
+  const auto& [characters, seen, places, has_right_to_left_letters] = text_with(range);
+  if (!has_right_to_left_letters || range.source == TextSource::ActualText) return false;
+  constexpr uint64_t kWorkPerCharacter = 100;
+  support::spend_work(kWorkPerCharacter * (range.end - range.start));
+  const Glyph* previous = nullptr;
+  bool follows_blank = false;
+  std::optional<bool> words_go_ahead;
+  std::optional<bool> letters_go_ahead;
+  for (uint32_t i = range.start; i < range.end; ++i) {
+    if (characters[i] == kLineEnd || support::is_left_to_right(characters[i])) return false;
+    follows_blank |= support::is_whitespace(characters[i]);
+    if (!support::is_right_to_left(characters[i])) continue;
+    const Glyph& letter = scan_.glyphs[glyphs_of({i, i + 1, range.source}).first];
+    const Affine from = scan_.matrix_at(previous ? *previous : letter);
+    const double step =
+        dot(scan_.matrix_at(letter).translation() - from.translation(), {from.a, from.b});
+    auto& go_ahead = std::exchange(follows_blank, false) ? words_go_ahead : letters_go_ahead;
+    previous = &letter;
+    if (step == 0) continue;
+    if (go_ahead.value_or(step > 0) != (step > 0)) return false;
+    go_ahead = step > 0;
+  }
+  return words_go_ahead && letters_go_ahead && *words_go_ahead != *letters_go_ahead;
 }
 
 // As between a label and its number in another column, which a replacement would move.
@@ -441,7 +512,7 @@ TextMatch PageText::describe(TextRange range) const {
                  .substr(range.start, range.end - range.start)
                  .find(kLineEnd) != std::u32string_view::npos) {
     match.unsupported = Unsupported::LineBreak;
-  } else if (has_wide_gap(glyphs)) {
+  } else if (has_turned_words(range) || has_wide_gap(glyphs)) {
     match.unsupported = Unsupported::WideGap;
   } else if (std::ranges::any_of(shows_of(glyphs), differs)) {
     match.unsupported = Unsupported::MixedStyle;

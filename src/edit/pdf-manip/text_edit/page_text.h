@@ -84,6 +84,9 @@ class PageText {
   std::vector<MatchSpan> spans_of(TextRange range) const;
   std::optional<std::string> actual_text_of(GlyphRange glyphs) const;
   bool has_wide_gap(GlyphRange glyphs) const;
+  // Whether right-to-left words in one line were drawn from one side, and the letters of each from
+  // the other, as some producers do. The text then has them backwards.
+  bool has_turned_words(TextRange range) const;
 
   text_run::Scan scan_;
   uint32_t number_;

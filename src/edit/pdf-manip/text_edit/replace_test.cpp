@@ -242,24 +242,10 @@ TEST(ReplaceText, FollowsTheCommitAndSignaturePolicies) {
 }
 
 TEST(ReplaceText, KeepsTheOrderOfRightToLeftLetters) {
-  fixtures::PdfBuilder pdf;
-  const std::string map =
-      ref(pdf.add_stream("",
-                         "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange "
-                         "2 beginbfrange <05D0> <05EA> <05D0> <0020> <005A> <0020> endbfrange"
-                         " endcmap"));
   // Written from left to right, as they stand on the page, and then one by one from the right.
-  const std::string content =
+  Document document = page_showing(
       "BT /H 10 Tf <05D4 05E9 05DE> Tj 0 50 Td <004E 0041 004D 0045 0053> Tj"
-      " 90 50 Td <05DB> Tj -10 0 Td <05D4> Tj -10 0 Td <05DF> Tj ET";
-  pdf.add_page(content,
-               "/Font << /H << /Type /Font /Subtype /Type0 /BaseFont /David /Encoding /Identity-H"
-               " /ToUnicode " +
-                   map +
-                   " /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2"
-                   " /BaseFont /David /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity)"
-                   " /Supplement 0 >> >>] >> >>");
-  Document document = load(pdf.build());
+      " 90 50 Td <05DB> Tj -10 0 Td <05D4> Tj -10 0 Td <05DF> Tj ET");
   EXPECT_EQ(replace(document, "משה", "דן").replacements_applied, 1);
   EXPECT_THAT(first_page_content(document), HasSubstr("<05DF05D3> Tj"));
   // A name in the place of Latin letters, and the first two words in the first of two lines.
