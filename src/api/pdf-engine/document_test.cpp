@@ -233,6 +233,28 @@ TEST(ExtractText, ReportsWhereAndHowASpanIsDrawn) {
   EXPECT_EQ(span.appearance->char_boxes.size(), 2U);
 }
 
+// The blank beside the word is drawn after it, less than half an em from the last letter. Latin
+// words go on after such a blank, even below a bullet that was drawn from the right.
+TEST(ExtractText, KeepsAWordTogetherWhoseLettersAreDrawnFromTheRight) {
+  const struct {
+    std::string_view content, spans;
+  } cases[] = {
+      {"15 10 Td (a) Tj -5 0 Td (b) Tj 7.5 0 Td ( ) Tj", "و|أ| |"},
+      {"90 10 Td (2) Tj -80 0 Td (*) Tj 10 0 Td [(one ) -100 (two)] TJ", "•|one two|2|"},
+  };
+  for (const auto& c : cases) {
+    PdfBuilder pdf;
+    pdf.add_page(fmt::format("BT /F 10 Tf {} ET", c.content),
+                 "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 "
+                 "/Widths [250 500] /Encoding << /Differences [42 /bullet 97 /uni0623 /uni0648] >> "
+                 ">> >>");
+    const auto blocks = open(pdf.build()).extract_text_blocks(0).value();
+    std::string spans;
+    for (const text::TextSpan& span : blocks.at(0).spans) spans += span.text + "|";
+    EXPECT_EQ(spans, c.spans);
+  }
+}
+
 TEST(ExtractText, SplitsASpanThatHasAnotherInAGap) {
   for (const std::string_view text : {"(ab) -490 (cde)", "(ab ) -212 (cde)"}) {
     const auto page = fixtures::text_page(

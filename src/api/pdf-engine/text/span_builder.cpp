@@ -216,13 +216,25 @@ bool SpanBuilder::extend_span(std::string_view text, const Placement& placed) {
   if (visible_gap < support::kLeastWordGap && !withheld_blank_) {
     is_apart_ = support::has_space_between(span.text, text);
     if (is_apart_) note_drawn_blank(text, placed);
-  } else if (!part_words(visible_gap, text, placed)) {
+  } else if (jumps_over_letters(visible_gap, text) || !part_words(visible_gap, text, placed)) {
     return false;
   }
   span.text += text;
   span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
   span.height = std::max(span.height, placed.size);
   return true;
+}
+
+// Whether a drawn blank stands apart from what is on its other side, where letters are drawn from
+// the right. The first ones of a word may lie between.
+bool SpanBuilder::jumps_over_letters(double visible_gap, std::string_view text) const {
+  const std::string& before = spans_.back().text;
+  if (!is_drawn_from_right_ || visible_gap < support::kLeastWordGap ||
+      !support::has_space_between(before, text)) {
+    return false;
+  }
+  support::spend_work(before.size() / 16);
+  return support::has_right_to_left_letters(before) || support::has_right_to_left_letters(text);
 }
 
 // Whether the last two spans are an index and the exponent above it, in either order, and the glyph
