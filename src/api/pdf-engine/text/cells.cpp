@@ -232,6 +232,38 @@ bool are_paired(const Cell& left, const Cell& right) {
   return pairs > 0 && right.size() <= left.size() && are_page_numbers(right);
 }
 
+// Whether the lines of a cell are amounts. Ranges, dates and lists of page numbers are none.
+bool are_amounts(const Cell& cell) {
+  const auto is_amount = [](const Fragment& fragment) {
+    const std::string_view text = support::trim(fragment.text);
+    return fragment.letters == 0 && !text.ends_with(',') && text.find('-', 1) == text.npos;
+  };
+  return std::ranges::all_of(
+      cell, [&](const CellLine& line) { return std::ranges::all_of(line.fragments, is_amount); });
+}
+
+// Whether the lines of a label are those of one text, rather than of several rows.
+bool is_wrapped_text(const Cell& label) {
+  const auto goes_on = [](const CellLine& line) {
+    return begins_with_small_letters(support::trim(line.fragments[0].text));
+  };
+  return 2 * std::ranges::count_if(label.begin() + 1, label.end(), goes_on) >=
+         std::ssize(label) - 1;
+}
+
+// Whether a cell is paired with the next one on its left. Amounts can have their labels further
+// left, beyond columns that are all but empty here.
+bool has_partner(const Cell& cell, std::span<const Cell> on_left) {
+  if (are_paired(on_left.back(), cell)) return true;
+  if (cell.size() < 2 || !are_amounts(cell)) return false;
+  const auto can_be_between = [&](const Cell& other) {
+    return other.empty() ||
+           (other.size() == 1 && (cell.size() > 2 || is_figure(other[0].fragments)));
+  };
+  const auto partner = std::find_if_not(on_left.rbegin(), on_left.rend(), can_be_between);
+  return partner != on_left.rend() && !is_wrapped_text(*partner) && are_paired(*partner, cell);
+}
+
 // Whether each cell was drawn with all its lines, and maybe blanks, before the next one began.
 bool are_drawn_one_by_one(std::span<const Text> cells) {
   std::vector<std::pair<const TextSpan*, const TextSpan*>> drawn;  // the first and last of a cell
@@ -316,7 +348,7 @@ std::vector<Line> read_cells(std::span<const TextBand> lines, const TextBand* ne
                              std::span<const double> boundaries, const TextBand*& contents_end) {
   std::vector<Cell> cells = split_into_cells(lines, boundaries);
   for (size_t i = 1; i < cells.size(); ++i) {
-    if (!are_paired(cells[i - 1], cells[i])) continue;
+    if (!has_partner(cells[i], std::span(cells).first(i))) continue;
     // Two figures may as well belong to a label of two lines and to the next label.
     if (cells[i].size() > 2 && are_page_numbers(cells[i])) {
       contents_end = std::max(contents_end, lines.data() + lines.size());

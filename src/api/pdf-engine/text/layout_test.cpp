@@ -124,6 +124,43 @@ TEST(Layout, ReadsAmountsBesideTheirLabelsAndOtherText) {
             "For services in the hall Tax (20%) 0.00\nof the station Total 2034.06\n");
 }
 
+// As at the end of a budget, where the column between them has a single line.
+TEST(Layout, ReadsAmountsBesideLabelsThatAreFurtherLeft) {
+  const struct {
+    std::vector<std::string> labels;
+    std::string between;
+    std::vector<std::string> amounts;
+    bool is_in_rows;
+  } cases[] = {
+      {{"Water tank", "Grand total"}, "1", {"$40.00", "-186.98"}, true},
+      {{"Oranges", "Lemon", "Total"}, "*", {"40.00", "8.00", "48.00"}, true},
+      // The text in the middle can be a cell of the same row, and the label a single one.
+      {{"Water tank", "Grand total"}, "Net", {"40.00", "186.98"}, false},
+      {{"Water tank for", "the garden"}, "1", {"40.00", "186.98"}, false},
+      // No amounts.
+      {{"Water tank", "Grand total"}, "1", {"7731-0042", "7731-0043"}, false},
+      {{"Water tank", "Grand total"}, "1", {"12, 15,", "17"}, false},
+  };
+  for (const auto& c : cases) {
+    std::vector<TextSpan> spans;
+    std::string in_rows;
+    std::string in_columns;
+    const auto draw = [&](double x, size_t row, const std::string& text) {
+      spans.push_back(at(x, -12.0 * static_cast<double>(row), text));
+      in_columns += text + "\n";
+    };
+    const size_t last = c.labels.size() - 1;
+    for (size_t row = 0; row <= last; ++row) {
+      draw(0, row, c.labels[row]);
+      in_rows += fmt::format("{} {}{}\n", c.labels[row], row < last ? "" : c.between + " ",
+                             c.amounts[row]);
+    }
+    draw(120, last, c.between);
+    for (size_t row = 0; row <= last; ++row) draw(200, row, c.amounts[row]);
+    EXPECT_EQ(page_text(spans), c.is_in_rows ? in_rows : in_columns);
+  }
+}
+
 // The fourth stands between the lines of its entry. Those along a chart can stand so too.
 TEST(Layout, ReadsPageNumbersBesideTheirEntries) {
   const struct {
