@@ -46,18 +46,20 @@ std::vector<double> left_edges(Fragments region) {
   return result;
 }
 
-// Adds where the labels of lists stand that are indented to an edge. There may be few of them.
-void add_label_edges(Fragments region, double median_font_size, std::vector<double>& edges) {
+// Adds, for each edge, where the leftmost of the texts starts that begin a little before it and
+// have their right ends in a stretch, given as seen from the edge.
+void add_starts_before_edges(Fragments region, double median_font_size, Extent ends,
+                             std::vector<double>& edges) {
   for (size_t i = 0, count = edges.size(); i < count; ++i) {
     const double edge = edges[i];
-    double label = edge;
+    double start = edge;
     for (const Fragment& fragment : region) {
-      if (fragment.x > edge - 3 * median_font_size && fragment.right() < edge &&
-          fragment.right() > edge - 1.5 * median_font_size) {
-        label = std::fmin(label, fragment.x);
+      if (fragment.x > edge - 3 * median_font_size && fragment.right() < edge + ends.right &&
+          fragment.right() > edge + ends.left) {
+        start = std::fmin(start, fragment.x);
       }
     }
-    if (std::ranges::find(edges, label) == edges.end()) edges.push_back(label);
+    if (std::ranges::find(edges, start) == edges.end()) edges.push_back(start);
   }
 }
 
@@ -186,6 +188,15 @@ class Block {
            left_.last < right_.first;
   }
 
+  // Whether its columns are plain enough for an edge at which few lines of the right one start.
+  bool has_indented_column() const {
+    const auto starts_at_edge = [&](const TextBand& band) {
+      return std::ranges::count(band.spans, edge_, &Fragment::x) > 0;
+    };
+    return std::min(left_.lines, right_.lines) > kFewestLines && are_drawn_in_order() &&
+           std::ranges::any_of(bands_, starts_at_edge);
+  }
+
   // Whether most lines are as far apart as the rows of a table, and few of those go on with the
   // cell above. Such a cell was drawn with all its lines before the one beside it.
   bool is_widely_spaced() const {
@@ -268,6 +279,29 @@ std::optional<Block> find_columns(std::span<const Block> run) {
   return whole;
 }
 
+// The columns on both sides of an edge, one block for each run of lines that leave the gutter free.
+std::vector<Block> columns_beside(double edge, std::span<const TextBand> bands, double narrowest,
+                                  double least_blank) {
+  std::vector<Block> columns;
+  std::vector<Block> run;
+  const auto end_run = [&] {
+    if (const auto found = find_columns(run)) columns.push_back(*found);
+    run.clear();
+  };
+  for (const TextBand& band : bands) {
+    const Block line(band, edge, narrowest);
+    if (line.crosses_gutter()) {
+      end_run();
+    } else if (run.empty() || run.back().bands().back().y - band.y >= least_blank) {
+      run.push_back(line);
+    } else {
+      run.back().append(line);
+    }
+  }
+  end_run();
+  return columns;
+}
+
 }  // namespace
 
 std::optional<Gutter> find_gutter(Fragments region, double median_font_size, double least_blank) {
@@ -288,28 +322,19 @@ std::optional<Gutter> find_gutter(Fragments region, double median_font_size, dou
     return true;
   });
   if (edges.empty()) return std::nullopt;
-  add_label_edges(region, median_font_size, edges);
-  const std::vector<TextBand> bands = group_spans_into_bands(region);
+  // The labels of lists that are indented to an edge. There may be few of them.
+  add_starts_before_edges(region, median_font_size, {-1.5 * median_font_size, 0}, edges);
+  // The lines of a column in which most are indented.
+  const size_t first_margin = edges.size();
+  add_starts_before_edges(region, median_font_size, {5 * median_font_size, INFINITY}, edges);
 
+  const std::vector<TextBand> bands = group_spans_into_bands(region);
   std::optional<Block> best;
-  std::vector<Block> run;
-  const auto end_run = [&] {
-    const auto found = find_columns(run);
-    if (found && (!best || found->rank() > best->rank())) best = found;
-    run.clear();
-  };
-  for (const double edge : edges) {
-    for (const TextBand& band : bands) {
-      const Block line(band, edge, narrowest);
-      if (line.crosses_gutter()) {
-        end_run();
-      } else if (run.empty() || run.back().bands().back().y - band.y >= least_blank) {
-        run.push_back(line);
-      } else {
-        run.back().append(line);
-      }
+  for (size_t i = 0; i < edges.size(); ++i) {
+    for (const Block& found : columns_beside(edges[i], bands, narrowest, least_blank)) {
+      if (i >= first_margin && !found.has_indented_column()) continue;
+      if (!best || found.rank() > best->rank()) best = found;
     }
-    end_run();
   }
   if (!best) return std::nullopt;
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "api/pdf-engine/text/assembly.h"
 
@@ -1112,6 +1113,27 @@ TEST(Layout, SeesAGutterBesideTheLabelsOfAList) {
     expected += spans.emplace_back(running_text(268, 600 - 12 * line)).text + "\n";
   }
   EXPECT_EQ(page_text(spans), expected);
+}
+
+// As by a list in it. Only how much text there is, and in which order, tells it from a table.
+TEST(Layout, SeesAGutterBesideAColumnThatIsMostlyIndented) {
+  const struct {
+    int lines;
+    bool is_drawn_by_column;
+    bool is_read_down;
+  } cases[] = {{5, true, true}, {4, true, false}, {5, false, false}};
+  for (const auto& c : cases) {
+    std::vector<TextSpan> spans;
+    std::string in_columns;
+    for (const int column : {0, 275}) {
+      for (int line = 0; line < c.lines; ++line) {
+        const int x = column > 0 && line == 2 ? 260 : column;
+        in_columns += spans.emplace_back(running_text(x, -12 * line)).text + "\n";
+      }
+    }
+    if (!c.is_drawn_by_column) std::ranges::stable_sort(spans, std::greater(), &TextSpan::y);
+    EXPECT_EQ(page_text(spans) == in_columns, c.is_read_down) << page_text(spans);
+  }
 }
 
 TEST(Layout, ReadsTheRowsOfATableWithLongCells) {
