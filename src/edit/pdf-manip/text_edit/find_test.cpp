@@ -79,6 +79,13 @@ TEST(FindText, ReadsWordsAndLettersDrawnFromEitherSide) {
     ASSERT_TRUE(session.stage_replace(matches[0].id, "גד", {}));
     EXPECT_EQ(std::move(session).commit().has_value(), !reason) << content;
   }
+
+  // The line "אב אב ב", where the first word and the start of the second look like a match.
+  Document document = page_showing(
+      "BT /H 10 Tf 40 0 Td <05D105D0> Tj -25 0 Td <05D105D0> Tj -15 0 Td <05D1> Tj ET");
+  const auto matches = begin_text_edit(document)->find_text({"אב ב"}).value();
+  ASSERT_EQ(matches.size(), 1);
+  EXPECT_EQ(matches[0].bbox.x1, 35);
 }
 
 TEST(FindText, NarrowsByCasePagesRegionAndLimit) {

@@ -273,8 +273,8 @@ std::vector<TextRange> PageText::find_in(TextSource source, const std::string& s
   };
   add_orders(sought, false);
   const bool is_from_right = support::has_right_to_left_letters(sought);
-  const std::string turned = with_last_word_first(sought);
-  const bool may_be_turned = is_from_right && source == TextSource::Glyphs && turned != sought;
+  const std::string turned = is_from_right ? with_last_word_first(sought) : sought;
+  const bool may_be_turned = source == TextSource::Glyphs && turned != sought;
   if (may_be_turned) {
     add_orders(turned, true);
     std::ranges::stable_sort(needles, {}, &Needle::is_visual);
@@ -295,19 +295,20 @@ std::vector<TextRange> PageText::find_in(TextSource source, const std::string& s
       page = Comparable(is_from_right ? seen : with_lines_from_right_alone(seen), ignore_case);
     }
     const std::u32string needle = Comparable(support::to_utf32(order), ignore_case).characters;
-    for (size_t start = 0; start < page.characters.size();) {
-      const size_t end = may_be(page.characters[start], needle[0])
-                             ? end_of(needle, page.characters, start, work)
-                             : 0;
-      if (end > 0) {
-        const TextRange range{page.places[start], page.places[end - 1] + 1, source, is_visual};
-        // Of two turned words, the start of one and the end of the other meet in the text alone.
-        const bool is_wrong = is_wrong_order(range, order) ||
-                              (may_be_turned && has_turned_words(range) != is_turned) ||
-                              (is_turned && !page.has_whole_words(start, end));
-        if (!is_wrong) found.push_back(range);
-      }
-      start = std::max(end, start + 1);
+    for (size_t start = 0, next = 0; start < page.characters.size(); start = next) {
+      next = start + 1;
+      if (!may_be(page.characters[start], needle[0])) continue;
+      const size_t end = end_of(needle, page.characters, start, work);
+      if (end == 0) continue;
+      const TextRange range{page.places[start], page.places[end - 1] + 1, source, is_visual};
+      // Of two turned words, the start of one and the end of the other meet in the text alone.
+      const bool is_wrong = is_wrong_order(range, order) ||
+                            (may_be_turned && has_turned_words(range) != is_turned) ||
+                            (is_turned && !page.has_whole_words(start, end));
+      // A match may start within what only looks like one.
+      if (is_wrong) continue;
+      found.push_back(range);
+      next = end;
     }
   }
   if (needles.size() > 1) std::ranges::sort(found);
