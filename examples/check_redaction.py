@@ -26,15 +26,18 @@ def find(path, term):
         editor = tavorine.TextEditor(copy)
     lines, words = {}, {}
     for match in editor.find_text(term, case_insensitive=True):
-        lines.setdefault(match["page"], []).extend(span["bbox"] for span in match["spans"])
+        lines.setdefault(match["page"], []).extend((span["bbox"], match["transform"]) for span in match["spans"])
     for page, own in lines.items():
-        words[page] = [
-            (span["bbox"], match["transform"])
-            for word in set(term.split())
-            for match in editor.find_text(word, case_insensitive=True, pages=(page, page))
-            for span in match["spans"]  # a word can run over a line end
-            if any(is_inside(span["bbox"], line) for line in own)
-        ]
+        words[page] = []
+        for word in set(term.split()):
+            found = [
+                (span["bbox"], match["transform"])
+                for match in editor.find_text(word, case_insensitive=True, pages=(page, page))
+                for span in match["spans"]  # a word can run over a line end
+                if any(is_inside(span["bbox"], line) for line, _ in own)
+            ]
+            # In "111 Elm", the 11 of "11 Elm" is not the one found, so the whole line has to be black.
+            words[page] += found or own
     return words
 
 

@@ -70,13 +70,13 @@ def test_the_check_tells_gone_terms_from_those_in_sight(folder):
     pdf = Builder()
     slanted = "BT /F1 12 Tf .87 .5 -.5 .87 60 110 Tm (Osterfeld) Tj ET"
     apart = "BT /F1 12 Tf 20 80 Td [(Hart) -4000 (7731)] TJ ET "
-    level = show("Ada") + show("QUILL", y=60) + show("Maria Grace Hopper", y=160)
+    level = show("Ada") + show("QUILL", y=60) + show("Maria Grace Hopper", y=160) + show("111 Elm", 90, 60)
     lines = show("by Jane", y=188) + show("I Doe", y=174) + show(f"Otto{20 * ' '}", y=140) + show("Moor", y=126)
     pdf.add_page(level + apart + slanted + lines, entries="/Rotate 90 /CropBox [10 50 150 260]")
     Path("open.pdf").write_bytes(pdf.build())
     run("qpdf", "--encrypt", "", "owner", "256", "--modify=none", "--", "open.pdf", "page.pdf")
     document = tavorine.Document("page.pdf")
-    for term in ("Ada", "Osterfeld", "Hart 7731", "Maria", "Hopper", "Jane", "Doe", "Otto Moor"):
+    for term in ("Ada", "Osterfeld", "Hart 7731", "Maria", "Hopper", "Jane", "Doe", "Otto Moor", "Elm"):
         document.redact_text(term)
     document.save("redacted.pdf")
     command = [sys.executable, "-B", ROOT / "examples/check_redaction.py", "page.pdf", "redacted.pdf"]
@@ -88,6 +88,7 @@ def test_the_check_tells_gone_terms_from_those_in_sight(folder):
         (["Maria Grace Hopper"], False, "Hopper: still on page 1"),
         (["Jane I Doe"], False, "Doe: still on page 1"),
         (["Otto Moor"], True, "Otto Moor: gone"),
+        (["11 Elm"], False, "11 Elm: still on page 1"),
         (["Eve"], False, "Eve: not found in page.pdf"),
     ]:
         checked = subprocess.run([*command, *terms], stdout=subprocess.PIPE, text=True)
