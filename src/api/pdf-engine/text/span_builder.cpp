@@ -228,13 +228,15 @@ bool SpanBuilder::extend_span(std::string_view text, const Placement& placed) {
 // Whether a drawn blank stands apart from what is on its other side, where letters are drawn from
 // the right. The first ones of a word may lie between.
 bool SpanBuilder::jumps_over_letters(double visible_gap, std::string_view text) const {
-  const std::string& before = spans_.back().text;
+  const std::string_view before = spans_.back().text;
   if (!is_drawn_from_right_ || visible_gap < support::kLeastWordGap ||
       !support::has_space_between(before, text)) {
     return false;
   }
-  support::spend_work(before.size() / 16);
-  return support::has_right_to_left_letters(before) || support::has_right_to_left_letters(text);
+  // Such a letter begins its span, maybe with points before it.
+  constexpr size_t kLongestStart = 32;
+  return support::has_right_to_left_letters(before.substr(0, kLongestStart)) ||
+         support::has_right_to_left_letters(text);
 }
 
 // Whether the last two spans are an index and the exponent above it, in either order, and the glyph
