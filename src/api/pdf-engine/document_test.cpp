@@ -255,6 +255,15 @@ TEST(ExtractText, KeepsAWordTogetherWhoseLettersAreDrawnFromTheRight) {
   }
 }
 
+// Searching all of the line for Arabic letters at each blank would reach the limit of work.
+TEST(ExtractText, ReadsALongLineAfterABulletThatIsDrawnFromTheRight) {
+  std::string words;
+  for (int i = 0; i < 200'000; ++i) words += "(a ) -100 ";
+  const PdfDocument page = open(fixtures::text_page(
+      fmt::format("BT /F1 .0004 Tf 90 90 Td (a) Tj -80 0 Td (\\225) Tj [{}] TJ ET", words)));
+  EXPECT_TRUE(page.extract_text(0).value().starts_with("•a a a "));
+}
+
 TEST(ExtractText, SplitsASpanThatHasAnotherInAGap) {
   for (const std::string_view text : {"(ab) -490 (cde)", "(ab ) -212 (cde)"}) {
     const auto page = fixtures::text_page(
