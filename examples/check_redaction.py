@@ -6,6 +6,7 @@ Needs Pillow. A redacted page often has no text left to search, whatever it show
 in the original, and looks whether the redacted page is black there.
 """
 
+import functools
 import os
 import sys
 import tempfile
@@ -24,20 +25,22 @@ def find(path, term):
         copy = os.path.join(folder, "decrypted.pdf")
         tavorine.decrypt_pdf(path, copy, "")
         editor = tavorine.TextEditor(copy)
-    lines, words = {}, {}
-    for match in editor.find_text(term, case_insensitive=True):
-        lines.setdefault(match["page"], []).extend((span["bbox"], match["transform"]) for span in match["spans"])
-    for page, own in lines.items():
-        words[page] = []
-        for word in set(term.split()):
-            found = [
-                (span["bbox"], match["transform"])
-                for match in editor.find_text(word, case_insensitive=True, pages=(page, page))
-                for span in match["spans"]  # a word can run over a line end
-                if any(is_inside(span["bbox"], line) for line, _ in own)
-            ]
+
+    def pieces(text, pages=None):
+        for match in editor.find_text(text, case_insensitive=True, pages=pages):
+            for span in match["spans"]:  # a match can run over lines
+                yield match["page"], span["text"], (span["bbox"], match["transform"])
+
+    @functools.cache  # a common word is on a page many times
+    def places(word, page):
+        return [place for _, _, place in pieces(word, (page, page))]
+
+    words = {}
+    for page, text, line in pieces(term):
+        for word in text.split():
+            found = [place for place in places(word, page) if is_inside(place[0], line[0])]
             # In "111 Elm", the 11 of "11 Elm" is not the one found, so the whole line has to be black.
-            words[page] += found or own
+            words.setdefault(page, []).extend(found or [line])
     return words
 
 

@@ -71,12 +71,13 @@ def test_the_check_tells_gone_terms_from_those_in_sight(folder):
     slanted = "BT /F1 12 Tf .87 .5 -.5 .87 60 110 Tm (Osterfeld) Tj ET"
     apart = "BT /F1 12 Tf 20 80 Td [(Hart) -4000 (7731)] TJ ET "
     level = show("Ada") + show("QUILL", y=60) + show("Maria Grace Hopper", y=160) + show("111 Elm", 90, 60)
+    level += show("11 ELM", 90, 100)
     lines = show("by Jane", y=188) + show("I Doe", y=174) + show(f"Otto{20 * ' '}", y=140) + show("Moor", y=126)
     pdf.add_page(level + apart + slanted + lines, entries="/Rotate 90 /CropBox [10 50 150 260]")
     Path("open.pdf").write_bytes(pdf.build())
     run("qpdf", "--encrypt", "", "owner", "256", "--modify=none", "--", "open.pdf", "page.pdf")
     document = tavorine.Document("page.pdf")
-    for term in ("Ada", "Osterfeld", "Hart 7731", "Maria", "Hopper", "Jane", "Doe", "Otto Moor", "Elm"):
+    for term in ("Ada", "Osterfeld", "Hart 7731", "Maria", "Hopper", "Jane", "Doe", "Otto Moor", "Elm", "11 ELM"):
         document.redact_text(term)
     document.save("redacted.pdf")
     command = [sys.executable, "-B", ROOT / "examples/check_redaction.py", "page.pdf", "redacted.pdf"]
