@@ -55,6 +55,11 @@ Affine Scan::matrix_at(const Glyph& glyph) const {
                                                        : Affine::translate(glyph.pen, 0));
 }
 
+bool Scan::is_mirrored(const Glyph& glyph) const {
+  const Show& show = show_of(glyph);
+  return show.state.is_invisible() && show.matrix.determinant() * show.state.scaling() < 0;
+}
+
 geometry::Rect Scan::cell(const Glyph& glyph, double width, const Heights& heights) const {
   const TextState& state = show_of(glyph).state;
   const geometry::Rect extent = state.extent(width * state.font_size * state.scaling(), heights);

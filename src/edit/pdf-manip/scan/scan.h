@@ -132,6 +132,9 @@ struct Scan {
 
   // The text matrix times the CTM at the glyph. Text rise is not part of it.
   geometry::Affine matrix_at(const Glyph& glyph) const;
+  // Whether its line runs to the left though its letters are not seen so, as where Hebrew or Arabic
+  // text lies invisibly over a scan, in the order in which it is read.
+  bool is_mirrored(const Glyph& glyph) const;
   // Bounds the glyph's own width from the font's descent to its ascent, or one em across a
   // vertical line. Letters that the matrix slants are set upright, as they would share their places
   // with their neighbours.

@@ -9,7 +9,8 @@ namespace pdf_manip {
 std::string add_fonts(fixtures::PdfBuilder& pdf) {
   const int map = pdf.add_stream("",
                                  "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange "
-                                 "2 beginbfrange <05D0> <05EA> <05D0> <0020> <005A> <0020>"
+                                 "3 beginbfrange <05D0> <05EA> <05D0> <0621> <064A> <0621>"
+                                 " <0020> <005A> <0020>"
                                  " endbfrange endcmap");
   const int fonts = pdf.add(R"(<<
     /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>

@@ -88,6 +88,30 @@ TEST(FindText, ReadsWordsAndLettersDrawnFromEitherSide) {
   EXPECT_EQ(matches[0].bbox.x1, 35);
 }
 
+TEST(FindText, FindsNoWordThatThePageSpellsBackwards) {
+  // What the page shows, in each case, and what the same letters spell from the left.
+  const struct {
+    const char* content;
+    const char* shown;
+    const char* backwards;
+  } cases[] = {{"<05D405D6> Tj", "זה", "הז"},
+               {"10 0 Td <05D6> Tj -10 0 Td <05D4> Tj", "זה", "הז"},
+               {"/H -10 Tf -1 0 0 -1 0 0 Tm <05D405D6> Tj", "זה", "הז"},
+               {"3 Tr -1 0 0 1 20 0 Tm <05D605D4> Tj", "זה", "הז"},
+               {"<05D20020 05D10020 05D0> Tj", "א ב ג", "ג ב א"},
+               {"<05D2> Tj <0020> Tj 10 0 Td <05D1> Tj", "בג", "גב"},
+               {"<0647 0630 0640 0647> Tj", "هذه", "هز"}};
+  for (const auto& [content, shown, backwards] : cases) {
+    Document document = page_showing("BT /H 10 Tf " + std::string(content) + " ET");
+    EXPECT_EQ(find(document, {shown}).size(), 1) << content;
+    EXPECT_EQ(find(document, {backwards}).size(), 0) << content;
+  }
+
+  // The last letter is a wide one that reaches back under the first.
+  Document document = page_showing("BT /H 20 Tf <05D4> Tj /H 10 Tf 1 0 Td <05D6> Tj ET");
+  EXPECT_EQ(find(document, {"זה"}).size(), 1);
+}
+
 TEST(FindText, NarrowsByCasePagesRegionAndLimit) {
   fixtures::PdfBuilder pdf;
   const std::string fonts = add_fonts(pdf);

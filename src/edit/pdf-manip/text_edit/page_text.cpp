@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "base/support/enum_table.h"
 #include "base/support/number_text.h"
@@ -130,6 +131,13 @@ std::u32string with_lines_from_right_alone(std::u32string_view text) {
     if (std::none_of(line, end, support::is_right_to_left)) std::fill(line, end, 0);
   }
   return kept;
+}
+
+// Whether its right-to-left letters are the same when they are read from the left.
+bool reads_from_both_sides(std::string_view text) {
+  std::u32string letters = support::to_utf32(text);
+  std::erase_if(letters, [](char32_t c) { return !support::is_right_to_left(c); });
+  return std::ranges::equal(letters, letters | std::views::reverse);
 }
 
 std::string with_last_word_first(std::string_view text) {
@@ -279,6 +287,7 @@ std::vector<TextRange> PageText::find_in(TextSource source, const std::string& s
     add_orders(turned, true);
     std::ranges::stable_sort(needles, {}, &Needle::is_visual);
   }
+  const bool may_be_backwards = is_from_right && !reads_from_both_sides(sought);
 
   std::vector<TextRange> found;
   support::WorkTally work;
@@ -302,7 +311,8 @@ std::vector<TextRange> PageText::find_in(TextSource source, const std::string& s
       if (end == 0) continue;
       const TextRange range{page.places[start], page.places[end - 1] + 1, source, is_visual};
       // Of two turned words, the start of one and the end of the other meet in the text alone.
-      const bool is_wrong = is_wrong_order(range, order) ||
+      const bool is_wrong = (may_be_backwards && is_spelt_backwards(range)) ||
+                            is_wrong_order(range, order) ||
                             (may_be_turned && has_turned_words(range) != is_turned) ||
                             (is_turned && !page.has_whole_words(start, end));
       // A match may start within what only looks like one.
@@ -432,30 +442,58 @@ std::optional<std::string> PageText::actual_text_of(GlyphRange glyphs) const {
   return std::nullopt;
 }
 
-bool PageText::has_turned_words(TextRange range) const {
-  const auto& [characters, seen, places, has_right_to_left_letters] = text_with(range);
-  if (!has_right_to_left_letters || range.source == TextSource::ActualText) return false;
+double PageText::step(const Glyph& from, const Glyph& to) const {
+  const Affine matrix = scan_.matrix_at(from);
+  const geometry::Point along{matrix.a, matrix.b};
+  const TextState& state = scan_.show_of(from).state;
+  const double em = state.em() * state.scaling() * (scan_.is_mirrored(from) ? -1 : 1);
+  const auto ahead = [&](geometry::Point move) {
+    return dot(move, along) / dot(along, along) / em;
+  };
+  const double start = ahead(scan_.matrix_at(to).translation() - matrix.translation());
+  const double middle = ahead(scan_.cell(to).center() - scan_.cell(from).center());
+  return start * middle < 0 ? 0 : middle;
+}
+
+PageText::Course PageText::course_of(TextRange range) const {
+  const Text& text = text_with(range);
+  if (!text.has_right_to_left_letters) return {};
+  // A long phrase can seem to start at every word of a page.
+  constexpr uint32_t kEnough = 64;
   constexpr uint64_t kWorkPerCharacter = 100;
-  support::spend_work(kWorkPerCharacter * (range.end - range.start));
+  const uint32_t end = std::min(range.end, range.start + kEnough);
+  support::spend_work(kWorkPerCharacter * (end - range.start));
+  Course course;
   const Glyph* previous = nullptr;
   bool follows_blank = false;
-  std::optional<bool> words_go_ahead;
-  std::optional<bool> letters_go_ahead;
-  for (uint32_t i = range.start; i < range.end; ++i) {
-    if (characters[i] == kLineEnd || support::is_left_to_right(characters[i])) return false;
-    follows_blank |= support::is_whitespace(characters[i]);
-    if (!support::is_right_to_left(characters[i])) continue;
-    const Glyph& letter = scan_.glyphs[glyphs_of({i, i + 1, range.source}).first];
-    const Affine from = scan_.matrix_at(previous ? *previous : letter);
-    const double step =
-        dot(scan_.matrix_at(letter).translation() - from.translation(), {from.a, from.b});
-    auto& go_ahead = std::exchange(follows_blank, false) ? words_go_ahead : letters_go_ahead;
+  for (uint32_t i = range.start; i < end; ++i) {
+    const char32_t c = text.characters[i];
+    if (c == kSeam) continue;
+    if (c == kLineEnd || support::is_left_to_right(c)) return {};
+    follows_blank |= support::is_whitespace(c);
+    if (!support::is_right_to_left(c)) continue;
+    const Glyph& letter = glyph_of(i, range.source);
+    const double ahead = previous ? step(*previous, letter) : 0;
+    auto& go_ahead =
+        std::exchange(follows_blank, false) ? course.words_go_ahead : course.letters_go_ahead;
     previous = &letter;
-    if (step == 0) continue;
-    if (go_ahead.value_or(step > 0) != (step > 0)) return false;
-    go_ahead = step > 0;
+    if (!(std::abs(ahead) > 0)) continue;
+    if (go_ahead.value_or(ahead > 0) != (ahead > 0)) return {};
+    go_ahead = ahead > 0;
   }
+  return course;
+}
+
+bool PageText::has_turned_words(TextRange range) const {
+  if (range.source == TextSource::ActualText) return false;
+  const auto [letters_go_ahead, words_go_ahead] = course_of(range);
   return words_go_ahead && letters_go_ahead && *words_go_ahead != *letters_go_ahead;
+}
+
+bool PageText::is_spelt_backwards(TextRange range) const {
+  const auto [letters_go_ahead, words_go_ahead] = course_of(range);
+  const auto go_ahead = letters_go_ahead ? letters_go_ahead : words_go_ahead;
+  return go_ahead && *go_ahead != range.is_visual;
 }
 
 // As between a label and its number in another column, which a replacement would move.

@@ -84,9 +84,27 @@ class PageText {
   std::vector<MatchSpan> spans_of(TextRange range) const;
   std::optional<std::string> actual_text_of(GlyphRange glyphs) const;
   bool has_wide_gap(GlyphRange glyphs) const;
+  // The one that has the character of the text.
+  const text_run::Glyph& glyph_of(uint32_t character, text_run::TextSource source) const {
+    return scan_.glyphs[glyphs_of({character, character + 1, source}).first];
+  }
+  // How far the middle of one glyph stands ahead of another's along the line, in em. Nothing if it
+  // starts on the other side, as the last letter of an Urdu word can reach back under the whole.
+  double step(const text_run::Glyph& from, const text_run::Glyph& to) const;
+
+  // Whether right-to-left letters that follow each other in a word go ahead along the line, and
+  // whether such words do. Nothing if there is no telling.
+  struct Course {
+    std::optional<bool> letters_go_ahead;
+    std::optional<bool> words_go_ahead;
+  };
+  Course course_of(TextRange range) const;
   // Whether right-to-left words in one line were drawn from one side, and the letters of each from
   // the other, as some producers do. The text then has them backwards.
   bool has_turned_words(TextRange range) const;
+  // Whether the page shows right-to-left letters in the other order than the one in which the range
+  // was found.
+  bool is_spelt_backwards(TextRange range) const;
 
   text_run::Scan scan_;
   uint32_t number_;
