@@ -112,6 +112,22 @@ TEST(FindText, FindsNoWordThatThePageSpellsBackwards) {
   EXPECT_EQ(find(document, {"זה"}).size(), 1);
 }
 
+TEST(FindText, FindsNoPhraseInWordsThatAreNoNeighbours) {
+  // "אב" stands on the right, and "אב גד" further left.
+  Document document =
+      page_showing("BT /H 10 Tf 200 0 Td <05D105D0> Tj -200 0 Td <05D305D2 0020 05D105D0> Tj ET");
+  const auto matches = find(document, {"אב גד"});
+  ASSERT_EQ(matches.size(), 1);
+  EXPECT_EQ(matches[0].bbox.x1, 50);
+  EXPECT_FALSE(matches[0].unsupported);
+
+  // The words are drawn from the right, and once more to make them bold.
+  document = page_showing(
+      "BT /H 10 Tf 30 0 Td <05D105D0> Tj -30 0 Td <05D305D2> Tj"
+      " 30.5 0 Td <05D105D0> Tj -30 0 Td <05D305D2> Tj ET");
+  EXPECT_EQ(find(document, {"אב גד"}).size(), 2);
+}
+
 TEST(FindText, NarrowsByCasePagesRegionAndLimit) {
   fixtures::PdfBuilder pdf;
   const std::string fonts = add_fonts(pdf);

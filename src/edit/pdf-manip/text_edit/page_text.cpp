@@ -77,14 +77,6 @@ struct Comparable {
     }
   }
 
-  // Whether no word goes on beyond either end.
-  bool has_whole_words(size_t start, size_t end) const {
-    const auto is_edge = [&](size_t i) {
-      return i == 0 || i == characters.size() || characters[i - 1] == U' ' || characters[i] == U' ';
-    };
-    return is_edge(start) && is_edge(end);
-  }
-
   std::u32string characters;
   std::vector<uint32_t> places;  // in the text, by character
 
@@ -310,11 +302,10 @@ std::vector<TextRange> PageText::find_in(TextSource source, const std::string& s
       const size_t end = end_of(needle, page.characters, start, work);
       if (end == 0) continue;
       const TextRange range{page.places[start], page.places[end - 1] + 1, source, is_visual};
-      // Of two turned words, the start of one and the end of the other meet in the text alone.
       const bool is_wrong = (may_be_backwards && is_spelt_backwards(range)) ||
                             is_wrong_order(range, order) ||
                             (may_be_turned && has_turned_words(range) != is_turned) ||
-                            (is_turned && !page.has_whole_words(start, end));
+                            (is_turned && surrounds_its_neighbour(range));
       // A match may start within what only looks like one.
       if (is_wrong) continue;
       found.push_back(range);
@@ -494,6 +485,30 @@ bool PageText::is_spelt_backwards(TextRange range) const {
   const auto [letters_go_ahead, words_go_ahead] = course_of(range);
   const auto go_ahead = letters_go_ahead ? letters_go_ahead : words_go_ahead;
   return go_ahead && *go_ahead != range.is_visual;
+}
+
+bool PageText::surrounds_its_neighbour(TextRange range) const {
+  constexpr double kBoldOffset = 0.15;  // in em, at which some producers draw a line again
+  const std::u32string_view characters = text_with(range).characters;
+  const GlyphRange glyphs = glyphs_of(range);
+  const Glyph& first = scan_.glyphs[glyphs.first];
+  const Glyph& last = scan_.glyphs[glyphs.last];
+  const auto is_within = [&](size_t i) {
+    if (characters[i] == kLineEnd) return false;
+    const Glyph& neighbour = glyph_of(i, range.source);
+    const auto is_copy_of = [&](const Glyph& glyph) {
+      return neighbour.code->text == glyph.code->text &&
+             std::abs(step(glyph, neighbour)) < kBoldOffset;
+    };
+    return step(first, neighbour) * step(neighbour, last) > 0 && !is_copy_of(first) &&
+           !is_copy_of(last);
+  };
+  const auto is_blank = [](char32_t c) { return c == kSeam || support::is_whitespace(c); };
+  uint32_t before = range.start;
+  while (before > 0 && is_blank(characters[before - 1])) --before;
+  uint32_t after = range.end;
+  while (after < characters.size() && is_blank(characters[after])) ++after;
+  return (before > 0 && is_within(before - 1)) || (after < characters.size() && is_within(after));
 }
 
 // As between a label and its number in another column, which a replacement would move.

@@ -105,6 +105,9 @@ class PageText {
   // Whether the page shows right-to-left letters in the other order than the one in which the range
   // was found.
   bool is_spelt_backwards(TextRange range) const;
+  // Whether what comes before or after the range stands between its ends, so that its words are no
+  // neighbours on the page.
+  bool surrounds_its_neighbour(TextRange range) const;
 
   text_run::Scan scan_;
   uint32_t number_;
