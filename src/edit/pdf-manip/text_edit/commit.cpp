@@ -51,11 +51,14 @@ void write_lines(text_run::ShowWriter& writer, const Layout& layout, double pen)
 }
 
 // Whether lines of the replacement start on the right, or nothing if its letters are to follow each
-// other as they are read: some pages hold even Hebrew in that order.
-std::optional<bool> starts_on_right(const Edit& edit, const TextMatch& match, Extent extent) {
+// other as they are read.
+std::optional<bool> starts_on_right(const Edit& edit, const TextMatch& match, Extent extent,
+                                    bool is_mirrored) {
   if (edit.range.is_visual) return true;
   if (support::has_right_to_left_letters(match.text)) {
-    return extent.start == 0 ? std::nullopt : std::optional(true);
+    if (is_mirrored) return std::nullopt;
+    // "12א" is read as it stands only in a line that starts on the left.
+    return extent.start != 0 || match.text == support::logical_to_visual(match.text, true);
   }
   if (!support::has_right_to_left_letters(edit.replacement)) return std::nullopt;
   return support::right_to_left_surplus(edit.replacement) > 0;
@@ -87,7 +90,8 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
   const Scan& scan = page.scan();
   const GlyphRange glyphs = page.glyphs_of(edit.range);
   const Extent extent = extent_of(scan, glyphs);
-  const std::optional<bool> from_right = starts_on_right(edit, match, extent);
+  const std::optional<bool> from_right =
+      starts_on_right(edit, match, extent, scan.is_mirrored(scan.glyphs[glyphs.first]));
   // The fonts of Hebrew and Arabic text can name a bracket by its meaning, others only by its
   // shape.
   const std::string replacement = from_right && !edit.range.is_visual

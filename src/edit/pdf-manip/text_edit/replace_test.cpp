@@ -254,6 +254,18 @@ TEST(ReplaceText, KeepsTheOrderOfRightToLeftLetters) {
   // From where the last letter was, two ems to the left of the first.
   EXPECT_EQ(replace(document, "כהן", "לוי").replacements_applied, 1);
   EXPECT_THAT(first_page_content(document), HasSubstr("[2000.0<05D905D505DC>"));
+
+  // A name that is the same in either order, a letter in a line from the left, and the text of a
+  // scan, which is written as it is read.
+  const std::tuple<std::string, std::string, std::string_view, std::string_view> cases[] = {
+      {"<05D305D505D3> Tj", "דוד", "משה", "<05D405E905DE> Tj"},
+      {"<0031003205D0> Tj", "12א", "34ב", "<0033003405D1> Tj"},
+      {"3 Tr -1 0 0 1 50 0 Tm <05DB05D405DF> Tj", "כהן", "לוי", "<05DC05D505D9> Tj"}};
+  for (const auto& [content, text, replacement, expected] : cases) {
+    document = page_showing("BT /H 10 Tf " + content + " ET");
+    replace(document, text, replacement);
+    EXPECT_THAT(first_page_content(document), HasSubstr(expected));
+  }
 }
 
 TEST(ReplaceText, WritesTheCodeOfABlankItself) {
