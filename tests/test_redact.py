@@ -1424,20 +1424,25 @@ def test_a_field_that_hides_the_end_of_its_value_loses_its_text(write, out):
         resources = f"/Resources << /Font << /F1 {HELVETICA} >> /XObject << /Logo {logo} >> >>"
         return pdf.add_stream(f"{show(text, 2, 5)} /Logo Do", f"/Subtype /Form /BBox [0 0 50 20] {resources}")
 
-    def field(y, value, looks):
-        return pdf.add(f"<< /Subtype /Widget /FT /Tx /V ({value}) /Rect [20 {y} 70 {y + 20}] /AP << {looks} >> >>")
+    def field(y, value, looks, more=""):
+        place = f"/Rect [20 {y} 70 {y + 20}]"
+        return pdf.add(f"<< /Subtype /Widget /FT /Tx /V ({value}) {place} /AP << {looks} >> {more} >>")
 
     shared = look("shared")
+    twice = f"{SECRET} and {SECRET}"
     fields = [
         field(100, f"paid to {SECRET}", f"/N {look('paid to Sec')} /D {look('to Sec')}"),
         field(70, SECRET, f"/N {shared} /D {shared}"),
         field(40, "other", f"/N {shared}"),
+        field(130, f"{SECRET} to {SECRET}", f"/N {look(f'{SECRET} to Sec')} /D {look(f'{SECRET} down')}"),
+        field(160, twice, f"/N {look(twice)}", f"/RV (<p>{twice}</p><p>{SECRET}</p>)"),
+        field(10, SECRET, f"/N {look(f'{SECRET} hidden')}", "/F 2"),
     ]
     pdf.add_page(KEPT, f"/XObject << /Logo {logo} >>", entries=f"/Annots [{' '.join(fields)}]")
-    assert redact(write(pdf.build()), out, SECRET).matches_found == 2
+    assert redact(write(pdf.build()), out, SECRET).matches_found == 7
     saved = everything_in(out)
-    assert "Sec" not in saved
-    assert "(shared)" in saved and "(logo)" in saved
+    assert not any(text in saved for text in ("Sec", " to", "down"))
+    assert all(text in saved for text in ("(shared)", "(logo)", "( and )", "( hidden)"))
 
 
 @pytest.mark.parametrize(

@@ -102,17 +102,18 @@ std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& e
   return matches;
 }
 
-bool TextMatcher::is_in(std::string_view text) const {
-  if (text.empty()) return false;
+size_t TextMatcher::count_in(std::string_view text) const {
+  if (text.empty()) return 0;
   // Thousands of objects can share one long text.
   constexpr uint64_t kWorkPerByte = 20;
   support::spend_work(kWorkPerByte * text.size());
-  const auto holds_match = [&](std::string_view spelling) {
+  const auto count = [&](std::string_view spelling) {
     const auto matches = find_all(support::to_plain_letters(spelling));
-    return std::ranges::any_of(matches, [](ByteRange match) { return match.start != match.end; });
+    return std::ranges::count_if(matches, [](ByteRange match) { return match.start != match.end; });
   };
-  return holds_match(text) ||
-         (support::contains(text, "\u00AD") && holds_match(support::with_plain_hyphens(text)));
+  const auto found = count(text);
+  if (!support::contains(text, "\u00AD")) return found;
+  return std::max(found, count(support::with_plain_hyphens(text)));
 }
 
 bool TextMatcher::is_in_any(std::span<const std::string> texts) const {

@@ -40,8 +40,9 @@ class TextMatcher {
     return find_all(text, *expression_);
   }
 
-  // Whether the text holds a match that is not empty.
-  bool is_in(std::string_view text) const;
+  // How many matches the text holds that are not empty.
+  size_t count_in(std::string_view text) const;
+  bool is_in(std::string_view text) const { return count_in(text) > 0; }
   bool is_in_any(std::span<const std::string> texts) const;
 
   // An order in which those that find the same in a text are equal.

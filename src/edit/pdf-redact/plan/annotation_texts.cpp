@@ -63,6 +63,13 @@ std::string unescaped(std::string_view address) {
   return text;
 }
 
+// Nothing for what is no widget.
+std::optional<std::string_view> field_type(const Lookup& annotation, const Lookup& field) {
+  if (annotation["Subtype"].name() != "Widget") return std::nullopt;
+  const Lookup own = annotation.inherited("FT");
+  return (own ? own : field.inherited("FT")).name();
+}
+
 void add_shown_options(const Lookup& field, Texts& texts) {
   const auto options = tavorine_forms::choice_options(field);
   const std::unordered_set<std::string> values(texts.begin(), texts.end());
@@ -142,15 +149,12 @@ Texts addresses_behind(const Lookup& action) {
 }
 
 Texts texts_to_draw(const Lookup& annotation, const Lookup& field) {
-  const auto subtype = annotation["Subtype"].name();
-  if (subtype == "FreeText") {
+  if (annotation["Subtype"].name() == "FreeText") {
     return {text_of(annotation["Contents"]), text_of_rich(annotation["RC"])};
   }
-  if (subtype != "Widget") return {};
-  const Lookup own_type = annotation.inherited("FT");
-  const auto type = (own_type ? own_type : field.inherited("FT")).name();
+  const auto type = field_type(annotation, field);
   Texts texts;
-  if (has_flag(field, FieldFlag::Pushbutton) && type == "Btn") {
+  if (type == "Btn" && has_flag(field, FieldFlag::Pushbutton)) {
     for (const std::string_view key : {"CA", "RC", "AC"}) {
       texts.push_back(text_of(annotation["MK"][key]));
     }
@@ -161,6 +165,10 @@ Texts texts_to_draw(const Lookup& annotation, const Lookup& field) {
   if (type == "Ch") add_shown_options(field, texts);
   texts.push_back(text_of_rich(field.inherited("RV")));
   return texts;
+}
+
+std::string value_of_text_field(const Lookup& annotation, const Lookup& field) {
+  return field_type(annotation, field) == "Tx" ? text_of(field.inherited("V")) : "";
 }
 
 }  // namespace pdf_redact

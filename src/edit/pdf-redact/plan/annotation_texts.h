@@ -17,6 +17,9 @@ std::string text_of(const Lookup& value);
 // `field` is what a widget inherits from, itself included.
 std::vector<std::string> texts_to_draw(const Lookup& annotation, const Lookup& field);
 
+// The value of a text field, from the same two. Nothing for all others.
+std::string value_of_text_field(const Lookup& annotation, const Lookup& field);
+
 // What viewers tell of an annotation beside the page: its comment, and the name of who wrote it. A
 // pop-up has those of the annotation that it belongs to.
 struct Comment {

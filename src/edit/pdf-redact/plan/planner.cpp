@@ -93,12 +93,12 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   Findings findings;
   std::vector<Choice> chosen;
   std::vector<Rect> cores;
-  std::unordered_set<size_t> matched;  // annotations
+  std::unordered_map<size_t, size_t> matched;  // annotations, and how many matches each shows
   for (const Layer& layer : layers) {
     TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, page, layer.scan));
     findings.matches += found.count;
     if (layer.annotation && std::ranges::count(found.glyphs, true) > 0) {
-      matched.insert(*layer.annotation);
+      matched.emplace(*layer.annotation, found.count);
     }
     note_telling_maps(layer.scan, found.glyphs);
     choose_hidden_copies(layer.scan, found.glyphs);
@@ -112,8 +112,13 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     // Some viewers find the field even from a widget that does not name it.
     const auto* field = annotation["Parent"] || annotation["T"] ? nullptr : field_of(annotation);
     const Lookup above = field ? document_.lookup(field->object_ids.front()) : annotation;
-    if (matched.contains(i) || !matcher_->is_in_any(texts_to_draw(annotation, above))) continue;
-    losing_text[i] = true;
+    const auto shown = matched.find(i);
+    // Rich text is read too roughly to be counted.
+    losing_text[i] =
+        shown == matched.end()
+            ? matcher_->is_in_any(texts_to_draw(annotation, above))
+            : matcher_->count_in(value_of_text_field(annotation, above)) > shown->second;
+    if (!losing_text[i]) continue;
     ++findings.matches;
     ++plan_.annotation_texts_removed;
     const auto place = tavorine_extract::visible_rect(annotations[i]);
@@ -134,7 +139,7 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   for (size_t i = 0; i < annotations.size(); ++i) {
     AnnotationPlan& annotation = plan_.pages.back().annotations[i];
     annotation.loses_text = losing_text[i];
-    if (annotation.loses_text) unshown_.empty_appearances(annotations[i]);
+    if (annotation.loses_text) unshown_.empty_appearances(annotations[i], matched.contains(i));
     annotation.has_match = annotation.loses_text || matched.contains(i);
     annotation.loses_address |= matcher_->is_in_any(addresses_behind(annotations[i]["A"]));
     if (annotation.has_match || annotation.loses_comment) continue;

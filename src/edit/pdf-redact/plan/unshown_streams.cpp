@@ -65,9 +65,10 @@ void UnshownStreams::note_shown(const Scan& scan) {
   for (const auto& container : scan.containers) shown_.insert(container.id);
 }
 
-void UnshownStreams::empty_appearances(const Lookup& annotation) {
-  const auto streams = tavorine_extract::appearance_streams(annotation);
-  to_empty_.insert(streams.begin(), streams.end());
+void UnshownStreams::empty_appearances(const Lookup& annotation, bool with_matches) {
+  for (const ObjectId stream : tavorine_extract::appearance_streams(annotation)) {
+    to_empty_[stream] |= with_matches;
+  }
 }
 
 // Appearances are read here even if they are shown, since the same stream can serve other states.
@@ -85,10 +86,11 @@ Result<> UnshownStreams::remove_matches() {
     if (!matcher_) continue;
     TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, node.page, scan));
     const auto has_any = [&] { return std::ranges::count(found.glyphs, true) > 0; };
-    if (!has_any() && to_empty_.contains(id)) {
+    const auto to_empty = to_empty_.find(id);
+    if (to_empty != to_empty_.end() && (to_empty->second || !has_any())) {
       for (size_t i = 0; i < scan.glyphs.size(); ++i) {
         const auto& container = scan.containers[scan.show_of(scan.glyphs[i]).container];
-        found.glyphs[i] = !in_use.contains(container.id);
+        if (!in_use.contains(container.id)) found.glyphs[i] = true;
       }
     }
     if (!has_any()) continue;

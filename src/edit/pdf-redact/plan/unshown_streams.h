@@ -20,8 +20,9 @@ class UnshownStreams {
       : document_(document), matcher_(matcher), extractor_(extractor), plan_(plan) {}
 
   void note_shown(const Scan& scan);
-  // Each of its states is to lose all text, unless it holds a match or something else uses it too.
-  void empty_appearances(const Lookup& annotation);
+  // Each of its states is to lose all text, unless something else uses it too. One that holds a
+  // match loses just that, unless `with_matches` is set.
+  void empty_appearances(const Lookup& annotation, bool with_matches);
   // Removes the matches from all that the plan's graph has by now.
   Result<> remove_matches();
 
@@ -35,7 +36,7 @@ class UnshownStreams {
   Plan& plan_;
 
   std::unordered_set<ObjectId> shown_;
-  std::unordered_set<ObjectId> to_empty_;
+  std::unordered_map<ObjectId, bool> to_empty_;  // and whether even with a match
   std::unordered_set<ObjectId> with_match_;
   std::unordered_map<ObjectId, ContentEditor> editors_;
 };
