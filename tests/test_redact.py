@@ -1360,6 +1360,25 @@ def test_a_link_loses_the_address_that_tells_the_term(write, out):
     assert not any(name in saved for name in ("short.", "next.", "a.example", "captured."))
 
 
+def test_a_redacted_button_loses_the_address_of_any_event(write, out):
+    pdf = Builder()
+
+    def events(address):
+        return f"<< /U << /S /JavaScript /JS (check) >> /D << /S /URI /URI (http://{address}.example) >> >>"
+
+    shared = pdf.add(events("home"))
+    covered, aside, telling = [
+        pdf.add(f"<< /Type /Annot /Subtype /Widget /FT /Btn /Ff 65536 /Rect [20 {y} 60 {y + 15}] /AA {actions} >>")
+        for y, actions in [(95, shared), (20, shared), (50, events(SECRET))]
+    ]
+    pdf.add_page(show(SECRET), entries=f"/Annots [{covered} {aside} {telling}]")
+    redact(write(pdf.build()), out, SECRET)
+    with fitz.open(out) as document:
+        buttons = [xref for xref, *_ in document[0].annot_xrefs()]
+        left = [[document.xref_get_key(i, f"AA/{key}")[1] for key in ("U/JS", "D/URI")] for i in buttons]
+    assert left == [["check", "null"], ["check", "http://home.example"], ["check", "null"]]
+
+
 @pytest.mark.parametrize("term, stays", [("ask for Ada", False), ("Quill, now", False), ("for ", True)])
 def test_a_link_that_is_redacted_in_part_loses_its_address(term, stays, write, out):
     pdf = Builder()

@@ -148,6 +148,16 @@ Texts addresses_behind(const Lookup& action) {
   return addresses;
 }
 
+Texts addresses_of(const Lookup& annotation) {
+  Texts addresses = addresses_behind(annotation["A"]);
+  const Lookup events = annotation["AA"];
+  if (!events.dict()) return addresses;
+  for (const auto& event : *events.dict()) {
+    std::ranges::move(addresses_behind(events[event.key]), std::back_inserter(addresses));
+  }
+  return addresses;
+}
+
 Texts texts_to_draw(const Lookup& annotation, const Lookup& field) {
   if (annotation["Subtype"].name() == "FreeText") {
     return {text_of(annotation["Contents"]), text_of_rich(annotation["RC"])};

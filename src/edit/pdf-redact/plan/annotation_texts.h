@@ -32,6 +32,9 @@ Comment comment_of(const Lookup& annotation);
 // written, and as it reads without escapes.
 std::vector<std::string> addresses_behind(const Lookup& action);
 
+// The same of all actions that an annotation has, for a click on it and for other events.
+std::vector<std::string> addresses_of(const Lookup& annotation);
+
 // Whether it is an annotation that shows no field.
 bool is_comment(const Lookup& dict);
 

@@ -25,6 +25,14 @@ void scrub_annotation(Document& document, const Lookup& annotation, bool has_mat
 
 void scrub_address(Document& document, const Lookup& annotation) {
   if (!addresses_behind(annotation["A"]).empty()) drop(document, annotation, {"A"});
+  const Lookup events = annotation["AA"];
+  if (!events.dict()) return;
+  // Another annotation may share the dictionary, so this one gets its own.
+  Dictionary left = *events.dict();
+  for (const auto& event : *events.dict()) {
+    if (!addresses_behind(events[event.key]).empty()) left.remove(event.key);
+  }
+  if (left.size() < events.dict()->size()) document.to_change(annotation).set("AA", left);
 }
 
 void drop_certificates(Document& document, const Lookup& field) {

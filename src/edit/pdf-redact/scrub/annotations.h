@@ -16,7 +16,8 @@ void drop_certificates(Document& document, const Lookup& field);
 // Drops the value of a field, from wherever it is inherited.
 void scrub_value(Document& document, Lookup field);
 
-// Drops the web or mail address that a click on it opens. Links within the document stay.
+// Drops the actions that open a web or mail address, be it on a click or at another event. Links
+// within the document stay, and so do scripts.
 void scrub_address(Document& document, const Lookup& annotation);
 
 // Drops who wrote the comment of an annotation, which is no widget.
