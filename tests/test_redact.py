@@ -1106,6 +1106,7 @@ def test_a_blank_under_the_letters_before_takes_none_along(write, out):
         ("-1 Tc (One) Tj 16.96 0 Td (Page) Tj", "OnePage"),
         ("-1 Tc [(One) -160] TJ 1 0 0 rg (Page) Tj", "One Page"),
         ("[(Ratifi) 500 ( ) (ed)] TJ", "Ratified"),
+        ("[(Timor) 50 ( ) 500 (-Leste)] TJ", "Timor-Leste"),
         ("(Rati) Tj 24 0 Td ( ) Tj 0 0 Td (fied) Tj", "Ratified"),
         ("(Rati) Tj 24 0 Td ( ) Tj 0 0 Td (fied) Tj", "Rati fied"),
         ("(Rati\255fied) Tj", "Ratified"),

@@ -66,7 +66,7 @@ bool Reader::skip_covered_blanks() {
   if (!is_blank(scan_.glyphs[next_glyph_]) || !last_read_ || is_blank(*last_read_)) return false;
   const auto rest = std::span(scan_.glyphs).subspan(next_glyph_);
   const auto letter = std::ranges::find_if_not(rest, is_blank);
-  if (letter == rest.end() || !scan_.meet(*last_read_, *letter)) return false;
+  if (letter == rest.end() || !scan_.covers_blank(*last_read_, rest.front(), *letter)) return false;
   next_glyph_ += letter - rest.begin();
   return true;
 }

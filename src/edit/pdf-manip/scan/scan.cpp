@@ -20,6 +20,8 @@ constexpr double kMaxRiseChange = 0.6;
 constexpr double kMaxGapBeforeRise = 0.25;
 constexpr double kMaxStepBack = 1;
 constexpr double kRoundingError = 1e-6;
+// How far, in em, kerning may take the pen back before a blank that the next letter covers.
+constexpr double kMaxKerning = 0.1;
 // How many operations are looked at to tell how the pen came from one glyph to another.
 constexpr uint32_t kMaxShowsBetween = 2;
 
@@ -186,14 +188,18 @@ bool Scan::is_continued(const Glyph& previous, const Glyph& next) const {
          std::ranges::all_of(std::span(shows).subspan(previous.show, count), &Show::is_continued);
 }
 
-bool Scan::meet(const Glyph& previous, const Glyph& next) const {
+bool Scan::covers_blank(const Glyph& previous, const Glyph& blank, const Glyph& next) const {
   const auto has_size = [&](const Glyph& glyph) {
     const TextState& state = show_of(glyph).state;
     return state.em() * state.scaling() != 0;
   };
-  const auto between = gap(previous, next);
-  return between && support::meet(*between, previous.code->text, next.code->text) &&
-         has_size(previous) && has_size(next);
+  const auto to_next = gap(previous, next);
+  if (!to_next || !has_size(previous) || !has_size(next)) return false;
+  if (support::meet(*to_next, previous.code->text, next.code->text)) return true;
+
+  const bool is_kerned = *to_next < 0 && *to_next > -kMaxKerning && has_size(blank);
+  const auto to_blank = is_kerned ? gap(previous, blank) : std::nullopt;
+  return to_blank && support::meet(*to_next - *to_blank);
 }
 
 bool Scan::lie_over_each_other(const Glyph& first, const Glyph& second) const {

@@ -159,8 +159,9 @@ struct Scan {
   std::optional<double> gap(const Glyph& previous, const Glyph& next) const;
   // Never a seam, which only a Reader can tell.
   Separation separation(const Glyph& previous, const Glyph& next) const;
-  // Whether the second one starts right where the first one ends.
-  bool meet(const Glyph& previous, const Glyph& next) const;
+  // Whether the next letter starts right where the previous one ends, whatever blanks are drawn
+  // between them, or a little before that, where kerning has placed the first of these.
+  bool covers_blank(const Glyph& previous, const Glyph& blank, const Glyph& next) const;
   // As an accent and its letter do.
   bool lie_over_each_other(const Glyph& first, const Glyph& second) const;
 

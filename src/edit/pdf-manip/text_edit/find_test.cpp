@@ -30,6 +30,8 @@ TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
       {"(on) Tj ( ) Tj 12 0 Td (e) Tj", "one", 1},
       {"(on) Tj ( ) Tj 12 0 Td (e) Tj", "on e", 1},
       {"(on) Tj ( ) Tj 13 0 Td (e) Tj", "one", 0},
+      {"[(on) 50 ( ) 600 (e)] TJ", "one", 1},
+      {"[(on) -50 ( ) 600 (e)] TJ", "one", 0},
       {"(o) Tj ( ) Tj 6 0 Td (n a) Tj ( ) Tj 18 0 Td (mat) Tj", "on a mat", 1},
       {"(on) Tj 7.5 0 Td [( ) 150 (e)] TJ", "one", 1},
       {"-0.2 Tc [(to) -160 (be)] TJ", "to be", 1},
