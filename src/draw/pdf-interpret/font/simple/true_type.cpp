@@ -47,9 +47,11 @@ class EmbeddedKind final : public Kind {
         encoding_(encoding),
         widths_(widths) {}
 
+  // A symbol map has, as a rule, the codes of Windows.
   std::optional<std::string_view> code_to_ps_name(uint8_t code) const override {
-    if (const auto name = encoding_.glyph_name(code)) return name;
-    return tabled_glyph_name(Encoding::Standard, code);
+    const bool is_of_windows =
+        code >= 0x80 && has_symbol_map() && !description_.has(FontFlag::Nonsymbolic);
+    return glyph_name(code, is_of_windows ? Encoding::WinAnsi : Encoding::Standard);
   }
 
   std::optional<float> glyph_width(uint8_t code) const override {
@@ -71,8 +73,19 @@ class EmbeddedKind final : public Kind {
   }
 
  private:
+  std::optional<std::string_view> glyph_name(uint8_t code, Encoding if_not_stated) const {
+    if (const auto name = encoding_.glyph_name(code)) return name;
+    return tabled_glyph_name(if_not_stated, code);
+  }
+
+  bool has_symbol_map() const {
+    return std::ranges::any_of(face_.cmap_subtables(),
+                               [](const sfnt::CmapSubtable& map) { return map.is(3, 0); });
+  }
+
   GlyphId find_glyph(uint8_t code) const {
-    const auto name = code_to_ps_name(code);
+    // A code for which the symbol map has no glyph is none of Windows.
+    const auto name = glyph_name(code, Encoding::Standard);
     if (program_.cff()) return name ? program_.glyph_by_any_name(*name) : std::nullopt;
 
     const bool is_nonsymbolic = description_.has(FontFlag::Nonsymbolic);
@@ -100,9 +113,7 @@ class EmbeddedKind final : public Kind {
   // /Encoding, which a Macintosh map would take for others.
   GlyphId by_stated_character(uint8_t code) const {
     const auto name = encoding_.glyph_name(code);
-    const bool has_symbol_map = std::ranges::any_of(
-        face_.cmap_subtables(), [](const sfnt::CmapSubtable& map) { return map.is(3, 0); });
-    if (!name || has_symbol_map) return std::nullopt;
+    if (!name || has_symbol_map()) return std::nullopt;
     return look_up(face_, 3, 1, font_data::named_character(*name));
   }
 

@@ -91,7 +91,7 @@ def type1():
 
 print("Type1", type1().hex())
 print("TrueType", true_type((1, 0, 0, {0x8E: "eacute", 0xE9: "Egrave"}), (3, 1, 4, UNICODE)).hex())
-print("SymbolTrueType", true_type((3, 0, 4, {0xF041: "A"})).hex())
+print("SymbolTrueType", true_type((3, 0, 4, {0xF041: "A", 0xF0E9: "eacute"})).hex())
 cff("Cff", WIDTHS, False)
 print("FaultyWrappedCff", faulty_cff().hex())
 cids = [".notdef", *(f"cid{cid:05}" for cid in (1, 14, 34, 843, 844, 845))]
