@@ -131,6 +131,27 @@ std::optional<std::string_view> without_repeated_word(const Fragment& previous,
   return next;
 }
 
+// Whether a letter ends the text, in the place where the text is said to end. A hat can stand over
+// the digit after it, and where a font states no widths, each letter counts as one em.
+bool ends_in_letter(const Fragment& text) {
+  constexpr double kWidestLetters = 0.75;  // in em, on average
+  std::string_view rest = text.text;
+  const char32_t last = support::pop_last_code_point(rest);
+  return support::is_alphabetic(last) && !support::is_accent(text.text.substr(rest.size())) &&
+         text.width < kWidestLetters * text.font_size * text.characters;
+}
+
+// Whether a text runs on under the next cell of its line, as a long name does under the number
+// beside it. The letters of a word overlap less, and so do those and the digits of a formula.
+bool runs_under(const Fragment& previous, const Fragment& next) {
+  if (previous.characters < 2 || next.text.empty() || !next.shares_baseline(previous)) return false;
+  std::string_view text = next.text;
+  const char32_t first = support::pop_code_point(text);
+  const double overlap = (previous.x + previous.width - next.x) / previous.font_size;
+  const double least = support::is_numeric(first) && ends_in_letter(previous) ? 0.2 : 1;
+  return overlap > least && support::is_letter_or_digit(first);
+}
+
 // Whether the texts are no parts of one word, which overlap a little at most. A field may be filled
 // over what is printed in it, and a cell may have two lines beside one of its neighbour.
 bool are_separate_texts(const Fragment& previous, const Fragment& next) {
@@ -138,7 +159,8 @@ bool are_separate_texts(const Fragment& previous, const Fragment& next) {
   const bool have_words = previous.characters > 1 && next.characters > 1;
   return previous.is_line_above(next) || next.is_line_above(previous) ||
          next.right() < previous.x ||
-         (have_words && (overlap > previous.font_size || next.x < previous.centre()));
+         (have_words && (overlap > previous.font_size || next.x < previous.centre())) ||
+         runs_under(previous, next);
 }
 
 bool stand_apart(const Fragment& left, const Fragment& right) {
