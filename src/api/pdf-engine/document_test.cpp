@@ -36,6 +36,7 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(Ratifi) ( ) 278] TJ (ed) Tj", "Ratified\n"},
       {"(see) Tj ( ) Tj 19.344 0 Td (below) Tj", "see below\n"},
       {"(see) Tj 16.5 0 Td [( ) 41 (n)] TJ", "seen\n"},
+      {"(iM) Tj 1 0 0 rg 3 0 Td [( ) -527 (ac)] TJ", "iMac\n"},
       // Small print, whose blanks are narrower than a letter of the heading.
       {"/F1 20 Tf 20 TL 0 95 Td (WWWWWWWW) ' (WWWWWWWW) ' (WWWWWWWW) ' (WWWWWWWW) ' /F1 6 Tf "
        "0 -10 Td (pay) Tj 10.9 0 Td (now) Tj",

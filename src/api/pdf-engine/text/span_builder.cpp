@@ -356,7 +356,9 @@ void SpanBuilder::drop_idle_blank(const Placement& next) {
   if (spans_.empty() || !spans_.back().text.ends_with(' ')) return;
   if (letter_end ? meet(next, next.pen, *letter_end)
                  : pending_adjustment_ > 0 && meet(next, next.pen, last_.pen)) {
-    spans_.back().text.pop_back();
+    TextSpan& span = spans_.back();
+    span.text.pop_back();
+    if (span.text.empty()) next.place(span);
     blank_start_.reset();
     last_.pen = next.pen;
     last_.advance = last_.padding = 0;
