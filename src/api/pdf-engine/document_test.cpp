@@ -51,6 +51,8 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
        "f(t) is\n"},
       {"[(as) -611 (t) -611 (is)] TJ /F2 12 Tf 16.008 0 Td (\\() Tj 7.332 0 Td (\\)) Tj",
        "as (t) is\n"},
+      // In the text of a scan, only the blank may part two words.
+      {"(one) Tj 1 0 0 rg -3.336 Tc ( ) Tj 0 Tc (two) Tj", "one two\n"},
       // Marks of footnotes and indices that are drawn after their line.
       {"[(paid) -490 (by you)] TJ /F1 6 Tf 22.68 4 Td (1) Tj", "paid1 by you\n"},
       {"[(paid ) -212 (by you)] TJ /F1 6 Tf 22.68 4 Td (1) Tj", "paid1 by you\n"},
@@ -234,6 +236,17 @@ TEST(ExtractText, ReportsWhereAndHowASpanIsDrawn) {
   EXPECT_EQ(span.appearance->char_boxes.size(), 2U);
 }
 
+// The letters are أ, و and a thin ا, and "c" is a thin blank.
+PdfDocument with_arabic_letters(std::string_view content) {
+  PdfBuilder pdf;
+  pdf.add_page(
+      fmt::format("BT /F 10 Tf {} ET", content),
+      "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 "
+      "/LastChar 100 /Widths [250 500 100 80] /Encoding << /Differences [42 /bullet 97 /uni0623 "
+      "/uni0648 /space /uni0627] >> >> >>");
+  return open(pdf.build());
+}
+
 // The blank beside the word is drawn after it, less than half an em from the last letter. Latin
 // words go on after such a blank, even below a bullet that was drawn from the right.
 TEST(ExtractText, KeepsAWordTogetherWhoseLettersAreDrawnFromTheRight) {
@@ -244,15 +257,28 @@ TEST(ExtractText, KeepsAWordTogetherWhoseLettersAreDrawnFromTheRight) {
       {"90 10 Td (2) Tj -80 0 Td (*) Tj 10 0 Td [(one ) -100 (two)] TJ", "•|one two|2|"},
   };
   for (const auto& c : cases) {
-    PdfBuilder pdf;
-    pdf.add_page(fmt::format("BT /F 10 Tf {} ET", c.content),
-                 "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 "
-                 "/Widths [250 500] /Encoding << /Differences [42 /bullet 97 /uni0623 /uni0648] >> "
-                 ">> >>");
-    const auto blocks = open(pdf.build()).extract_text_blocks(0).value();
+    const auto blocks = with_arabic_letters(c.content).extract_text_blocks(0).value();
     std::string spans;
     for (const text::TextSpan& span : blocks.at(0).spans) spans += span.text + "|";
     EXPECT_EQ(spans, c.spans);
+  }
+}
+
+// Office programs do so, and start each part with a blank below its first letter.
+TEST(ExtractText, JoinsAWordThatIsDrawnInPartsFromTheRight) {
+  const struct {
+    std::string_view parts, text;
+  } cases[] = {
+      {"(b) Tj -7.5 0 Td -1 Tc (c) Tj 0 Tc (ab) Tj -7.5 0 Td -1 Tc (c) Tj 0 Tc (ab) Tj", "ووأوأ\n"},
+      {"(b) Tj -6.7 0 Td [(c) 180 (ab)] TJ -7.5 0 Td [(c) 180 (ab)] TJ", "ووأوأ\n"},
+      // The blank stands between both letters, or in a line of its own.
+      {"(b) Tj -1 0 Td [(c) 180 (d)] TJ", "و ا\n"},
+      {"(b) Tj 0 -15 Td (c) Tj 0 -15 Td (ab) Tj", "و\n\nوأ\n"},
+  };
+  for (const auto& c : cases) {
+    const PdfDocument page = with_arabic_letters(fmt::format("30 50 Td {}", c.parts));
+    EXPECT_EQ(page.extract_text(0).value(), c.text);
+    EXPECT_EQ(page.search_text("ووأوأ").size(), c.text == "ووأوأ\n" ? 1U : 0U);
   }
 }
 

@@ -44,6 +44,9 @@ bool is_point(std::string_view text) {
   return c >= 0x580 && c < 0x900 && support::is_mark(c);
 }
 
+// Tells at once that no letter of the text is written from right to left.
+bool may_be_from_right(const std::string& text) { return static_cast<uint8_t>(text[0]) >= 0xD6; }
+
 // Whether the text is a zero-width space, a direction mark or the like. Some producers draw the
 // blank between two words as one, with the width of a space.
 bool is_unseen(std::string_view text) {
@@ -89,8 +92,8 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   }
   if (*text == " ") {
     if (is_idle_blank(placed)) return;
-  } else if (pending_adjustment_ > 0 || end_below_blank_) {
-    drop_idle_blank(placed);
+  } else if (pending_adjustment_ > 0 || end_below_blank_ || may_be_from_right(*text)) {
+    drop_idle_blank(*text, placed);
   }
   if (detail_ == Detail::Seams) {
     note_seam(*text, placed);
@@ -126,7 +129,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
     appearance_->char_boxes.push_back(placed.box());
     appearance_->advance_estimated |= !glyph.advance();
   }
-  if (!text->empty() && static_cast<uint8_t>(text->front()) >= 0xD6) note_direction(placed);
+  if (may_be_from_right(*text)) note_direction(placed);
   // What follows an accent goes on from its letter.
   if (!is_joined || !support::is_accent(*text)) last_ = placed;
   last_code_ = glyph.char_code();
@@ -351,18 +354,29 @@ bool SpanBuilder::is_idle_blank(const Placement& blank) {
 }
 
 // Drops the blank before a glyph if it turns out to be one of those.
-void SpanBuilder::drop_idle_blank(const Placement& next) {
+void SpanBuilder::drop_idle_blank(std::string_view text, const Placement& next) {
   const auto letter_end = std::exchange(end_below_blank_, std::nullopt);
   if (spans_.empty() || !spans_.back().text.ends_with(' ')) return;
-  if (letter_end ? meet(next, next.pen, *letter_end)
-                 : pending_adjustment_ > 0 && meet(next, next.pen, last_.pen)) {
-    TextSpan& span = spans_.back();
-    span.text.pop_back();
-    if (span.text.empty()) next.place(span);
-    blank_start_.reset();
-    last_.pen = next.pen;
-    last_.advance = last_.padding = 0;
-  }
+  TextSpan& span = spans_.back();
+  const bool goes_on = letter_end ? meet(next, next.pen, *letter_end)
+                                  : pending_adjustment_ > 0 && meet(next, next.pen, last_.pen);
+  if (!goes_on && !(span.text == " " && covers_last(text, next))) return;
+  span.text.pop_back();
+  if (span.text.empty()) next.place(span);
+  blank_start_.reset();
+  last_.pen = next.pen;
+  last_.advance = last_.padding = 0;
+}
+
+// Whether a right-to-left letter starts where the last glyph does, or a little before it. Office
+// programs draw words in parts, from the right, and each part starts with a blank below its first
+// letter.
+bool SpanBuilder::covers_last(std::string_view text, const Placement& next) const {
+  const Point jump = next.pen - last_.pen;
+  const double along = dot(next.direction, jump) / next.em;
+  const bool starts_there = support::meet(along) || (along < 0 && along > -0.1);
+  return starts_there && std::abs(cross(next.direction, jump)) < 0.1 * next.em &&
+         !meet(next, next.visible_end(), last_.pen) && support::has_right_to_left_letters(text);
 }
 
 void SpanBuilder::note_seam(std::string_view text, const Placement& placed) {

@@ -66,7 +66,8 @@ class SpanBuilder {
   bool runs_over_text(const Placement& placed) const;
   bool lies_over_last(const Placement& placed) const;
   bool is_idle_blank(const Placement& blank);
-  void drop_idle_blank(const Placement& next);
+  void drop_idle_blank(std::string_view text, const Placement& next);
+  bool covers_last(std::string_view text, const Placement& next) const;
   void note_seam(std::string_view text, const Placement& placed);
   bool is_seen(const pdf_interpret::font::Glyph& soft_hyphen);
 
