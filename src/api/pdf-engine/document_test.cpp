@@ -51,6 +51,9 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
        "f(t) is\n"},
       {"[(as) -611 (t) -611 (is)] TJ /F2 12 Tf 16.008 0 Td (\\() Tj 7.332 0 Td (\\)) Tj",
        "as (t) is\n"},
+      // The last digit was drawn first, and the larger blank after it last.
+      {"80 0 Td (0) Tj -73.392 0 Td (00010020100) Tj /F1 16 Tf 80.064 0 Td ( ) Tj",
+       "000100201000\n"},
       // In the text of a scan, only the blank may part two words.
       {"(one) Tj 1 0 0 rg -3.336 Tc ( ) Tj 0 Tc (two) Tj", "one two\n"},
       // Marks of footnotes and indices that are drawn after their line.

@@ -219,7 +219,8 @@ bool SpanBuilder::extend_span(std::string_view text, const Placement& placed) {
   if (visible_gap < support::kLeastWordGap && !withheld_blank_) {
     is_apart_ = support::has_space_between(span.text, text);
     if (is_apart_) note_drawn_blank(text, placed);
-  } else if (jumps_over_letters(visible_gap, text) || !part_words(visible_gap, text, placed)) {
+  } else if (jumps_over_letters(visible_gap, text, placed) ||
+             !part_words(visible_gap, text, placed)) {
     return false;
   }
   span.text += text;
@@ -228,14 +229,14 @@ bool SpanBuilder::extend_span(std::string_view text, const Placement& placed) {
   return true;
 }
 
-// Whether a drawn blank stands apart from what is on its other side, where letters are drawn from
-// the right. The first ones of a word may lie between.
-bool SpanBuilder::jumps_over_letters(double visible_gap, std::string_view text) const {
+// Whether a drawn blank stands apart from what is on its other side, and letters lie between. Where
+// they are drawn from the right, these may be the first ones of a word, and yet to come.
+bool SpanBuilder::jumps_over_letters(double visible_gap, std::string_view text,
+                                     const Placement& placed) const {
+  if (visible_gap < support::kLeastWordGap) return false;
+  if (text == " " && runs_over_text(placed)) return true;
   const std::string_view before = spans_.back().text;
-  if (!is_drawn_from_right_ || visible_gap < support::kLeastWordGap ||
-      !support::has_space_between(before, text)) {
-    return false;
-  }
+  if (!is_drawn_from_right_ || !support::has_space_between(before, text)) return false;
   // Such a letter begins its span, maybe with points before it.
   constexpr size_t kLongestStart = 32;
   return support::has_right_to_left_letters(before.substr(0, kLongestStart)) ||

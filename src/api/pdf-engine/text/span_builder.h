@@ -58,7 +58,7 @@ class SpanBuilder {
 
   // Not inline, so that nearly all glyphs pay for the comparison alone.
   [[gnu::noinline]] bool looks_like_last(const Color* color);
-  bool jumps_over_letters(double visible_gap, std::string_view text) const;
+  bool jumps_over_letters(double visible_gap, std::string_view text, const Placement& placed) const;
   bool follows_index_and_exponent(const Placement& placed) const;
   bool part_words(double visible_gap, std::string_view text, const Placement& placed);
   void note_drawn_blank(std::string_view text, const Placement& placed);
