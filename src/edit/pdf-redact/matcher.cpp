@@ -12,6 +12,7 @@
 #include "base/support/utf.h"
 #include "base/support/words.h"
 #include "base/support/work.h"
+#include "edit/pdf-redact/look_alikes.h"
 #include "edit/pdf-redact/page_views.h"
 
 namespace pdf_redact::search_redact {
@@ -28,8 +29,8 @@ constexpr Marks kMarksForPatterns[] = {{"", "", ""}, {" ", " ", "-"}, {" ", " ",
 constexpr size_t kMemoryForExpression = RE2::Options::kDefaultMaxMem;
 
 // An expression for this text alone, except that any white space or gap will do for its white
-// space, any hyphen for a hyphen, and that or nothing for a soft one, with any of `within_words`
-// inside its words.
+// space, any hyphen for a hyphen, that or nothing for a soft one, and any look-alike for a
+// character, with any of `within_words` inside its words.
 std::string literal_pattern(std::string_view text, std::string_view within_words,
                             std::string_view line_above) {
   const std::string between_letters =
@@ -42,7 +43,9 @@ std::string literal_pattern(std::string_view text, std::string_view within_words
     const bool is_space = support::is_whitespace(c);
     if (!is_space) {
       if (follows_space == false) pattern += between_letters;
+      const std::u32string alike = look_alikes(c);
       pattern += support::is_hyphen(c) ? R"([\x1D\x{AD}\x{2010}\x{2011}\x{2212}-])"
+                 : alike.size() > 1    ? "[" + support::to_utf8(alike) + "]"
                                        : RE2::QuoteMeta(support::to_utf8(c));
       if (c == support::kSoftHyphen) pattern += '?';
     } else if (follows_space != true) {
@@ -215,7 +218,7 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;
   constexpr std::string_view kWithinWords = R"(\x1E)";
-  const std::string sought = support::to_letters_and_soft_hyphens(search_text);
+  const std::string sought = with_ascii_digits(support::to_letters_and_soft_hyphens(search_text));
   const auto orders = support::possible_orders(sought);
   TRY_ASSIGN(matcher.expression_, compile(pattern_in_any_order(orders, kWithinWords)));
   TRY_ASSIGN(matcher.spaced_out_, compile(pattern_in_any_order(orders, R"(\x1E\x1F)")));

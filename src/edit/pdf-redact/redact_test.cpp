@@ -128,6 +128,32 @@ TEST(SearchAndRedact, FollowsAWordPastMarksThatAreDrawnBack) {
   }
 }
 
+TEST(TextMatcher, FindsCharactersThatLookAlike) {
+  const struct {
+    std::string_view sought, text;
+    bool is_found;
+  } cases[] = {{"IR-109", "IR-١٠٩", true},
+               {"IR-109", "IR-۱۰۹", true},
+               {"۱۰۹", "109", true},
+               {"١٠٩", "۱۰۹", true},
+               {"109", "۱۰۸", false},
+               {"كريم", "کریم", true},
+               {"کریم", "كريم", true},
+               {"على", "علی", true},
+               {"علی", "على", true},
+               {"علي", "على", false},
+               {"على", "علي", false},
+               // Only ASCII digits keep their order after Hebrew or Arabic text.
+               {"١٢-٣٤ محمد", "دمحم 12-34", true}};
+  for (const auto& c : cases) {
+    for (const bool case_sensitive : {true, false}) {
+      const auto matcher = search_redact::build_matcher(c.sought, case_sensitive, false).value();
+      EXPECT_EQ(matcher.is_in(c.text), c.is_found) << c.sought << " in " << c.text;
+    }
+  }
+  EXPECT_FALSE(search_redact::build_matcher("[0-9]", true, true).value().is_in("۱۰۹"));
+}
+
 TEST(TextMatcher, FindsRightToLeftLettersInEitherOrder) {
   const auto matcher = search_redact::build_matcher("משה כהן", true, false).value();
   EXPECT_TRUE(matcher.is_in("יד משה כהן"));

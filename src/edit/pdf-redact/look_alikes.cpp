@@ -1,0 +1,50 @@
+#include "edit/pdf-redact/look_alikes.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "base/support/utf.h"
+
+namespace pdf_redact::search_redact {
+namespace {
+
+// Many fonts show each of these digits as another.
+constexpr char32_t kZeros[] = {U'0', U'\u0660', U'\u06F0'};
+
+// The Arabic letter and the Persian one. "ي" and "ى" are no pair: at the end of a word Arabic tells
+// them apart.
+constexpr std::u32string_view kPairs[] = {U"\u0643\u06A9", U"\u064A\u06CC", U"\u0649\u06CC"};
+
+// Nothing if it is no digit.
+std::optional<char32_t> digit_value(char32_t c) {
+  for (const char32_t zero : kZeros) {
+    if (c >= zero && c < zero + 10) return c - zero;
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+std::u32string look_alikes(char32_t c) {
+  std::u32string all{c};
+  const auto add = [&](char32_t other) {
+    if (other != c) all += other;
+  };
+  if (const auto value = digit_value(c)) {
+    for (const char32_t zero : kZeros) add(zero + *value);
+  }
+  for (const std::u32string_view pair : kPairs) {
+    if (pair.find(c) != pair.npos) std::ranges::for_each(pair, add);
+  }
+  return all;
+}
+
+std::string with_ascii_digits(std::string_view text) {
+  std::u32string characters = support::to_utf32(text);
+  for (char32_t& c : characters) {
+    if (const auto value = digit_value(c)) c = U'0' + *value;
+  }
+  return support::to_utf8(characters);
+}
+
+}  // namespace pdf_redact::search_redact
