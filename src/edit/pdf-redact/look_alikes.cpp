@@ -39,6 +39,12 @@ std::u32string look_alikes(char32_t c) {
   return all;
 }
 
+bool look_alike(std::u32string_view a, std::u32string_view b) {
+  return std::ranges::equal(a, b, [](char32_t first, char32_t second) {
+    return first == second || look_alikes(first).find(second) != std::u32string::npos;
+  });
+}
+
 std::string with_ascii_digits(std::string_view text) {
   std::u32string characters = support::to_utf32(text);
   for (char32_t& c : characters) {

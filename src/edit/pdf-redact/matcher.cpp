@@ -12,6 +12,7 @@
 #include "base/support/utf.h"
 #include "base/support/words.h"
 #include "base/support/work.h"
+#include "edit/pdf-redact/backwards.h"
 #include "edit/pdf-redact/look_alikes.h"
 #include "edit/pdf-redact/page_views.h"
 
@@ -83,7 +84,8 @@ void merge_overlapping(std::vector<Match>& matches) {
 
 }  // namespace
 
-std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& expression) {
+std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& expression,
+                                             const std::function<bool(ByteRange)>& is_match) {
   constexpr uint64_t kWorkPerByte = 2;
   constexpr uint64_t kWorkPerMatch = 200;
   support::spend_work(kWorkPerByte * text.size());
@@ -96,6 +98,11 @@ std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& e
     support::spend_work(kWorkPerMatch);
     const size_t start = found.data() - subject.data();
     from = start + found.size();
+    if (is_match && !found.empty() && !is_match({start, from})) {
+      support::spend_work(kWorkPerByte * found.size());
+      from = start + support::first_code_points(text.substr(start), 1).size();
+      continue;
+    }
     const bool trails_match = found.empty() && !matches.empty() && matches.back().end == start;
     if (!trails_match) matches.push_back({start, from});
     if (!found.empty()) continue;
@@ -146,21 +153,30 @@ std::string TextMatcher::black_out(std::string_view text) const {
   return std::string(kBox);
 }
 
-std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> characters) const {
+std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> characters,
+                                           const Scan* scan) const {
   std::vector<Match> found;
   if (characters.empty()) return found;
+  std::optional<BackwardMatches> backward_matches;
+  if (scan && !letters_to_judge_.empty()) {
+    backward_matches.emplace(*scan, characters, letters_to_judge_);
+  }
   const auto search_for = [&](const RE2& expression, const RE2* spaced_out, const View& view) {
     for (const Marks& marks : is_literal_ ? std::span<const Marks>(kMarksForLiterals)
                                           : std::span<const Marks>(kMarksForPatterns)) {
       const ViewText text(view, runs_over_lines_, marks);
-      for (const ByteRange bytes : find_all(text.text(), expression)) {
+      const auto is_match = [&](ByteRange bytes) {
+        return !backward_matches || !backward_matches->contain(view, text.elements_in(bytes));
+      };
+      for (const ByteRange bytes : find_all(text.text(), expression, is_match)) {
         const ElementRange match = text.elements_in(bytes);
         if (match.start != match.end || !is_literal_) view.add_origin(match, found);
       }
       if (!spaced_out) continue;
       for (const ByteRange bytes : find_all(text.text(), *spaced_out)) {
         const ElementRange match = text.elements_in(bytes);
-        if (match.start != match.end && is_spaced_out(view, match)) view.add_origin(match, found);
+        if (match.start == match.end || !is_spaced_out(view, match) || !is_match(bytes)) continue;
+        view.add_origin(match, found);
       }
     }
   };
@@ -213,6 +229,7 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   const std::u32string characters = support::to_utf32(text);
   matcher.is_literal_ = true;
   matcher.is_seen_from_right_ = support::has_right_to_left_letters(text);
+  matcher.letters_to_judge_ = letters_to_judge(characters);
   matcher.may_have_ruby_ = std::ranges::any_of(characters, support::is_of_unspaced_script);
   // No edges of two lines are likely to spell so much.
   constexpr size_t kLongText = 10;

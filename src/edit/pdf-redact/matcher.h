@@ -1,7 +1,9 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -53,14 +55,17 @@ class TextMatcher {
 
   // In order. Many files part their words by position alone, and others space out their letters or
   // strike each twice, so there are several ways to read them. What more than one finds is one
-  // match.
-  std::vector<Match> find_among(std::span<const PositionedChar> characters) const;
+  // match. With the scan that they come from, parts of words that have the text backwards are none.
+  std::vector<Match> find_among(std::span<const PositionedChar> characters,
+                                const Scan* scan = nullptr) const;
 
  private:
   friend Result<TextMatcher> build_matcher(std::string_view, bool, bool);
 
   TextMatcher() = default;
-  static std::vector<ByteRange> find_all(std::string_view text, const re2::RE2& expression);
+  // The search goes on from the second letter of what `is_match` refuses, if there is one.
+  static std::vector<ByteRange> find_all(std::string_view text, const re2::RE2& expression,
+                                         const std::function<bool(ByteRange)>& is_match = {});
 
   std::shared_ptr<const re2::RE2> expression_;
   // Finds the letters of a literal text also where gaps part them, as in some headings. Null if
@@ -68,6 +73,8 @@ class TextMatcher {
   std::shared_ptr<const re2::RE2> spaced_out_;
   // Finds a literal text without right-to-left letters as it may stand among such. Null for others.
   std::shared_ptr<const re2::RE2> among_right_to_left_;
+  // Empty if no match can be told from one that has the text backwards.
+  std::u32string letters_to_judge_;
   bool is_literal_ = false;
   // Whether this is a right-to-left text, to be sought by the places of its letters too.
   bool is_seen_from_right_ = false;

@@ -28,17 +28,6 @@ bool is_apart(const PositionedChar& before, const PositionedChar& character) {
                               support::to_utf8(character.ch));
 }
 
-// Whether they lie beside each other, as a letter and a raised one do, and not on two close lines.
-bool share_a_line(const Rect& a, const Rect& b) {
-  constexpr double kMinShare = 1.0 / 3;
-  const double shared_height = std::min(a.y1, b.y1) - std::max(a.y0, b.y0);
-  const double shared_width = std::min(a.x1, b.x1) - std::max(a.x0, b.x0);
-  // Letters are higher than wide, unless their line is turned.
-  const bool is_turned = a.width() > a.height() && b.width() > b.height();
-  return !(shared_height < kMinShare * std::min(a.height(), b.height())) ||
-         (is_turned && shared_width >= kMinShare * std::min(a.width(), b.width()));
-}
-
 // Whether a word can go on from the last character that is seen in a line to the first one of the
 // next.
 bool runs_over_line_end(const View& view, size_t last, size_t first, bool over_any) {
@@ -98,6 +87,16 @@ bool follows_narrow_blank(const View& view, size_t i) {
 }
 
 }  // namespace
+
+bool share_a_line(const Rect& a, const Rect& b) {
+  constexpr double kMinShare = 1.0 / 3;
+  const double shared_height = std::min(a.y1, b.y1) - std::max(a.y0, b.y0);
+  const double shared_width = std::min(a.x1, b.x1) - std::max(a.x0, b.x0);
+  // Letters are higher than wide, unless their line is turned.
+  const bool is_turned = a.width() > a.height() && b.width() > b.height();
+  return !(shared_height < kMinShare * std::min(a.height(), b.height())) ||
+         (is_turned && shared_width >= kMinShare * std::min(a.width(), b.width()));
+}
 
 void View::add_origin(ElementRange range, std::vector<Match>& found) const {
   if (range.start == range.end) {

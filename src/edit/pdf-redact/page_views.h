@@ -63,6 +63,9 @@ std::optional<View> without_doubles(const View& view);
 // Without the small kana between the characters that tell how they are read.
 std::optional<View> without_ruby(const View& view);
 
+// Whether they lie beside each other, as a letter and a raised one do, and not on two close lines.
+bool share_a_line(const Rect& a, const Rect& b);
+
 // Whether the letters of a match that has gaps in it are those of a spaced-out word, all parted or
 // all at one pitch or all as far apart, and not the edges of words or numbers that stand beside
 // each other.

@@ -128,6 +128,70 @@ TEST(SearchAndRedact, FollowsAWordPastMarksThatAreDrawnBack) {
   }
 }
 
+// Shows A to D as Hebrew letters that are 6 wide, and E as an Arabic ligature.
+std::string hebrew_page(const std::string& content) {
+  fixtures::PdfBuilder pdf;
+  const int map = pdf.add_stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
+1 beginbfrange <41> <44> <05D0> endbfrange 1 beginbfchar <45> <06440627> endbfchar)");
+  pdf.add_page(
+      "BT /F 10 Tf 50 99 Td " + content + " ET",
+      "/Font << /F << /Subtype /Type1 /BaseFont /Courier /ToUnicode " + ref(map) + " >> >>");
+  return pdf.build();
+}
+
+TEST(SearchAndRedact, LeavesWordsThatHaveTheTextBackwards) {
+  const std::string picture = "ET q 99 0 0 99 40 50 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q BT ";
+  const std::tuple<std::string, std::string_view, size_t> cases[] = {
+      // From the left, the page shows "דגבא".
+      {"(DCBA) Tj", "אבג", 1},
+      {"(DCBA) Tj", "גבא", 0},
+      {"[(A) 1200 (B) 1200 (C) 1200 (D)] TJ", "אבג", 1},
+      {"[(A) 1200 (B) 1200 (C) 1200 (D)] TJ", "גבא", 0},
+      {"(CBA) Tj -6 0 Td (D) Tj", "גבא", 0},
+      {"( ) Tj 0 0 Td (BA) Tj -12 0 Td ( ) Tj 0 0 Td (DC) Tj", "בא", 0},
+      // Whole words may be drawn backwards.
+      {"(DCBA) Tj", "דגבא", 1},
+      {"(D CBA) Tj", "גבא", 1},
+      {"(CBA) Tj -9 0 Td (D) Tj", "גבא", 1},
+      // The true match starts within the other.
+      {"(ABBA) Tj", "אבב", 1},
+      // The letters of a glyph are in the order in which they are read.
+      {"(AEE) Tj", "لالا", 1},
+      {"(AEB) Tj", "لا", 1},
+      {"(DC-BA) Tj", "ג-ב", 1},
+      {"3 Tr (DCBA) Tj", "גבא", 1},
+      {"0 1 -1 0 50 50 Tm (DCBA) Tj", "גבא", 1},
+      {"-1 0 0 1 99 99 Tm (ABCD) Tj", "גבא", 1},
+      {"[(DC) 600 (BA)] TJ", "גבא", 1},
+      {"(DCBA) Tj " + picture, "גבא", 1},
+      {picture + "/F 10 Tf 50 99 Td (DCBA) Tj", "גבא", 0}};
+  for (const auto& [content, text, matches] : cases) {
+    Document document = load(hebrew_page(content));
+    EXPECT_EQ(search(document, text).value().matches_found, matches) << content << " " << text;
+  }
+}
+
+TEST(SearchAndRedact, CountsTheWorkOnTextThatIsRepeatedBackwards) {
+  const auto repeated = [](std::string_view syllable, int count) {
+    std::string text;
+    for (int i = 0; i < count; ++i) text += syllable;
+    return text;
+  };
+  const std::string page = hebrew_page("(" + repeated("ABC", 3000) + ") Tj");
+  for (const bool is_backwards : {false, true}) {
+    Document document = load(page);
+    const support::WorkLimit limit(50'000'000);
+    const auto redact = [&] {
+      EXPECT_TRUE(search(document, repeated(is_backwards ? "אבג" : "גבא", 50)));
+    };
+    if (is_backwards) {
+      EXPECT_THROW(redact(), support::WorkLimitExceeded);
+    } else {
+      redact();
+    }
+  }
+}
+
 TEST(TextMatcher, FindsCharactersThatLookAlike) {
   const struct {
     std::string_view sought, text;

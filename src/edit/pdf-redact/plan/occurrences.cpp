@@ -88,7 +88,7 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
                          [&](uint32_t owner) { ++spelt_in[owner]; });
   }
   std::unordered_set<uint32_t> matched;
-  for (const auto& [start, end, is_further_part] : matcher.find_among(told)) {
+  for (const auto& [start, end, is_further_part] : matcher.find_among(told, &scan)) {
     if (start == end) continue;
     const Characters match = told.subspan(start, end - start);
     bool is_new = false;
@@ -129,7 +129,7 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher,
                                      const Scan& scan) {
   Occurrences found{.glyphs = Choice(scan.glyphs.size())};
   TRY_ASSIGN(const auto characters, extractor.characters(page, scan));
-  const std::vector<Match> spelt = matcher.find_among(characters);
+  const std::vector<Match> spelt = matcher.find_among(characters, &scan);
   found.count = std::ranges::count(spelt, false, &Match::is_further_part);
   TRY(visit_whole_matches(scan, characters, spelt,
                           [&](Characters match) { add_match(scan, match, found); }));

@@ -1,0 +1,142 @@
+#include "edit/pdf-redact/backwards.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/support/unicode.h"
+#include "base/support/words.h"
+#include "base/support/work.h"
+#include "edit/pdf-redact/look_alikes.h"
+
+namespace pdf_redact::search_redact {
+namespace {
+
+using pdf_manip::text_run::Image;
+using pdf_manip::text_run::Show;
+
+// Whether the text runs to the right, with its letters upright.
+bool is_upright(const Show& show) {
+  constexpr double kMaxSlope = 0.1;
+  const auto& state = show.state;
+  const double right = show.matrix.a * state.font_size * state.scaling();
+  const double up = show.matrix.d * state.font_size * (state.font->is_upside_down() ? -1 : 1);
+  return !state.font->is_vertical() && right > 0 && up > 0 &&
+         std::abs(show.matrix.b) <= kMaxSlope * std::abs(show.matrix.a);
+}
+
+bool is_painted(const Show& show) {
+  constexpr int kOnlyClips = 7;
+  return !show.state.is_invisible() && show.state.render_mode != kOnlyClips;
+}
+
+bool is_drawn_after(const Scan& scan, const Image& image, const Show& show) {
+  std::pair later(image.container, image.op_index);
+  std::pair earlier(show.container, show.op_index);
+  // Containers come after the one that draws them.
+  while (later.first != earlier.first) {
+    auto& [container, op_index] = later.first > earlier.first ? later : earlier;
+    op_index = scan.containers[container].parent_op_index;
+    container = *scan.containers[container].parent;
+  }
+  return later.second > earlier.second;
+}
+
+}  // namespace
+
+std::u32string letters_to_judge(std::u32string_view search_text) {
+  std::u32string letters;
+  for (const char32_t c : search_text) {
+    if (support::is_whitespace(c)) continue;
+    if (!support::is_right_to_left(c)) return {};
+    letters += c;
+  }
+  const std::u32string backwards(letters.rbegin(), letters.rend());
+  return look_alike(letters, backwards) ? std::u32string() : letters;
+}
+
+bool BackwardMatches::contain(const View& view, ElementRange match) {
+  constexpr uint64_t kWorkPerLetter = 40;
+  support::spend_work(kWorkPerLetter * (match.end - match.start));
+  std::vector<View::Element> letters;  // from left to right
+  letters.reserve(match.end - match.start);
+  for (size_t i = match.start; i < match.end; ++i) {
+    const View::Element& letter = view.elements[i];
+    if (support::is_whitespace(letter.ch) || letter.ch == support::kTatweel) continue;
+    if (!on_page(letter).box.is_finite()) return false;
+    letters.push_back(letter);
+  }
+  if (letters.empty()) return false;
+  if (on_page(letters.front()).box.x0 > on_page(letters.back()).box.x0) {
+    std::ranges::reverse(letters);
+  }
+  std::u32string text;
+  for (const View::Element& letter : letters) text += letter.ch;
+  if (!look_alike(text, letters_) || look_alike(read_from_right(letters), letters_)) return false;
+
+  const auto turn_back = [&](const View::Element& first, const View::Element& second) {
+    return !go_on_to_right(first, second);
+  };
+  return std::ranges::adjacent_find(letters, turn_back) == letters.end() &&
+         is_in_word(letters.front(), letters.back()) &&
+         std::ranges::all_of(letters, [&](const auto& letter) { return is_seen_as_drawn(letter); });
+}
+
+// Glyph by glyph. The letters of each keep their order.
+std::u32string BackwardMatches::read_from_right(Letters letters) const {
+  std::u32string text;
+  for (size_t end = letters.size(), start = end; end > 0; end = start) {
+    const uint32_t glyph = on_page(letters[end - 1]).glyph;
+    while (start > 0 && on_page(letters[start - 1]).glyph == glyph) --start;
+    for (const View::Element& letter : letters.subspan(start, end - start)) text += letter.ch;
+  }
+  return text;
+}
+
+bool BackwardMatches::go_on_to_right(const View::Element& first,
+                                     const View::Element& second) const {
+  const PositionedChar& a = on_page(first);
+  const PositionedChar& b = on_page(second);
+  return a.glyph == b.glyph ||
+         (a.box.x0 < b.box.x0 && a.box.x1 < b.box.x1 && share_a_line(a.box, b.box));
+}
+
+bool BackwardMatches::is_seen_as_drawn(const View::Element& letter) const {
+  constexpr uint64_t kWorkPerImage = 10;
+  support::spend_work(kWorkPerImage * scan_.images.size());
+  const PositionedChar& character = on_page(letter);
+  const Show& show = scan_.show_of(scan_.glyphs[character.glyph]);
+  return is_painted(show) && is_upright(show) &&
+         std::ranges::none_of(scan_.images, [&](const Image& image) {
+           return image.matrix.map_bounds({0, 0, 1, 1}).overlaps(character.box) &&
+                  is_drawn_after(scan_, image, show);
+         });
+}
+
+// Whether a letter adjoins the first of these on the left or the last one on the right. Office
+// programs draw the parts of a word in any order, each with a blank that its first letter covers.
+bool BackwardMatches::is_in_word(const View::Element& first, const View::Element& last) {
+  if (!lines_) {
+    lines_ = with_last_line_first(in_content_order(page_), LineOrder::OfPlaces);
+    places_in_lines_.resize(page_.size());
+    for (size_t i = 0; i < lines_->size(); ++i) places_in_lines_[lines_->elements[i].last] = i;
+  }
+  const auto adjoin = [](const PositionedChar& left, const PositionedChar& right) {
+    constexpr double kMaxKerning = 0.1;  // in em
+    const double gap = (right.box.x0 - left.box.x1) / right.box.height();
+    return support::is_right_to_left(left.ch) && support::is_right_to_left(right.ch) &&
+           (left.glyph == right.glyph || (gap > -kMaxKerning && gap < support::kLeastWordGap));
+  };
+  const auto& line = lines_->elements;
+  const auto is_blank = [&](size_t i) { return support::is_whitespace(line[i].ch); };
+  const auto starts_line = [&](size_t i) {
+    return i == line.size() || line[i].separation == Separation::NewLine;
+  };
+  size_t before = places_in_lines_[first.last];
+  while (!starts_line(before) && is_blank(before - 1)) --before;
+  size_t after = places_in_lines_[last.last] + 1;
+  while (!starts_line(after) && is_blank(after)) ++after;
+  return (!starts_line(before) && adjoin((*lines_)[before - 1], on_page(first))) ||
+         (!starts_line(after) && adjoin(on_page(last), (*lines_)[after]));
+}
+
+}  // namespace pdf_redact::search_redact

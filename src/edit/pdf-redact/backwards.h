@@ -1,0 +1,49 @@
+// Right-to-left words are sought in both orders of their letters, as producers draw them from
+// either side. So a match can be a part of another word that has the letters backwards.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "edit/pdf-redact/page_views.h"
+
+namespace pdf_redact::search_redact {
+
+// The letters of a search text, without its blanks. Empty if its matches cannot be judged: it has
+// others than right-to-left letters, or reads the same from both sides.
+std::u32string letters_to_judge(std::u32string_view search_text);
+
+// Judges the matches on one page. Borrows its arguments.
+class BackwardMatches {
+ public:
+  // `page` has the characters of the scan, and `letters` come from `letters_to_judge`.
+  BackwardMatches(const Scan& scan, std::span<const PositionedChar> page,
+                  std::u32string_view letters)
+      : scan_(scan), page_(page), letters_(letters) {}
+
+  // Whether the match lies within a longer word and shows the letters from left to right. False if
+  // there is any doubt: some producers draw whole words backwards, and others lay text unseen over
+  // or under a picture, in any order.
+  bool contain(const View& view, ElementRange match);
+
+ private:
+  using Letters = std::span<const View::Element>;
+
+  const PositionedChar& on_page(const View::Element& letter) const { return page_[letter.last]; }
+  std::u32string read_from_right(Letters letters) const;
+  bool go_on_to_right(const View::Element& first, const View::Element& second) const;
+  bool is_seen_as_drawn(const View::Element& letter) const;
+  bool is_in_word(const View::Element& first, const View::Element& last);
+
+  const Scan& scan_;
+  std::span<const PositionedChar> page_;
+  std::u32string_view letters_;
+  // Made for the first match that needs it.
+  std::optional<View> lines_;
+  std::vector<size_t> places_in_lines_;  // by character
+};
+
+}  // namespace pdf_redact::search_redact
