@@ -79,7 +79,7 @@ void Commit::plan_page(const PageText& page, std::span<const Edit> edits) {
 }
 
 std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit& edit) {
-  const TextMatch match = page.describe(edit.range);
+  const TextMatch match = describe(page, edit.range);
   if (results_.size() <= edit.order) results_.resize(edit.order + 1);
   TextReplacementResult& result = results_[edit.order];
   result = {.match_id = match.id,

@@ -7,6 +7,7 @@
 
 #include "edit/pdf-manip/fonts/embedded_font.h"
 #include "edit/pdf-manip/text_edit/layout.h"
+#include "edit/pdf-manip/text_edit/match.h"
 #include "edit/pdf-manip/text_edit/page_text.h"
 
 namespace pdf_manip::text_edit {

@@ -6,7 +6,7 @@
 
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
-#include "edit/pdf-manip/text_edit/page_text.h"
+#include "edit/pdf-manip/text_edit/match.h"
 
 namespace pdf_manip::text_edit {
 namespace {

@@ -12,6 +12,9 @@
 
 namespace pdf_manip::text_edit {
 
+class PageText;
+struct TextRange;
+
 struct Diagnostic {
   std::string code;
   std::string message;
@@ -73,5 +76,11 @@ struct TextMatch {
   std::optional<Unsupported> unsupported;
   std::vector<Diagnostic> warnings;
 };
+
+TextMatch describe(const PageText& page, TextRange range);
+
+// The box of text that starts at the origin of `matrix` and advances by `length`.
+geometry::Rect text_box(const text_run::TextState& state, const geometry::Affine& matrix,
+                        double length);
 
 }  // namespace pdf_manip::text_edit

@@ -1,12 +1,13 @@
+// What a page says, as characters that know their glyphs. Searching it is in page_search.h, and
+// describing what a search found in match.h.
 #pragma once
 
 #include <optional>
 #include <string>
 #include <vector>
 
-#include "base/support/functional.h"
 #include "edit/pdf-manip/scan/reading.h"
-#include "edit/pdf-manip/text_edit/match.h"
+#include "edit/pdf-manip/text_edit/token.h"
 
 namespace pdf_manip::text_edit {
 
@@ -33,36 +34,15 @@ struct GlyphRange {
   uint32_t last = 0;  // included
 };
 
-// The box of text that starts at the origin of `matrix` and advances by `length`.
-geometry::Rect text_box(const text_run::TextState& state, const geometry::Affine& matrix,
-                        double length);
+// Stand in a page's text for the end of a line and for a text_run::Separation::Seam. They are no
+// characters, so that no search text can hold them.
+inline constexpr char32_t kLineEnd = 0x110000;
+inline constexpr char32_t kSeam = 0x110001;
 
-// The scan of a page as text to be searched, with a space for each gap. If it has any /ActualText,
-// there is a second text in which that stands for its glyphs.
+// The scan of a page as text, with a space for each gap. If it has any /ActualText, there is a
+// second text in which that stands for its glyphs.
 class PageText {
  public:
-  PageText(text_run::Scan scan, uint32_t number, const DocumentRevision& revision);
-
-  const text_run::Scan& scan() const { return scan_; }
-  uint32_t number() const { return number_; }
-  ObjectId id() const { return scan_.containers.front().id; }
-
-  // Visits the occurrences in order, until `visit` returns false. Any white space, gap or line end
-  // will do for white space in `text`, and its words may be broken by a hyphen at a line's end.
-  void find(std::string_view text, bool ignore_case,
-            support::FunctionRef<bool(TextRange)> visit) const;
-  // Nothing unless a search could have found what the token names.
-  std::optional<TextRange> locate(const token::MatchToken& token) const;
-
-  // The right-to-left letter that comes before the range, which stands from left to right, as its
-  // line is read. The order of numbers depends on it. Empty if there is none.
-  std::string letter_before(TextRange range) const;
-  GlyphRange glyphs_of(TextRange range) const;
-  TextMatch describe(TextRange range) const;
-  // Whether some of the range lies in marked content with /MCID.
-  bool is_tagged(TextRange range) const;
-
- private:
   struct Text {
     std::u32string characters;
     // The same where right-to-left letters stand as they are seen, if a glyph has several of them.
@@ -72,22 +52,34 @@ class PageText {
     bool has_right_to_left_letters = false;
   };
 
-  Text read(text_run::TextSource source) const;
-  const Text& text_with(TextRange range) const {
-    return range.source == text_run::TextSource::Glyphs ? spelt_ : told_;
-  }
-  std::vector<TextRange> find_in(text_run::TextSource source, const std::string& sought,
-                                 bool ignore_case) const;
+  PageText(text_run::Scan scan, uint32_t number, const DocumentRevision& revision);
 
+  const text_run::Scan& scan() const { return scan_; }
+  uint32_t number() const { return number_; }
+  const DocumentRevision& revision() const { return revision_; }
+  ObjectId id() const { return scan_.containers.front().id; }
+  // That by /ActualText is empty if there is none.
+  const Text& text(text_run::TextSource source) const {
+    return source == text_run::TextSource::Glyphs ? spelt_ : told_;
+  }
+
+  // Nothing unless a search could have found what the token names.
+  std::optional<TextRange> locate(const token::MatchToken& token) const;
+
+  // As it is read.
   std::string text_of(TextRange range) const;
-  std::span<const text_run::Show> shows_of(GlyphRange glyphs) const;
-  std::vector<MatchSpan> spans_of(TextRange range) const;
-  std::optional<std::string> actual_text_of(GlyphRange glyphs) const;
-  bool has_wide_gap(GlyphRange glyphs) const;
+  // The right-to-left letter that comes before the range, which stands from left to right, as its
+  // line is read. The order of numbers depends on it. Empty if there is none.
+  std::string letter_before(TextRange range) const;
+  GlyphRange glyphs_of(TextRange range) const;
   // The one that has the character of the text.
   const text_run::Glyph& glyph_of(uint32_t character, text_run::TextSource source) const {
     return scan_.glyphs[glyphs_of({character, character + 1, source}).first];
   }
+  std::span<const text_run::Show> shows_of(GlyphRange glyphs) const;
+  // Whether some of the range lies in marked content with /MCID.
+  bool is_tagged(TextRange range) const;
+
   // How far the middle of one glyph stands ahead of another's along the line, in em. Nothing if it
   // starts on the other side, as the last letter of an Urdu word can reach back under the whole.
   double step(const text_run::Glyph& from, const text_run::Glyph& to) const;
@@ -102,18 +94,18 @@ class PageText {
   // Whether right-to-left words in one line were drawn from one side, and the letters of each from
   // the other, as some producers do. The text then has them backwards.
   bool has_turned_words(TextRange range) const;
-  // Whether the page shows right-to-left letters in the other order than the one in which the range
-  // was found.
-  bool is_spelt_backwards(TextRange range) const;
-  // Whether what comes before or after the range stands between its ends, so that its words are no
-  // neighbours on the page.
-  bool surrounds_its_neighbour(TextRange range) const;
+
+ private:
+  Text read(text_run::TextSource source) const;
 
   text_run::Scan scan_;
   uint32_t number_;
   DocumentRevision revision_;
   Text spelt_;  // by the glyphs
-  Text told_;   // by /ActualText; empty if there is none
+  Text told_;   // by /ActualText
 };
+
+// Puts the words in order where `has_turned_words`.
+std::string with_last_word_first(std::string_view text);
 
 }  // namespace pdf_manip::text_edit

@@ -10,6 +10,7 @@
 #include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-manip/scan/scanner.h"
 #include "edit/pdf-manip/text_edit/commit.h"
+#include "edit/pdf-manip/text_edit/page_search.h"
 #include "model/morsane/encryption/state.h"
 
 namespace pdf_manip::text_edit {
@@ -102,8 +103,8 @@ struct TextEditSession::State {
       if (!has_page(number) || (query.region && query.region->page != number)) continue;
       TRY_ASSIGN(const PageText page, read_page(number));
       std::vector<TextRange> ranges;
-      page.find(query.text, query.case_insensitive, [&](TextRange range) {
-        if (query.region && !lies_in(page.describe(range).bbox, *query.region)) return true;
+      search_page(page, query.text, query.case_insensitive, [&](TextRange range) {
+        if (query.region && !lies_in(describe(page, range).bbox, *query.region)) return true;
         constexpr size_t kBytesPerMatch = 4000;  // with its description or its report
         support::spend_memory(kBytesPerMatch);
         ranges.push_back(range);
@@ -140,7 +141,7 @@ TextEditSession::~TextEditSession() = default;
 Result<std::vector<TextMatch>> TextEditSession::find_text(const TextQuery& query) {
   std::vector<TextMatch> matches;
   TRY(state_->search(query, [&](const PageText& page, std::span<const TextRange> ranges) {
-    for (const TextRange range : ranges) matches.push_back(page.describe(range));
+    for (const TextRange range : ranges) matches.push_back(describe(page, range));
   }));
   return matches;
 }
@@ -159,7 +160,7 @@ Result<> TextEditSession::stage_replace(const MatchId& id, std::string replaceme
   const auto range = page->text.locate(token);
   if (!range) return fail(TextEditError(TextEditError::InvalidMatchId, "no such text on the page"));
 
-  if (page->text.describe(*range).actual_text) return fail(TextEditError::ActualText);
+  if (describe(page->text, *range).actual_text) return fail(TextEditError::ActualText);
   // Staged ranges are disjoint, so only the last one to start before this one's end can overlap it.
   if (const auto next = page->edits.lower_bound(range->end); next != page->edits.begin()) {
     const TextRange other = std::prev(next)->second.range;

@@ -1,0 +1,185 @@
+#include "edit/pdf-manip/text_edit/match.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/support/enum_table.h"
+#include "base/support/number_text.h"
+#include "base/support/unicode.h"
+#include "base/support/words.h"
+#include "base/support/work.h"
+#include "edit/pdf-manip/text_edit/page_text.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+using geometry::Affine;
+using text_run::Glyph;
+using text_run::Scan;
+using text_run::Show;
+using text_run::TextState;
+
+// Producers justify lines by tiny changes of spacing and scale, which no reader takes for a style.
+bool look_alike(const Show& first, const Show& second) {
+  const TextState& a = first.state;
+  const TextState& b = second.state;
+  const auto shape = [](const Show& show) {
+    const TextState& state = show.state;
+    return show.matrix *
+           Affine::scale(state.font_size * state.horiz_scaling / 100, state.font_size);
+  };
+  const Affine m = shape(first);
+  const Affine n = shape(second);
+  const double drift = std::hypot(m.a - n.a, m.b - n.b) + std::hypot(m.c - n.c, m.d - n.d);
+  return a.font == b.font && a.render_mode == b.render_mode && a.fill_color == b.fill_color &&
+         a.text_rise == b.text_rise && drift <= 0.005 * m.max_scale() &&
+         std::abs(a.char_spacing - b.char_spacing) <= 0.02 * std::abs(a.em());
+}
+
+// The model holds reals as floats; callers should see the 0.1 that the file says.
+double as_written(double value) {
+  const auto narrow = static_cast<float>(value);
+  if (narrow != value || value == std::trunc(value)) return value;
+  return support::parse_double(support::format_shortest(narrow)).value_or(value);
+}
+
+TextStyle style_of(const TextState& state) {
+  TextStyle style{.font_name = std::string(state.font_name),
+                  .font_size = as_written(state.font_size),
+                  .char_spacing = as_written(state.char_spacing),
+                  .word_spacing = as_written(state.word_spacing),
+                  .horiz_scaling = as_written(state.horiz_scaling),
+                  .text_rise = as_written(state.text_rise)};
+  for (const float component : state.fill_color) style.fill_color.push_back(as_written(component));
+  return style;
+}
+
+std::vector<MatchSpan> spans_of(const PageText& page, TextRange range) {
+  const Scan& scan = page.scan();
+  const GlyphRange glyphs = page.glyphs_of(range);
+  const std::vector<Place>& places = page.text(range.source).places;
+  std::vector<MatchSpan> spans;
+  for (const Show& show : page.shows_of(glyphs)) {
+    if (show.glyph_count == 0) continue;
+    const uint32_t first = std::max(glyphs.first, show.first_glyph);
+    const uint32_t last = std::min(glyphs.last, show.first_glyph + show.glyph_count - 1);
+    const auto box_of = [&](const Glyph& glyph) {
+      return text_box(show.state, scan.matrix_at(glyph), show.state.width(*glyph.code));
+    };
+    geometry::Rect box = box_of(scan.glyphs[first]);
+    for (uint32_t i = first + 1; i <= last; ++i) box = box.unite(box_of(scan.glyphs[i]));
+    TextRange part = range;
+    part.start = std::max(range.start, places[first].start);
+    part.end = std::min(range.end, places[last].end);
+    spans.push_back({show.op_index, page.text_of(part), box});
+    range.start = part.end;
+  }
+  return spans;
+}
+
+std::optional<std::string> actual_text_of(const PageText& page, GlyphRange glyphs) {
+  for (const Show& show : page.shows_of(glyphs)) {
+    if (const auto owner = page.scan().actual_text_of(show)) {
+      auto text = page.scan().marked_content[*owner].properties["ActualText"].text().value_or("");
+      support::replace_control_characters(text);
+      return text;
+    }
+  }
+  return std::nullopt;
+}
+
+// As between a label and its number in another column, which a replacement would move.
+bool has_wide_gap(const Scan& scan, GlyphRange glyphs) {
+  constexpr double kWidestBlank = 1;  // in em
+  const Glyph* last_letter = nullptr;
+  for (uint32_t i = glyphs.first; i <= glyphs.last; ++i) {
+    const Glyph& glyph = scan.glyphs[i];
+    if (support::trim(glyph.code->text).empty()) continue;
+    if (last_letter && scan.gap(*last_letter, glyph) > kWidestBlank) return true;
+    last_letter = &glyph;
+  }
+  return false;
+}
+
+}  // namespace
+
+Diagnostic describe(Unsupported reason) {
+  using enum Unsupported;
+  using Texts = std::pair<const char*, const char*>;
+  static constexpr support::EnumTable<Unsupported, Texts> kTexts = {
+      {{FormXObject, {"form_xobject", "match lies in a form XObject"}},
+       {MixedStyle, {"mixed_style", "match spans several text styles"}},
+       {ActualText, {"actual_text", "match is covered by /ActualText"}},
+       {PartialGlyph, {"partial_glyph", "match covers part of a ligature"}},
+       {LineBreak, {"line_break", "match goes on in another line"}},
+       {WideGap, {"wide_gap", "match runs over a gap wider than one between words"}},
+       {VerticalText, {"vertical_text", "match is written vertically"}}}};
+  const auto& [code, message] = kTexts[reason];
+  return {code, message};
+}
+
+geometry::Rect text_box(const TextState& state, const Affine& matrix, double length) {
+  return matrix.map_bounds(state.extent(length, {.ascent = 0.8, .descent = -0.2}));
+}
+
+TextMatch describe(const PageText& page, TextRange range) {
+  const Scan& scan = page.scan();
+  const GlyphRange glyphs = page.glyphs_of(range);
+  const Glyph& first = scan.glyphs[glyphs.first];
+  const Show& show = scan.show_of(first);
+  const PageText::Text& text = page.text(range.source);
+  const token::MatchToken token{.revision = page.revision(),
+                                .page = page.number(),
+                                .first_glyph = glyphs.first,
+                                .last_glyph = glyphs.last,
+                                .head = range.start - text.places[glyphs.first].start,
+                                .tail = text.places[glyphs.last].end - range.end,
+                                .source = range.source,
+                                .is_visual = range.is_visual};
+  const bool is_in_form = show.container != 0;
+  TextMatch match{.id = token.encode(),
+                  .text = page.text_of(range),
+                  .page = page.number(),
+                  .spans = spans_of(page, range),
+                  .style = style_of(show.state),
+                  .transform = scan.matrix_at(first),
+                  .is_vertical = show.state.font->is_vertical(),
+                  .container = {is_in_form ? TextContainer::FormXObject : TextContainer::Page,
+                                scan.containers[show.container].id},
+                  .actual_text = actual_text_of(page, glyphs)};
+  match.bbox = match.spans.front().bbox;
+  for (const MatchSpan& span : match.spans) match.bbox = match.bbox.unite(span.bbox);
+
+  const auto differs = [&](const Show& other) {
+    return &other != &show && other.glyph_count > 0 && !look_alike(show, other);
+  };
+  if (is_in_form) {
+    match.unsupported = Unsupported::FormXObject;
+  } else if (std::u32string_view(text.characters)
+                 .substr(range.start, range.end - range.start)
+                 .find(kLineEnd) != std::u32string_view::npos) {
+    match.unsupported = Unsupported::LineBreak;
+  } else if (page.has_turned_words(range) || has_wide_gap(scan, glyphs)) {
+    match.unsupported = Unsupported::WideGap;
+  } else if (std::ranges::any_of(page.shows_of(glyphs), differs)) {
+    match.unsupported = Unsupported::MixedStyle;
+  } else if (match.actual_text) {
+    match.unsupported = Unsupported::ActualText;
+  } else if (token.head != 0 || token.tail != 0) {
+    match.unsupported = Unsupported::PartialGlyph;
+  } else if (match.is_vertical) {
+    match.unsupported = Unsupported::VerticalText;
+  }
+  if (show.state.is_invisible()) {
+    match.warnings.push_back({"invisible_text", "text is not painted (rendering mode 3)"});
+  }
+  // The file can name long texts once and have them described with every match.
+  constexpr uint64_t kBytesPerSpan = 600;
+  constexpr uint64_t kCopies = 6;  // of a character, with those that the caller gets
+  support::spend_memory(kBytesPerSpan * (match.spans.size() - 1) +
+                        kCopies * (match.style.font_name.size() +
+                                   (match.actual_text ? match.actual_text->size() : 0)));
+  return match;
+}
+
+}  // namespace pdf_manip::text_edit

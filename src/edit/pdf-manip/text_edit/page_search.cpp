@@ -1,0 +1,237 @@
+#include "edit/pdf-manip/text_edit/page_search.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+#include "base/support/words.h"
+#include "base/support/work.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+using text_run::Glyph;
+using text_run::TextSource;
+
+bool may_be(char32_t shown, char32_t sought) {
+  return shown == sought ||
+         (sought == U' ' ? shown == kSeam
+                         : support::is_hyphen(sought) && support::is_hyphen(shown));
+}
+
+// The end of `sought` in a text if that has it at `start`, and otherwise 0. A seam can be a space
+// or nothing. A soft hyphen can be nothing or a hyphen, also one that ends a word and its line.
+// Tatweels only draw an Arabic word out.
+size_t end_of(std::u32string_view sought, std::u32string_view text, size_t start,
+              support::WorkTally& work) {
+  constexpr int kMostAtOnce = 2;  // as each start in a long run of them would go through the rest
+  size_t end = start;
+  for (const char32_t c : sought) {
+    // Most starts are given up at once, but not on a page that repeats one letter.
+    work.add(1);
+    const bool follows_soft_hyphen = end > start && text[end - 1] == support::kSoftHyphen;
+    if (c == U' ' && follows_soft_hyphen && end < text.size() && text[end] != c) continue;
+    if (c == support::kSoftHyphen) {
+      end += end < text.size() && support::is_hyphen(text[end]);
+      continue;
+    }
+    for (int left_out = 0; end < text.size() && !may_be(text[end], c); ++end) {
+      if (text[end] == support::kTatweel) continue;
+      const bool is_optional = text[end] == kSeam || text[end] == support::kSoftHyphen;
+      if (!is_optional || ++left_out > kMostAtOnce) return 0;
+    }
+    if (end++ == text.size()) return 0;
+  }
+  return end;
+}
+
+// Text to be compared, in which a run of white space is one space. Where a word may go on in the
+// next line, there is only a soft hyphen, and after the hyphen of a number a seam.
+struct Comparable {
+  Comparable(std::u32string_view text, bool ignore_case) {
+    characters.reserve(text.size());
+    places.reserve(text.size());
+    bool starts_line = false;
+    for (uint32_t i = 0; i < text.size(); ++i) {
+      const bool is_space = text[i] == kLineEnd || support::is_whitespace(text[i]);
+      starts_line |= text[i] == kLineEnd;
+      if (is_space && characters.ends_with(U' ')) continue;
+      if (!is_space && std::exchange(starts_line, false)) join_broken_word(text[i]);
+      characters += is_space ? U' ' : ignore_case ? support::fold_case(text[i]) : text[i];
+      places.push_back(i);
+    }
+  }
+
+  std::u32string characters;
+  std::vector<uint32_t> places;  // in the text, by character
+
+ private:
+  void join_broken_word(char32_t next) {
+    constexpr size_t kEnough = 8;  // of the line, to tell
+    const std::u32string_view line = characters;
+    std::u32string letters(line.substr(line.size() - std::min(line.size(), kEnough)));
+    std::erase(letters, kSeam);
+    const std::string end = support::to_utf8(letters);
+    const std::string next_line = support::to_utf8(next);
+    if (support::is_number_broken(end, next_line)) characters.back() = kSeam;
+    const auto start = support::before_hyphen(end, next_line);
+    if (!start) return;
+    characters.resize(line.size() - support::count_code_points(end.substr(start->size())) + 1);
+    characters.back() = support::kSoftHyphen;
+    places.resize(characters.size());
+  }
+};
+
+// The text with nothing to be found in the lines that have no right-to-left letter.
+std::u32string with_lines_from_right_alone(std::u32string_view text) {
+  std::u32string kept(text);
+  for (auto line = kept.begin(), end = line; line != kept.end(); line = end) {
+    end = std::find(line + 1, kept.end(), kLineEnd);
+    if (std::none_of(line, end, support::is_right_to_left)) std::fill(line, end, 0);
+  }
+  return kept;
+}
+
+// Whether its right-to-left letters are the same when they are read from the left.
+bool reads_from_both_sides(std::string_view text) {
+  std::u32string letters = support::to_utf32(text);
+  std::erase_if(letters, [](char32_t c) { return !support::is_right_to_left(c); });
+  return std::ranges::equal(letters, letters | std::views::reverse);
+}
+
+// A search text in an order that a page may have.
+struct Needle {
+  std::string text;
+  bool is_visual;  // as in TextRange
+  bool is_turned;  // has its last word first
+};
+
+// Whether the page shows right-to-left letters in the other order than the one in which the range
+// was found.
+bool is_spelt_backwards(const PageText& page, TextRange range) {
+  const auto [letters_go_ahead, words_go_ahead] = page.course_of(range);
+  const auto go_ahead = letters_go_ahead ? letters_go_ahead : words_go_ahead;
+  return go_ahead && *go_ahead != range.is_visual;
+}
+
+// Whether what comes before or after the range stands between its ends, so that its words are no
+// neighbours on the page.
+bool surrounds_its_neighbour(const PageText& page, TextRange range) {
+  constexpr double kBoldOffset = 0.15;  // in em, at which some producers draw a line again
+  const std::u32string_view characters = page.text(range.source).characters;
+  const GlyphRange glyphs = page.glyphs_of(range);
+  const Glyph& first = page.scan().glyphs[glyphs.first];
+  const Glyph& last = page.scan().glyphs[glyphs.last];
+  const auto is_within = [&](size_t i) {
+    if (characters[i] == kLineEnd) return false;
+    const Glyph& neighbour = page.glyph_of(i, range.source);
+    const auto is_copy_of = [&](const Glyph& glyph) {
+      return neighbour.code->text == glyph.code->text &&
+             std::abs(page.step(glyph, neighbour)) < kBoldOffset;
+    };
+    return page.step(first, neighbour) * page.step(neighbour, last) > 0 && !is_copy_of(first) &&
+           !is_copy_of(last);
+  };
+  const auto is_blank = [](char32_t c) { return c == kSeam || support::is_whitespace(c); };
+  uint32_t before = range.start;
+  while (before > 0 && is_blank(characters[before - 1])) --before;
+  uint32_t after = range.end;
+  while (after < characters.size() && is_blank(characters[after])) ++after;
+  return (before > 0 && is_within(before - 1)) || (after < characters.size() && is_within(after));
+}
+
+std::vector<TextRange> find_in(const PageText& page, TextSource source, const std::string& sought,
+                               bool ignore_case) {
+  const PageText::Text& text = page.text(source);
+  std::vector<Needle> needles;
+  const auto add_orders = [&](const std::string& phrase, bool is_turned) {
+    // A replacement could not tell how the font names its brackets.
+    const auto orders = text.has_right_to_left_letters
+                            ? support::possible_orders_from_right(phrase, /*may_be_mirrored=*/false)
+                            : std::vector{phrase};
+    for (size_t i = 0; i < orders.size(); ++i) needles.push_back({orders[i], i > 0, is_turned});
+  };
+  add_orders(sought, false);
+  const bool is_from_right = support::has_right_to_left_letters(sought);
+  const std::string turned = is_from_right ? with_last_word_first(sought) : sought;
+  const bool may_be_turned = source == TextSource::Glyphs && turned != sought;
+  if (may_be_turned) {
+    add_orders(turned, true);
+    std::ranges::stable_sort(needles, {}, &Needle::is_visual);
+  }
+  const bool may_be_backwards = is_from_right && !reads_from_both_sides(sought);
+
+  std::vector<TextRange> found;
+  support::WorkTally work;
+  Comparable searched(text.characters, ignore_case);
+  bool is_page_visual = false;
+  // Just one order of numbers is right beside a letter: only Arabic ones turn the parts of a date.
+  const auto is_wrong_order = [&](TextRange range, std::string_view order) {
+    return range.is_visual && !is_from_right &&
+           order != support::logical_to_visual(sought, true, page.letter_before(range));
+  };
+  for (const auto& [order, is_visual, is_turned] : needles) {
+    if (is_visual && !std::exchange(is_page_visual, true)) {
+      const std::u32string& seen = text.seen.empty() ? text.characters : text.seen;
+      searched = Comparable(is_from_right ? seen : with_lines_from_right_alone(seen), ignore_case);
+    }
+    const std::u32string needle = Comparable(support::to_utf32(order), ignore_case).characters;
+    for (size_t start = 0, next = 0; start < searched.characters.size(); start = next) {
+      next = start + 1;
+      if (!may_be(searched.characters[start], needle[0])) continue;
+      const size_t end = end_of(needle, searched.characters, start, work);
+      if (end == 0) continue;
+      const TextRange range{searched.places[start], searched.places[end - 1] + 1, source,
+                            is_visual};
+      const bool is_wrong = (may_be_backwards && is_spelt_backwards(page, range)) ||
+                            is_wrong_order(range, order) ||
+                            (may_be_turned && page.has_turned_words(range) != is_turned) ||
+                            (is_turned && surrounds_its_neighbour(page, range));
+      // A match may start within what only looks like one.
+      if (is_wrong) continue;
+      found.push_back(range);
+      next = end;
+    }
+  }
+  if (needles.size() > 1) std::ranges::sort(found);
+
+  uint32_t end = 0;
+  std::erase_if(found, [&](TextRange& range) {
+    if (range.start < end) return true;
+    end = range.end;
+    // A gap at either end has no glyph to replace.
+    const GlyphRange glyphs = page.glyphs_of(range);
+    if (glyphs.first > glyphs.last) return true;
+    range.start = std::max(range.start, text.places[glyphs.first].start);
+    range.end = std::min(range.end, text.places[glyphs.last].end);
+    return false;
+  });
+  return found;
+}
+
+}  // namespace
+
+void search_page(const PageText& page, std::string_view text, bool ignore_case,
+                 support::FunctionRef<bool(TextRange)> visit) {
+  const std::string sought = support::to_letters_and_soft_hyphens(text);
+  std::vector<TextRange> found = find_in(page, TextSource::Glyphs, sought, ignore_case);
+  if (!page.text(TextSource::ActualText).characters.empty()) {
+    const auto first_glyph = [&](TextRange range) { return page.glyphs_of(range).first; };
+    const auto last_glyph = [&](TextRange range) { return page.glyphs_of(range).last; };
+    std::vector<TextRange> told = find_in(page, TextSource::ActualText, sought, ignore_case);
+    // What the glyphs spell too makes no second match.
+    std::erase_if(told, [&](TextRange range) {
+      const auto other = std::ranges::lower_bound(found, first_glyph(range), {}, last_glyph);
+      return other != found.end() && first_glyph(*other) <= last_glyph(range);
+    });
+    const auto middle = found.insert(found.end(), told.begin(), told.end());
+    std::ranges::inplace_merge(found, middle, {}, first_glyph);
+  }
+  for (const TextRange range : found) {
+    if (!visit(range)) return;
+  }
+}
+
+}  // namespace pdf_manip::text_edit
