@@ -18,13 +18,6 @@ using text_run::Show;
 
 constexpr double kOverflowTolerance = 0.01;
 
-// Where a match lies along its line, in the text space of its first glyph. It starts there, or to
-// the left if its letters are drawn one by one from the right.
-struct Extent {
-  double start = 0;
-  double width = 0;
-};
-
 Extent extent_of(const Scan& scan, GlyphRange glyphs) {
   const Glyph& first = scan.glyphs[glyphs.first];
   const Glyph& last = scan.glyphs[glyphs.last];
@@ -40,10 +33,28 @@ Extent extent_of(const Scan& scan, GlyphRange glyphs) {
   return {0, std::abs((last_to_first * geometry::Point{advance(last), 0}).x)};
 }
 
+// Where the letter farthest along the line ends, in the text space of the first glyph. At a
+// negative font size the line runs towards negative numbers.
+double visible_end_of(const Scan& scan, GlyphRange glyphs) {
+  const Glyph& first = scan.glyphs[glyphs.first];
+  const double ahead = scan.show_of(first).state.adjustment_unit();
+  const auto to_text = scan.matrix_at(first).inverse();
+  if (!to_text) return 0;
+
+  double end = 0;
+  for (uint32_t i = glyphs.first; i <= glyphs.last; ++i) {
+    const Glyph& glyph = scan.glyphs[i];
+    const geometry::Point own_end{scan.show_of(glyph).state.width(*glyph.code), 0};
+    const double x = (*to_text * scan.matrix_at(glyph) * own_end).x;
+    if ((x - end) * ahead > 0) end = x;
+  }
+  return end;
+}
+
 void write_lines(text_run::ShowWriter& writer, const Layout& layout, double pen) {
   for (size_t i = 0; i < layout.lines.size(); ++i) {
     writer.set_state(layout.state_of_line(i));
-    writer.move_to(pen);
+    writer.move_to(pen + layout.start_of_line(i));
     for (const auto& [character, code] : layout.lines[i]) {
       writer.show(*code, layout.spacing_after(*code));
     }
@@ -89,9 +100,14 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
 
   const Scan& scan = page.scan();
   const GlyphRange glyphs = page.glyphs_of(edit.range);
-  const Extent extent = extent_of(scan, glyphs);
-  const std::optional<bool> from_right =
-      starts_on_right(edit, match, extent, scan.is_mirrored(scan.glyphs[glyphs.first]));
+  const bool is_mirrored = scan.is_mirrored(scan.glyphs[glyphs.first]);
+  Extent extent = extent_of(scan, glyphs);
+  const std::optional<bool> from_right = starts_on_right(edit, match, extent, is_mirrored);
+  // Its label stands on the right. A mirrored line starts there anyway.
+  if (!is_mirrored && support::has_right_to_left_letters(match.text) &&
+      page.is_line_from_right(edit.range)) {
+    extent.kept_end = visible_end_of(scan, glyphs);
+  }
   // The fonts of Hebrew and Arabic text can name a bracket by its meaning, others only by its
   // shape.
   const std::string replacement = from_right && !edit.range.is_visual
@@ -106,10 +122,9 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
 
   Layout layout =
       lay_out(std::move(encoded->paragraphs), encoded->state,
-              LetterSpacing(scan, glyphs, encoded->is_substituted), extent.width, edit.options->fit,
+              LetterSpacing(scan, glyphs, encoded->is_substituted), extent, edit.options->fit,
               from_right, edit.range.is_visual ? page.letter_before(edit.range) : "");
-  const geometry::Rect box =
-      layout.box(match.transform * geometry::Affine::translate(extent.start, 0));
+  const geometry::Rect box = layout.box(match.transform);
   const double size = layout.state.font_size;
   const bool keeps_size = size == scan.show_of(scan.glyphs[glyphs.first]).state.font_size;
   result.applied = AppliedReplacement{
@@ -125,7 +140,7 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
   }
   result.diagnostics.insert(result.diagnostics.end(), match.warnings.begin(), match.warnings.end());
   record_ += fmt::format("{} {} {}\n", match.id, edit.replacement.size(), edit.replacement);
-  return Placed{glyphs, extent.start, std::move(layout)};
+  return Placed{glyphs, std::move(layout)};
 }
 
 // Every operation that an edit touches is written anew, and leaves the pen where it did.
@@ -144,7 +159,7 @@ ByteVector Commit::rewrite(const PageText& page, std::span<const Placed> edits) 
         continue;
       }
       if (index == edits.front().glyphs.first) {
-        write_lines(writer, edits.front().layout, glyph.pen + edits.front().start);
+        write_lines(writer, edits.front().layout, glyph.pen);
         writer.set_state(fonts_.named(page, show.state));
       }
       if (index == edits.front().glyphs.last) edits = edits.subspan(1);

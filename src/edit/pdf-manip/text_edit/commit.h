@@ -29,7 +29,6 @@ class Commit {
  private:
   struct Placed {
     GlyphRange glyphs;
-    double start;  // of the new text, from the first glyph's origin
     Layout layout;
   };
   struct NewContent {

@@ -11,6 +11,7 @@
 namespace pdf_manip::text_edit {
 namespace {
 
+using geometry::Affine;
 using text_run::Code;
 using text_run::TextState;
 using Letters = std::span<const Letter>;
@@ -81,11 +82,18 @@ TextState Layout::state_of_line(size_t index) const {
   return lowered;
 }
 
-geometry::Rect Layout::box(const geometry::Affine& origin) const {
-  geometry::Rect box = text_box(state, origin, 0);
-  for (size_t i = 0; i < lines.size(); ++i) {
-    box = box.unite(text_box(state_of_line(i), origin, visible_length_of(lines[i], *this)));
-  }
+double Layout::start_of_line(size_t index) const {
+  return place.kept_end ? *place.kept_end - visible_length_of(lines[index], *this) : place.start;
+}
+
+geometry::Rect Layout::box(const Affine& matrix) const {
+  if (lines.empty()) return text_box(state, matrix * Affine::translate(place.start, 0), 0);
+  const auto box_of = [&](size_t i) {
+    return text_box(state_of_line(i), matrix * Affine::translate(start_of_line(i), 0),
+                    visible_length_of(lines[i], *this));
+  };
+  geometry::Rect box = box_of(0);
+  for (size_t i = 1; i < lines.size(); ++i) box = box.unite(box_of(i));
   return box;
 }
 
@@ -94,9 +102,10 @@ double Layout::spacing_after(const Code& code) const {
 }
 
 Layout lay_out(std::vector<Line> paragraphs, const TextState& state, LetterSpacing spacing,
-               double width, FitPolicy fit, std::optional<bool> starts_on_right,
+               const Extent& place, FitPolicy fit, std::optional<bool> starts_on_right,
                std::string_view letter_before) {
-  Layout layout{.state = state, .spacing = std::move(spacing)};
+  const double width = place.width;
+  Layout layout{.place = place, .state = state, .spacing = std::move(spacing)};
   if (fit == FitPolicy::Reflow) {
     for (const Line& paragraph : paragraphs) break_into_lines(paragraph, width, layout);
     if (layout.lines.size() > 1) layout.fit_applied = fit;

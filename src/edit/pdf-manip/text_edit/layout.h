@@ -15,26 +15,37 @@ struct Letter {
 };
 using Line = std::vector<Letter>;
 
+// Where a match lies along its line, in the text space of its first glyph.
+struct Extent {
+  double start = 0;  // to the left of that glyph if the letters are drawn one by one from the right
+  double width = 0;  // with the spacing after the last letter, and never negative
+  // Where the last letter ends to the eye, if all lines of a replacement are to end there too.
+  // Otherwise they start where the match does.
+  std::optional<double> kept_end;
+};
+
 struct Layout {
   // Lines are lowered by text rise, which leaves the text matrices alone.
   text_run::TextState state_of_line(size_t index) const;
-  // `origin` leads from the text space of the first line's start to the page.
-  geometry::Rect box(const geometry::Affine& origin) const;
+  // In the text space of the match's first glyph, which `matrix` takes to the page.
+  double start_of_line(size_t index) const;
+  geometry::Rect box(const geometry::Affine& matrix) const;
 
   // What stands between the end of the code's advance and the next glyph, in text space.
   double spacing_after(const text_run::Code& code) const;
 
+  Extent place;  // of the match
   text_run::TextState state;
   LetterSpacing spacing;
   std::vector<Line> lines;  // as they stand from left to right; none for a deletion
   FitPolicy fit_applied = FitPolicy::Exact;
 };
 
-// `paragraphs` are the pieces between line feeds, and `width` is that of the match in text space.
-// Letters that are read from the right are put in order if `starts_on_right` says where lines
-// start. On the page they follow `letter_before`, if there is any.
+// `paragraphs` are the pieces between line feeds. Letters that are read from the right are put in
+// order if `starts_on_right` says where lines start. On the page they follow `letter_before`, if
+// there is any.
 Layout lay_out(std::vector<Line> paragraphs, const text_run::TextState& state,
-               LetterSpacing spacing, double width, FitPolicy fit,
+               LetterSpacing spacing, const Extent& place, FitPolicy fit,
                std::optional<bool> starts_on_right, std::string_view letter_before);
 
 }  // namespace pdf_manip::text_edit

@@ -20,6 +20,9 @@ using text_run::Show;
 using text_run::TextSource;
 using text_run::TextState;
 
+// How much of a line is looked at. There can be as many matches in it as letters.
+constexpr uint32_t kFarthest = 1000;
+
 // The text where the letters of each glyph stand as they are seen, or nothing if that is the same.
 std::u32string as_seen(std::u32string_view text, std::span<const Place> glyphs) {
   std::u32string changed;
@@ -102,6 +105,9 @@ PageText::Text PageText::read(TextSource source) const {
   }
   place_glyphs(scan_.glyphs.size(), characters.size());
   if (may_look_otherwise) text.seen = as_seen(characters, text.places);
+  if (text.has_right_to_left_letters) {
+    text.right_to_left_surplus = support::right_to_left_surplus(support::to_utf8(characters));
+  }
   return text;
 }
 
@@ -140,7 +146,6 @@ std::string PageText::text_of(TextRange range) const {
 }
 
 std::string PageText::letter_before(TextRange range) const {
-  constexpr uint32_t kFarthest = 1000;  // there can be as many matches as letters in a line
   const uint32_t length = range.end - range.start;
   std::u32string_view line = text(range.source).characters;
   line = line.substr(range.start, length + kFarthest);
@@ -149,6 +154,22 @@ std::string PageText::letter_before(TextRange range) const {
   support::spend_work(line.size());
   const auto letter = std::ranges::find_if(line, support::is_right_to_left);
   return letter == line.end() ? "" : support::to_utf8(*letter);
+}
+
+bool PageText::is_line_from_right(TextRange range) const {
+  const Text& text = this->text(range.source);
+  const std::u32string_view characters = text.characters;
+  std::u32string_view before = characters.substr(0, range.start);
+  before.remove_prefix(before.size() - std::min<size_t>(before.size(), kFarthest));
+  before.remove_prefix(before.rfind(kLineEnd) + 1);
+  std::u32string_view after = characters.substr(range.end, kFarthest);
+  after = after.substr(0, after.find(kLineEnd));
+
+  constexpr uint64_t kWorkPerCharacter = 10;
+  support::spend_work(kWorkPerCharacter * (before.size() + after.size()));
+  const std::ptrdiff_t surplus = support::right_to_left_surplus(support::to_utf8(before)) +
+                                 support::right_to_left_surplus(support::to_utf8(after));
+  return (surplus != 0 ? surplus : text.right_to_left_surplus) > 0;
 }
 
 std::span<const Show> PageText::shows_of(GlyphRange glyphs) const {

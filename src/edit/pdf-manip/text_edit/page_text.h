@@ -50,6 +50,8 @@ class PageText {
     // By glyph, in `characters`. Glyphs that have one text or make one letter share theirs.
     std::vector<Place> places;
     bool has_right_to_left_letters = false;
+    // How many more of its letters are such than not.
+    std::ptrdiff_t right_to_left_surplus = 0;
   };
 
   PageText(text_run::Scan scan, uint32_t number, const DocumentRevision& revision);
@@ -71,6 +73,9 @@ class PageText {
   // The right-to-left letter that comes before the range, which stands from left to right, as its
   // line is read. The order of numbers depends on it. Empty if there is none.
   std::string letter_before(TextRange range) const;
+  // Whether what else stands in its line has more right-to-left letters than others or, where it
+  // has as many, the page.
+  bool is_line_from_right(TextRange range) const;
   GlyphRange glyphs_of(TextRange range) const;
   // The one that has the character of the text.
   const text_run::Glyph& glyph_of(uint32_t character, text_run::TextSource source) const {

@@ -247,7 +247,8 @@ TEST(ReplaceText, KeepsTheOrderOfRightToLeftLetters) {
       "BT /H 10 Tf <05D4 05E9 05DE> Tj 0 50 Td <004E 0041 004D 0045 0053> Tj"
       " 90 50 Td <05DB> Tj -10 0 Td <05D4> Tj -10 0 Td <05DF> Tj ET");
   EXPECT_EQ(replace(document, "משה", "דן").replacements_applied, 1);
-  EXPECT_THAT(first_page_content(document), HasSubstr("<05DF05D3> Tj"));
+  // It ends where the longer name did.
+  EXPECT_THAT(first_page_content(document), HasSubstr("[-1000.0<05DF05D3>] TJ"));
   // A name in the place of Latin letters, and the first two words in the first of two lines.
   replace(document, "NAMES", "אב גד הו", {.fit = FitPolicy::Reflow});
   EXPECT_THAT(first_page_content(document), HasSubstr("<05D305D2002005D105D0> Tj"));
@@ -265,6 +266,35 @@ TEST(ReplaceText, KeepsTheOrderOfRightToLeftLetters) {
     document = page_showing("BT /H 10 Tf " + content + " ET");
     replace(document, text, replacement);
     EXPECT_THAT(first_page_content(document), HasSubstr(expected));
+  }
+}
+
+TEST(ReplaceText, KeepsTheRightEndOfRightToLeftText) {
+  // "דן" beside a label, and where the second of the two lines that take its place then stands.
+  // Each letter is ten points wide.
+  const struct {
+    std::string content;
+    double start, end;
+  } cases[] = {{"<05DF05D3003A05DD05E9> Tj", -10, 20},
+               {"2 Tc <05DF05D3003A05DD05E9> Tj", -12, 22},
+               {"40 0 Td <05E9> Tj -10 0 Td <05DD> Tj -10 0 Td <003A> Tj -10 0 Td <05D3> Tj"
+                " -10 0 Td <05DF> Tj",
+                -10, 20},
+               {"/H -10 Tf -1 0 0 -1 100 0 Tm <05DF05D3003A05DD05E9> Tj", 90, 120},
+               {"3 Tr -1 0 0 1 50 0 Tm <05E905DD003A05D305DF> Tj", -10, 20},
+               // It starts on the left beside a Latin label, and alone on a page that has more
+               // Latin letters.
+               {"<004E0041004D0045003A05DF05D3> Tj", 50, 80},
+               {"<05DF05D3> Tj 0 50 Td <004E0041004D0045> Tj", 0, 30}};
+  for (const auto& [content, start, end] : cases) {
+    SCOPED_TRACE(content);
+    Document document = page_showing("BT /H 10 Tf " + content + " ET");
+    const auto result = replace(document, "דן", "אב משה", {.fit = FitPolicy::Reflow}).results.at(0);
+    const geometry::Rect box = begin_text_edit(document)->find_text({"משה"})->at(0).bbox;
+    EXPECT_DOUBLE_EQ(box.x0, start);
+    EXPECT_DOUBLE_EQ(box.x1, end);
+    EXPECT_DOUBLE_EQ(result.applied->new_bbox.x0, start);
+    EXPECT_DOUBLE_EQ(result.applied->new_bbox.x1, end);
   }
 }
 
