@@ -14,8 +14,9 @@ bool is_alphabetic(char32_t c);  // Alphabetic
 bool is_lowercase(char32_t c);   // Lowercase
 bool is_numeric(char32_t c);     // general category N
 bool is_control(char32_t c);     // general category Cc
-bool is_mark(char32_t c);        // general category M
-bool is_ignorable(char32_t c);   // Default_Ignorable_Code_Point, such as a soft hyphen
+constexpr bool is_private_use(char32_t c) { return (c >= 0xE000 && c <= 0xF8FF) || c >= 0xF0000; }
+bool is_mark(char32_t c);       // general category M
+bool is_ignorable(char32_t c);  // Default_Ignorable_Code_Point, such as a soft hyphen
 inline bool is_alphanumeric(char32_t c) { return is_alphabetic(c) || is_numeric(c); }
 bool is_letter_or_digit(char32_t c);  // general category L or Nd
 // Whether lines end beside the character without a space or a hyphen, as in Chinese and Thai.

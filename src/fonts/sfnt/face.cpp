@@ -118,6 +118,8 @@ bool Face::is_garbled() const {
   return false;
 }
 
+bool Face::lists_glyph_names() const { return uint32_at(table("post"), 0) == 0x00020000; }
+
 std::optional<uint16_t> Face::glyph_index(char32_t character) const {
   for (const CmapSubtable& subtable : cmap_subtables_) {
     if (!subtable.is_unicode()) continue;

@@ -48,6 +48,9 @@ class Face {
   // a glyph lies outside of 'glyf' or has an impossible box. Some sound fonts have just the former.
   bool is_garbled() const;
 
+  // Whether 'post' lists a name for each glyph, as only version 2 does.
+  bool lists_glyph_names() const;
+
   std::span<const CmapSubtable> cmap_subtables() const { return cmap_subtables_; }
   // Through the first Unicode subtable that has the character. Never glyph 0.
   std::optional<uint16_t> glyph_index(char32_t character) const;

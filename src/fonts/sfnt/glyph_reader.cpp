@@ -166,7 +166,10 @@ std::vector<std::string> GlyphReader::glyph_names() const {
     char name[256];
     if (FT_Get_Glyph_Name(face, glyph, name, sizeof name) != 0) continue;
     // FreeType gives this name to every glyph that has none.
-    if (glyph == 0 || std::string_view(name) != ".notdef") names[glyph] = name;
+    if (glyph != 0 && std::string_view(name) == ".notdef") continue;
+    names[glyph] = name;
+    // All glyphs may share one long name.
+    support::spend_memory(names[glyph].size());
   }
   return names;
 }

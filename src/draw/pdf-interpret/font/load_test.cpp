@@ -145,7 +145,7 @@ TEST(TrueTypeFont, ChoosesItsRouteByFlagsAndEncoding) {
       {"undefined flag", font("/Flags 48"), "\xE9", "é 200 700"},
       {"no flags", font(""), "\xE9", "é 200 700"},
       {"symbolic, with an encoding", font("/Flags 4"), "\xE9", "é 200 700"},
-      {"symbolic, by code", font("/Flags 4", ""), "\xE9", "Ø 400 900"},
+      {"symbolic, by code", font("/Flags 4", ""), "\xE9", "È 400 900"},
       {"names in 'post'", font("/Flags 32", kLigature), "B", "fi 300 800"},
       {"glyph number", font("/Flags 32", "/Encoding << /Differences [1 /g6] >>"), "\1",
        "? 400 900"},
@@ -159,6 +159,29 @@ TEST(TrueTypeFont, ChoosesItsRouteByFlagsAndEncoding) {
        "A", "B 100 600"},
       {"CFF within", simple("OpenType", "/FontFile2 @WrappedCff", kWinAnsi), "\xAD",
        "\u00AD 30 530"},
+  });
+}
+
+TEST(TrueTypeFont, ReadsANamelessCodeByWhatOnlyItsGlyphIsCalled) {
+  // Code E9 shows the last of seven glyphs. 'post' is the last table. It ends with the numbers of
+  // the last two names, and with name 258, the first that is not in the Macintosh's order.
+  const auto font = [](std::string_view version, std::string_view names) {
+    constexpr size_t kSizeBefore = 44;
+    std::string program = sample_font("TrueType");
+    const size_t record = program.find("post");
+    const auto* offset = support::as_bytes(program).data() + record + 8;
+    const auto post = support::load_big_endian<uint32_t>(offset);
+    program.replace(post, version.size(), version);
+    program.replace(post + kSizeBefore, std::string::npos, names);
+    program[record + 15] = static_cast<char>(kSizeBefore + names.size());
+    return simple("TrueType", "/Flags 4 /FontFile2 @(" + program + ")@", to_unicode("<41> <0042>"));
+  };
+  check({
+      {"own name", font("\0\2"sv, "\0\3\1\2\tafii10097"sv), "A\xE9", "B 100 600, я 400 900"},
+      {"shared name", font("\0\2"sv, "\1\2\1\2\tafii10097"sv), "\xE9", "Ø 400 900"},
+      {"number of a glyph", font("\0\2"sv, "\0\3\1\2\3g12"sv), "\xE9", "Ø 400 900"},
+      {"number of a symbol", font("\0\2"sv, "\0\3\1\2\7uniF0B7"sv), "\xE9", "Ø 400 900"},
+      {"order in place of names", font("\0\1"sv, "\0\3\1\2\tafii10097"sv), "\xE9", "Ø 400 900"},
   });
 }
 

@@ -55,6 +55,8 @@ class FontProgram {
   virtual std::optional<uint32_t> glyph_by_name(std::string_view name) const = 0;
   // The same, taking the space and the hyphen for their no-break and soft forms if need be.
   std::optional<uint32_t> glyph_by_any_name(std::string_view name) const;
+  // What a TrueType program calls this glyph and no other. Others are asked for `built_in_name`.
+  virtual std::optional<std::string_view> own_name(uint32_t /*glyph*/) const { return {}; }
   virtual std::optional<uint32_t> glyph_by_character(char32_t character) const = 0;
   // By the program's own encoding.
   virtual std::optional<std::string_view> built_in_name(uint8_t code) const = 0;

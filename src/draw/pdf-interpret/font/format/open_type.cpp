@@ -1,5 +1,7 @@
 #include "draw/pdf-interpret/font/format/open_type.h"
 
+#include <algorithm>
+
 #include "base/support/utf.h"
 #include "draw/pdf-interpret/font/format/glyph_space.h"
 
@@ -48,18 +50,32 @@ std::optional<std::string> OpenTypeFontBlob::glyph_text(uint32_t glyph) const {
   return support::to_utf8(characters[glyph]);
 }
 
+const OpenTypeFontBlob::PostNames& OpenTypeFontBlob::post_names() const {
+  return post_names_.get_or_init([&] {
+    PostNames post{.names = reader().glyph_names()};
+    for (uint32_t glyph = 0; glyph < post.names.size(); ++glyph) {
+      if (!post.names[glyph].empty()) post.sorted_glyphs.push_back(glyph);
+    }
+    std::ranges::stable_sort(post.sorted_glyphs, {}, post.name_of());
+    return post;
+  });
+}
+
+std::span<const uint32_t> OpenTypeFontBlob::glyphs_called(std::string_view name) const {
+  const PostNames& post = post_names();
+  return std::ranges::equal_range(post.sorted_glyphs, name, {}, post.name_of());
+}
+
 std::optional<uint32_t> OpenTypeFontBlob::glyph_by_name(std::string_view name) const {
   if (cff_) return cff_->glyph_by_name(name);
-  const GlyphsByName& glyphs = post_names_.get_or_init([&] {
-    GlyphsByName named;
-    std::vector<std::string> names = reader().glyph_names();
-    for (uint32_t glyph = 0; glyph < names.size(); ++glyph) {
-      if (!names[glyph].empty()) named[std::move(names[glyph])] = glyph;
-    }
-    return named;
-  });
-  const auto found = glyphs.find(name);
-  return found != glyphs.end() ? std::optional(found->second) : std::nullopt;
+  const auto glyphs = glyphs_called(name);
+  return glyphs.empty() ? std::nullopt : std::optional(glyphs.back());
+}
+
+std::optional<std::string_view> OpenTypeFontBlob::own_name(uint32_t glyph) const {
+  if (cff_ || !face_.lists_glyph_names() || glyph >= post_names().names.size()) return std::nullopt;
+  const std::string_view name = post_names().names[glyph];
+  return glyphs_called(name).size() == 1 ? std::optional(name) : std::nullopt;
 }
 
 std::optional<uint32_t> OpenTypeFontBlob::glyph_by_character(char32_t character) const {

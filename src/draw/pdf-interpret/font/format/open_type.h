@@ -1,9 +1,10 @@
 #pragma once
 
-#include <unordered_map>
+#include <span>
+#include <string>
+#include <string_view>
 #include <vector>
 
-#include "base/support/hash.h"
 #include "base/support/once.h"
 #include "draw/pdf-interpret/font/format/cff.h"
 #include "fonts/sfnt/glyph_reader.h"
@@ -20,6 +21,7 @@ class OpenTypeFontBlob final : public FontProgram {
   std::optional<float> advance(uint32_t glyph) const override;
   std::optional<std::string> glyph_text(uint32_t glyph) const override;
   std::optional<uint32_t> glyph_by_name(std::string_view name) const override;
+  std::optional<std::string_view> own_name(uint32_t glyph) const override;
   std::optional<uint32_t> glyph_by_character(char32_t character) const override;
   std::optional<std::string_view> built_in_name(uint8_t code) const override {
     return cff_ ? cff_->built_in_name(code) : std::nullopt;
@@ -28,17 +30,26 @@ class OpenTypeFontBlob final : public FontProgram {
   const sfnt::Face* face() const override { return &face_; }
 
  private:
-  using GlyphsByName =
-      std::unordered_map<std::string, uint32_t, support::StringHash, std::equal_to<>>;
+  struct PostNames {
+    std::vector<std::string> names;       // by glyph
+    std::vector<uint32_t> sorted_glyphs;  // by name, without those that have none
+
+    auto name_of() const {
+      return [this](uint32_t glyph) -> std::string_view { return names[glyph]; };
+    }
+  };
 
   const sfnt::GlyphReader& reader() const;
+  const PostNames& post_names() const;
+  // In ascending order.
+  std::span<const uint32_t> glyphs_called(std::string_view name) const;
   // Of a glyph that the CFF program draws.
   pdf_font::FontMatrix matrix_of(uint32_t glyph) const;
 
   sfnt::Face face_;
   std::optional<CffFontBlob> cff_;
   support::Once<sfnt::GlyphReader> reader_;
-  support::Once<GlyphsByName> post_names_;
+  support::Once<PostNames> post_names_;
   support::Once<std::vector<char32_t>> characters_;
 };
 

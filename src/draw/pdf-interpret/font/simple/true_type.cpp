@@ -4,6 +4,7 @@
 
 #include "base/support/log.h"
 #include "base/support/number_text.h"
+#include "base/support/unicode.h"
 #include "fonts/font-data/glyph_names.h"
 
 namespace pdf_interpret::font {
@@ -47,10 +48,13 @@ class EmbeddedKind final : public Kind {
         encoding_(encoding),
         widths_(widths) {}
 
-  // A symbol map has, as a rule, the codes of Windows.
   std::optional<std::string_view> code_to_ps_name(uint8_t code) const override {
-    const bool is_of_windows =
-        code >= 0x80 && has_symbol_map() && !description_.has(FontFlag::Nonsymbolic);
+    if (description_.has(FontFlag::Nonsymbolic)) return glyph_name(code, Encoding::Standard);
+    if (!encoding_.glyph_name(code)) {
+      if (const auto name = name_in_program(code)) return name;
+    }
+    // A symbol map has, as a rule, the codes of Windows.
+    const bool is_of_windows = code >= 0x80 && has_symbol_map();
     return glyph_name(code, is_of_windows ? Encoding::WinAnsi : Encoding::Standard);
   }
 
@@ -76,6 +80,14 @@ class EmbeddedKind final : public Kind {
   std::optional<std::string_view> glyph_name(uint8_t code, Encoding if_not_stated) const {
     if (const auto name = encoding_.glyph_name(code)) return name;
     return tabled_glyph_name(if_not_stated, code);
+  }
+
+  // Only if it tells the text, which the number of a glyph or of a symbol does not.
+  std::optional<std::string_view> name_in_program(uint8_t code) const {
+    const GlyphId glyph = find_glyph(code);
+    const auto name = glyph ? program_.own_name(*glyph) : std::nullopt;
+    const auto c = name ? font_data::named_character(*name) : std::nullopt;
+    return c && !support::is_control(*c) && !support::is_private_use(*c) ? name : std::nullopt;
   }
 
   bool has_symbol_map() const {

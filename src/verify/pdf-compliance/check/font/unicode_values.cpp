@@ -1,11 +1,11 @@
 // The characters that a ToUnicode CMap must not give.
+#include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "verify/pdf-compliance/check/checks.h"
 #include "verify/pdf-compliance/check/font/unicode_map.h"
 #include "verify/pdf-compliance/check/graph.h"
 #include "verify/pdf-compliance/check/object_walk.h"
 #include "verify/pdf-compliance/check/resources.h"
-#include "verify/pdf-compliance/check/structure/text_values.h"
 #include "verify/pdf-compliance/check/usage/painted.h"
 
 namespace pdf_compliance::check {
@@ -29,7 +29,7 @@ std::optional<uint32_t> unexplained_private_use(Context& ctx, const Showing& sho
   if (!map) return std::nullopt;
   for (const ShownCode& shown : showing.codes) {
     for (const char32_t c : support::to_utf32(support::utf16_to_utf8(map->text_of(shown.code)))) {
-      if (is_private_use(c)) return c;
+      if (support::is_private_use(c)) return c;
     }
   }
   return std::nullopt;

@@ -4,6 +4,7 @@
 
 #include "base/support/ascii.h"
 #include "base/support/split.h"
+#include "base/support/unicode.h"
 #include "base/support/utf.h"
 
 namespace pdf_compliance::check {
@@ -48,8 +49,8 @@ std::optional<std::string> invalid_language_tag(std::string_view bytes) {
 
 bool has_private_use_character(std::string_view bytes) {
   const auto units = utf16_units(bytes);
-  return units &&
-         std::ranges::any_of(support::to_utf32(support::utf16_to_utf8(*units)), is_private_use);
+  return units && std::ranges::any_of(support::to_utf32(support::utf16_to_utf8(*units)),
+                                      support::is_private_use);
 }
 
 }  // namespace pdf_compliance::check

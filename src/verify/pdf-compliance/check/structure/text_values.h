@@ -11,8 +11,6 @@ namespace pdf_compliance::check {
 // Its text, if it has one in UTF-8 or UTF-16 that is neither empty nor a tag as of RFC 3066.
 std::optional<std::string> invalid_language_tag(std::string_view bytes);
 
-constexpr bool is_private_use(char32_t c) { return (c >= 0xE000 && c <= 0xF8FF) || c >= 0xF0000; }
-
 // Only a string in UTF-16 is searched.
 bool has_private_use_character(std::string_view bytes);
 
