@@ -167,6 +167,31 @@ def test_each_form_keeps_its_values_to_itself(write, out):
     assert run("pdftotext", out, "-").strip().endswith("A")
 
 
+def test_fields_of_later_files_are_filled_if_no_other_has_their_name(write, out):
+    def form(*names):
+        pdf = Builder()
+        fields = [
+            pdf.add(f"<< /Subtype /Widget /F 4 /FT /Tx /T ({name}) /Rect [10 {y} 190 {y + 20}] >>")
+            for name, y in zip(names, (100, 50))
+        ]
+        pdf.add_page(entries=f"/Annots [{' '.join(fields)}]")
+        pdf.catalog = f"/AcroForm << /Fields [{' '.join(fields)}] >>"
+        return write(pdf.build())
+
+    tavorine.merge_pdfs([form("name"), form("name", "town"), form("street"), form("street")], out)
+    document = tavorine.Document(out)
+    assert [(field.name, field.page) for field in document.get_form_fields()] == [("name", 0), ("town", 1)]
+    assert document.set_form_field("name", "Ada") and document.set_form_field("town", "Oslo")
+    assert not document.set_form_field("street", "x")
+    document.save(out)
+    assert [run("pdftotext", "-f", page, "-l", page, out, "-").strip() for page in "1234"] == ["Ada", "Oslo", "", ""]
+    assert {field.name: field.value for field in tavorine.Document(out).get_form_fields()} == {"name": "Ada", "town": "Oslo"}
+
+    tavorine.merge_pdfs([write(with_text("cover")), form("name")], out)
+    document = tavorine.Document(out)
+    assert document.get_form_fields() == [] and not document.set_form_field("name", "x")
+
+
 def test_no_page_is_repeated_or_dropped_without_a_word(write, out):
     pdf = Builder()
     first = pdf.add("<< /Type /Page /Parent 2 0 R >>")

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/support/work.h"
+#include "edit/pdf-forms/encoding.h"
 #include "model/morsane/references.h"
 
 namespace tavorine_forms {
@@ -21,15 +22,11 @@ std::string join(std::string_view parent_name, std::string_view name) {
   return joined += name;
 }
 
-Result<> check_form(const Document& document) {
-  TRY_ASSIGN(const ObjectId id, acroform_id(document));
-  const Lookup acroform = document.lookup(id);
-  if (!is_dictionary(acroform)) {
-    return fail(WritebackError::malformed("/AcroForm is not a dictionary"));
-  }
-  const Lookup fields = acroform["Fields"];
-  if (fields && !fields.array()) return fail(WritebackError::malformed("/Fields is not an array"));
-  return {};
+// As parse_acroform reads it, so that every field can be filled by the name that it is listed with.
+std::string partial_name(const Lookup& field) {
+  const Lookup title = field["T"];
+  if (const auto name = title.name()) return decode_name(*name);
+  return decode_pdf_text_bytes(support::as_bytes(title.string().value_or("")));
 }
 
 }  // namespace
@@ -80,11 +77,22 @@ class FieldIndex::Walk {
 
   void visit_pages() {
     has_shown_widget_.clear();
-    for (const Lookup& annotation : annotations_) {
-      if (!is_dictionary(annotation) || annotation["Subtype"].name() != "Widget") continue;
-      const ObjectId id = *annotation.id();
-      if (!owners_.contains(id)) visit_unlisted(annotation);
-      if (!owners_[id] && annotation.inherited("FT")) strays_.push_back({{id}, {}, {id}});
+    std::erase_if(annotations_, [](const Lookup& annotation) {
+      return !is_dictionary(annotation) || annotation["Subtype"].name() != "Widget";
+    });
+    for (const Lookup& widget : annotations_) {
+      // The parent of a group can be on the page, too.
+      if (!owners_.contains(*widget.id()) && widget["Kids"].size() == 0) visit_unlisted(widget);
+    }
+    for (auto& [name, parts] : lost_) {
+      if (!holders_[name]) continue;
+      FieldParts& field = fields_[name];
+      if (!field.object_ids.empty()) parts.object_ids.clear();
+      add(std::move(parts), field);
+    }
+    for (const Lookup& widget : annotations_) {
+      const ObjectId id = *widget.id();
+      if (!owners_[id] && widget.inherited("FT")) strays_.push_back({{id}, {}, {id}});
     }
   }
 
@@ -98,7 +106,11 @@ class FieldIndex::Walk {
     if (depth >= kMaxFieldDepth || !kids.array() || (kids.id() && !enter(*kids.id()))) return;
     for (const Object& element : *kids.array()) {
       const Lookup node = document_.lookup(element);
-      if (!node.id() || !is_dictionary(node)) continue;
+      if (!node.id() || !is_dictionary(node)) {
+        // Such a field is listed, though nobody can fill it: some programs write them as streams.
+        holders_.try_emplace(join(parent_name, partial_name(node)));
+        continue;
+      }
       const Lookup title = node["T"];
       parent.has_named_kids |= bool(title);
       if (!enter(*node.id())) continue;
@@ -109,7 +121,8 @@ class FieldIndex::Walk {
         continue;
       }
       Branch field{.parts = {.object_ids = {*node.id()}}};
-      const std::string name = join(parent_name, title.text().value_or(""));
+      const std::string name = join(parent_name, partial_name(node));
+      holders_.try_emplace(name);
       visit_kids(node["Kids"], name, field, depth + 1);
       std::vector<ObjectId>& widgets = field.parts.widget_ids;
       if (widgets.empty() && node["Rect"]) widgets = field.parts.object_ids;
@@ -120,25 +133,36 @@ class FieldIndex::Walk {
 
   // A tool that copies pages may leave the form with the widgets of the old ones. The copies belong
   // to the field of their name. If a page shows what the form lists, though, they are of a file
-  // that was joined to this one, even if they hold the same.
+  // that was joined to this one, even if they hold the same. What has a name of its own is a field
+  // that the form has lost.
   void visit_unlisted(const Lookup& widget) {
     FieldParts parts{.widget_ids = {*widget.id()}};
-    Lookup field = widget;
-    for (int depth = 0; !field["T"]; field = field["Parent"]) {
-      if (!field.id() || ++depth > kMaxFieldDepth) return;
-      if (enter(*field.id())) parts.kid_ids.push_back(*field.id());
-    }
-    if (!field.id()) return;
-    if (FieldParts* const known = owners_[*field.id()]) return add(std::move(parts), *known);
-
+    Lookup field;
     std::string name;
-    Lookup node = field;
-    for (int depth = 0; node && depth < kMaxFieldDepth; node = node["Parent"], ++depth) {
-      name = join(node["T"].text().value_or(""), name);
+    int depth = 0;
+    for (Lookup node = widget; node.id(); node = node["Parent"]) {
+      if (!is_dictionary(node) || ++depth > kMaxFieldDepth) return;
+      const std::string title = partial_name(node);
+      name = join(title, name);
+      if (field) continue;
+      if (title.empty()) {
+        if (enter(*node.id())) parts.kid_ids.push_back(*node.id());
+        continue;
+      }
+      field = node;
+      if (const auto owner = owners_.find(*field.id()); owner != owners_.end()) {
+        if (owner->second) add(std::move(parts), *owner->second);
+        return;
+      }
     }
+    if (!field) return;
+
     parts.object_ids = {*field.id()};
     const auto namesake = fields_.find(name);
-    if (namesake == fields_.end()) return;
+    if (namesake == fields_.end()) {
+      if (field.inherited("FT")) add_lost(std::move(name), std::move(parts));
+      return;
+    }
     FieldParts& listed = namesake->second;
     if (!have_equal(listed, parts, "FT") || has_shown_widget(listed)) return;
     add(std::move(parts), listed);
@@ -146,6 +170,15 @@ class FieldIndex::Walk {
     if (copied_.insert(&listed).second) {
       std::swap(listed.object_ids.front(), listed.object_ids.back());
     }
+  }
+
+  // Of two fields with one name, nobody could say which is meant.
+  void add_lost(std::string name, FieldParts parts) {
+    support::spend_memory(2 * (sizeof(FieldParts) + name.size()));
+    const ObjectId id = parts.object_ids.front();
+    std::optional<ObjectId>& holder = holders_.try_emplace(name, id).first->second;
+    if (holder != id) holder.reset();
+    lost_.emplace_back(std::move(name), std::move(parts));
   }
 
   void add_listed(const std::string& name, FieldParts parts) {
@@ -193,6 +226,9 @@ class FieldIndex::Walk {
   std::unordered_set<ObjectId> shown_;  // the same
   std::unordered_map<const FieldParts*, bool> has_shown_widget_;
   std::unordered_set<const FieldParts*> copied_;
+  std::vector<std::pair<std::string, FieldParts>> lost_;  // one for each widget
+  // The one object that has a name, or nothing if the form lists the name or several have it.
+  std::unordered_map<std::string, std::optional<ObjectId>> holders_;
 };
 
 FieldIndex::FieldIndex(const Document& document) {
@@ -223,10 +259,15 @@ Located make_located(const Document& document, std::string_view name, const Fiel
 
 Result<Located> locate_field(const Document& document, std::string_view name,
                              const FieldIndex& index) {
-  TRY(check_form(document));
-  const FieldParts* const parts = index.find(name);
-  if (!parts) return fail(WritebackError::not_found(name));
-  return make_located(document, name, *parts);
+  TRY_ASSIGN(const ObjectId id, acroform_id(document));
+  const Lookup acroform = document.lookup(id);
+  if (!is_dictionary(acroform)) {
+    return fail(WritebackError::malformed("/AcroForm is not a dictionary"));
+  }
+  if (const FieldParts* parts = index.find(name)) return make_located(document, name, *parts);
+  const Lookup fields = acroform["Fields"];
+  if (fields && !fields.array()) return fail(WritebackError::malformed("/Fields is not an array"));
+  return fail(WritebackError::not_found(name));
 }
 
 Lookup widget_entry(const Document& document, const Located& field, ObjectId widget,

@@ -39,7 +39,7 @@ struct FieldParts {
   // its twins, and one field with it (ISO 32000-2, 12.7.4.2): what the form lists with the same
   // full name, type and value, and if no page shows any of that, also what pages show under the
   // name, which then comes first. Where files were joined, pages show the fields of others, which
-  // are none of these.
+  // are none of these. A field that the form does not list is the one object with its name.
   std::vector<ObjectId> object_ids;
   // What hangs below these without a name of its own.
   std::vector<ObjectId> kid_ids;
@@ -61,8 +61,8 @@ struct Located : FieldParts {
 void ensure_indirect_acroform(Document& document);
 Result<ObjectId> acroform_id(const Document& document);
 
-// The fields of a form, and the widgets that show them. It stays true until a field is added,
-// removed, moved or renamed, whatever else is changed.
+// The fields of a form, and the widgets that show them: those that parse_acroform reads. It stays
+// true until a field is added, removed, moved or renamed, whatever else is changed.
 class FieldIndex {
  public:
   explicit FieldIndex(const Document& document);

@@ -60,8 +60,9 @@ TEST(FieldIndex, KnowsTheFieldOfWhateverAPageShows) {
   EXPECT_EQ(c.object_ids.front(), ObjectId{10}) << "the first that a page shows";
   for (const ObjectId id : {ObjectId{4}, {7}}) EXPECT_EQ(index.find(id), &a);
   for (const ObjectId id : {ObjectId{6}, {10}, {15}}) EXPECT_EQ(index.find(id), &c);
-  for (const ObjectId id : {ObjectId{5}, {8}, {9}, {12}, {13}, {14}}) EXPECT_FALSE(index.find(id));
-  EXPECT_FALSE(index.find("d"));
+  for (const ObjectId id : {ObjectId{5}, {8}, {9}, {12}, {14}}) EXPECT_FALSE(index.find(id));
+  EXPECT_THAT(index.find("d")->widget_ids, ids({13}));
+  EXPECT_EQ(index.find("d"), index.find(ObjectId{13}));
 }
 
 TEST(FieldIndex, TakesEqualValuesForOneHoweverTheyAreWritten) {

@@ -146,33 +146,56 @@ std::vector<size_t> listed_nodes(const Dict& dict, std::string_view key, const N
   return nodes;
 }
 
-// A widget below all that it is a part of, with their names, types and values only.
-FieldTree branch_of(const Dict& widget) {
-  std::vector<Dict> path = {widget};
-  while (path.size() < kMaxFieldDepth) {
-    auto parent = path.back().get<Dict>("Parent");
-    if (!parent) break;
-    path.push_back(*std::move(parent));
+// A widget on a page, with what it inherits.
+struct ShownWidget {
+  ObjectIdentifier id;
+  size_t page;
+  Dict dict;
+  std::string name;  // the full one
+  std::optional<FieldType> type;
+  std::optional<FieldValue> value;
+  // The nearest object with a name, and whether that has or inherits a type, be it an unknown one.
+  std::optional<ObjectIdentifier> holder;
+  bool is_typed = false;
+};
+
+// Nothing if it is no widget or has kids, or if what it is a part of holds streams or goes round in
+// a circle.
+std::optional<ShownWidget> read_widget(const XRef& xref, ObjectIdentifier id, size_t page) {
+  ShownWidget widget{.id = id, .page = page};
+  int depth = 0;
+  for (std::optional<ObjectIdentifier> next = id; next; ++depth) {
+    const Object object = xref.get(*next).value_or(Object());
+    if (depth > 0 && object.is_null()) break;
+    const auto* dict = object.get_if<Dict>();
+    if (!dict || depth == kMaxFieldDepth) return std::nullopt;
+    if (depth == 0) {
+      const bool is_leaf = dict->get<Array>("Kids").value_or(Array()).empty();
+      if (!is_leaf || dict->get<Name>("Subtype") != "Widget") return std::nullopt;
+      widget.dict = *dict;
+    }
+    if (auto name = get_string_value(*dict, "T").value_or(""); !name.empty()) {
+      if (widget.holder) name += '.' + widget.name;
+      widget.name = std::move(name);
+      if (!widget.holder) widget.holder = next;
+    }
+    if (!widget.type) widget.type = parse_field_type(*dict);
+    if (!widget.value) widget.value = parse_field_value(*dict, "V");
+    widget.is_typed |= widget.holder && !dict->get("FT").value_or(Object()).is_null();
+    next = dict->get_ref("Parent");
   }
-  FieldTree branch;
-  for (const Dict& dict : path | std::views::reverse) {
-    const size_t depth = branch.fields.size();
-    branch.fields.push_back({.parent = depth ? std::optional(depth - 1) : std::nullopt,
-                             .partial_name = get_string_value(dict, "T").value_or(""),
-                             .field_type = parse_field_type(dict),
-                             .value = parse_field_value(dict, "V")});
-  }
-  return branch;
+  return widget;
 }
 
-// A tool that copies pages may leave the form with the widgets of the old ones. People see and fill
-// in the copies, so these have the values: each that of the next field with its name.
-void read_copies(const Pdf& pdf, const NodeIndex& index, FieldTree& tree) {
+using FieldsByName =
+    std::map<std::pair<std::optional<FieldType>, std::string>, std::vector<size_t>>;
+
+// The fields that no page shows, each with its widgets from the last to the first.
+FieldsByName unshown_fields(const FieldTree& tree) {
   const auto is_shown = [&](size_t node) { return tree.fields[node].page.has_value(); };
   const std::vector<size_t> widgets = tree.terminal_fields();
-  if (std::ranges::all_of(widgets, is_shown)) return;
-  // By type and name, with the next one to be answered last.
-  std::map<std::pair<std::optional<FieldType>, std::string>, std::vector<size_t>> fields;
+  FieldsByName fields;
+  if (std::ranges::all_of(widgets, is_shown)) return fields;
   for (const size_t widget : widgets | std::views::reverse) {
     std::string name = tree.fully_qualified_name(widget);
     support::spend_memory(name.size());
@@ -180,9 +203,40 @@ void read_copies(const Pdf& pdf, const NodeIndex& index, FieldTree& tree) {
   }
   std::erase_if(fields,
                 [&](const auto& field) { return std::ranges::any_of(field.second, is_shown); });
+  return fields;
+}
 
+// Adds the fields that only pages show. Nobody could say which of several is meant by one name.
+void add_lost(std::vector<ShownWidget> widgets, FieldTree& tree) {
+  if (widgets.empty()) return;
+  std::unordered_map<std::string, std::optional<ObjectIdentifier>> holders;
+  for (size_t node = 0; node < tree.fields.size(); ++node) {
+    std::string name = tree.fully_qualified_name(node);
+    support::spend_memory(name.size());
+    holders.try_emplace(std::move(name));
+  }
+  for (const ShownWidget& widget : widgets) {
+    auto& holder = holders.try_emplace(widget.name, widget.holder).first->second;
+    if (holder != widget.holder) holder.reset();
+  }
+  for (ShownWidget& widget : widgets) {
+    if (!holders[widget.name]) continue;
+    FieldNode& node = tree.fields.emplace_back(parse_node({widget.dict, widget.id, std::nullopt}));
+    node.page = widget.page;
+    node.partial_name = std::move(widget.name);
+    node.field_type = widget.type;
+    node.value = std::move(widget.value);
+  }
+}
+
+// A tool that copies pages may leave the form with the widgets of the old ones. People see and fill
+// in the copies, so these have the values: each that of the next field with its name. What has a
+// name of its own is a field that the form has lost.
+void read_unlisted(const Pdf& pdf, const NodeIndex& index, FieldTree& tree) {
+  FieldsByName copied = unshown_fields(tree);
+  std::vector<ShownWidget> lost;
   std::unordered_set<ObjectIdentifier> visited;
-  for (size_t page = 0; page < pdf.pages().size() && !fields.empty(); ++page) {
+  for (size_t page = 0; page < pdf.pages().size(); ++page) {
     const Dict& dict = pdf.pages()[page].dict();
     // Thousands of pages can share an array.
     const auto list = dict.get_ref("Annots");
@@ -190,24 +244,30 @@ void read_copies(const Pdf& pdf, const NodeIndex& index, FieldTree& tree) {
     for (const auto& element : dict.get<Array>("Annots").value_or(Array()).raw_iter()) {
       const auto id = element.ref();
       if (!id || index.contains(*id) || !visited.insert(*id).second) continue;
-      const auto widget = pdf.xref().get<Dict>(*id);
-      if (!widget || widget->get<Name>("Subtype") != "Widget") continue;
-      const FieldTree copy = branch_of(*widget);
-      const size_t last = copy.fields.size() - 1;
-      const auto field = fields.find(
-          {copy.inherited(last, &FieldNode::field_type), copy.fully_qualified_name(last)});
-      if (field == fields.end()) continue;
+      auto widget = read_widget(pdf.xref(), *id, page);
+      if (!widget) continue;
+      const auto field = copied.find({widget->type, widget->name});
+      if (field == copied.end()) {
+        if (!widget->is_typed || index.contains(*widget->holder)) continue;
+        support::spend_memory(2 * (sizeof(FieldNode) + widget->name.size()));
+        lost.push_back(*std::move(widget));
+        continue;
+      }
       // The first also answers those that are left without one.
       std::vector<size_t>& left = field->second;
-      for (const size_t node : std::span(left).last(is_shown(left.back()) ? 1 : left.size())) {
+      const bool is_first = !tree.fields[left.back()].page;
+      for (const size_t node : std::span(left).last(is_first ? left.size() : 1)) {
         tree.fields[node].page = page;
         // Read anew for each, so that the limit of work counts every copy of a long one.
-        tree.fields[node].value = branch_of(*widget).inherited(last, &FieldNode::value);
+        tree.fields[node].value = read_widget(pdf.xref(), *id, page)->value;
       }
       left.pop_back();
-      if (left.empty()) fields.erase(field);
+      if (left.empty()) copied.erase(field);
     }
   }
+  // No field can be filled if the form is a stream.
+  const auto form = pdf.xref().catalog().get("AcroForm");
+  if (form && form->is<Dict>()) add_lost(std::move(lost), tree);
 }
 
 }  // namespace
@@ -226,7 +286,6 @@ std::optional<FieldTree> parse_acroform(const Pdf& pdf) {
     if (field.parent) tree.fields[*field.parent].kids.push_back(tree.fields.size());
     tree.fields.push_back(parse_node(field));
   });
-  if (index.empty()) return tree;
 
   tree.calculation_order = listed_nodes(*acroform, "CO", index);
   for (size_t page = 0; page < pdf.pages().size(); ++page) {
@@ -234,7 +293,7 @@ std::optional<FieldTree> parse_acroform(const Pdf& pdf) {
       tree.fields[node].page = page;
     }
   }
-  read_copies(pdf, index, tree);
+  read_unlisted(pdf, index, tree);
   return tree;
 }
 

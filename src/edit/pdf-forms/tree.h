@@ -90,7 +90,8 @@ struct FieldTree {
     return fields[index].*member;
   }
 
-  // Depth first, each node before its kids.
+  // Depth first, each node before its kids. Then the widgets of fields that only pages show, each
+  // with the full name, the type and the value that it inherits, as they have no parents here.
   std::vector<FieldNode> fields;
   std::vector<size_t> calculation_order;
   std::optional<std::string> default_appearance;

@@ -34,7 +34,8 @@ void add_merge_pdfs(const py::Object& module) {
 Pages keep their annotations, links, layers and labels, and attached files stay
 attached: a second ``data.xml`` is named ``data (2).xml``. Bookmarks, the form,
 the structure tree and the metadata are those of the first file. The fields of
-later files show their values, but can no longer be filled.
+later files show their values, and can be filled if the first file has a form and
+no other field has their name.
 
 Parameters
 ----------
