@@ -86,6 +86,29 @@ bool follows_narrow_blank(const View& view, size_t i) {
   return narrower > 0 && narrower >= others;
 }
 
+// Many programs draw a line from the right, in parts that can start within a word. Each starts with
+// a blank that its first letter covers.
+void drop_covered_blanks(View& lines) {
+  constexpr double kWidestGap = 0.04;
+  auto& elements = lines.elements;
+  size_t kept = 0;
+  size_t after_letter = 0;  // the last one of the line, or 0 if there is none yet
+  for (size_t i = 0; i < elements.size(); ++i) {
+    View::Element element = elements[i];
+    if (element.separation == Separation::NewLine) after_letter = 0;
+    if (!support::is_whitespace(element.ch)) {
+      const bool follows_blank = after_letter > 0 && after_letter < kept;
+      if (follows_blank && gap_in_em(lines[after_letter - 1], lines[i]) < kWidestGap) {
+        element.separation = Separation::Seam;
+        kept = after_letter;
+      }
+      after_letter = kept + 1;
+    }
+    elements[kept++] = element;
+  }
+  elements.resize(kept);
+}
+
 }  // namespace
 
 bool share_a_line(const Rect& a, const Rect& b) {
@@ -169,6 +192,7 @@ View with_last_line_first(const View& view, LineOrder order) {
       i->separation = is_apart(at(i - 1), at(i)) ? Separation::Gap : Separation::None;
     }
   }
+  drop_covered_blanks(lines);
   return lines;
 }
 

@@ -279,6 +279,23 @@ TEST(TextMatcher, FollowsTextFromTheRightOverALineEnd) {
   }
 }
 
+TEST(TextMatcher, FollowsTextFromTheRightPastCoveredBlanks) {
+  // The second part, which goes on to the left of the first, ends at x = 12.
+  const std::tuple<double, std::string_view, size_t> cases[] = {
+      {12, "לוי", 1}, {12.3, "לוי", 1}, {14, "לוי", 0}, {14, "ל וי", 1}};
+  for (const auto& [x, name, matches] : cases) {
+    const PositionedChar characters[] = {
+        {.box = {x, 0, x + 3, 10}, .ch = ' ', .glyph = 0, .separation = Separation::NewLine},
+        {.box = {x, 0, x + 6, 10}, .ch = U'ל', .glyph = 1},
+        {.box = {0, 0, 3, 10}, .ch = ' ', .glyph = 2, .separation = Separation::Gap},
+        {.box = {0, 0, 6, 10}, .ch = U'י', .glyph = 3},
+        {.box = {6, 0, 12, 10}, .ch = U'ו', .glyph = 4}};
+    const auto matcher = search_redact::build_matcher(name, true, false).value();
+    const auto found = matcher.find_among(characters);
+    EXPECT_EQ(std::ranges::count(found, false, &Match::is_further_part), matches) << x << name;
+  }
+}
+
 TEST(TextMatcher, FollowsAJapaneseNameOverALineEnd) {
   const PositionedChar characters[] = {
       {.box = {90, 90, 100, 100}, .ch = U'東', .glyph = 0, .separation = Separation::NewLine},
