@@ -995,6 +995,15 @@ def test_great_heights_of_a_font_hide_no_other_line(turn, write, out):
     assert [y for y in range(200) if across[y] == 0] == list(range(96, 111))
 
 
+def test_a_word_goes_with_the_shadows_of_its_parts(write, out):
+    # "Anne" is 28 wide, and "-" 4.
+    parts = [("Anne", 20), ("-", 48), ("Marie", 52)]
+    pdf = Builder()
+    pdf.add_page("".join(show(part, x + 1, 99) + show(part, x) for part, x in parts))
+    assert redact(write(pdf.build()), out, "ne-Ma").matches_found == 1
+    assert "".join(c for c, _, _ in glyphs(out)) == "AnAnrierie"
+
+
 def test_a_shadow_goes_with_its_word_where_a_font_declares_great_heights(write, out):
     pdf = Builder()
     descriptor = "<< /Type /FontDescriptor /FontName /Helvetica /Flags 33 /Ascent 1500 /Descent -50 >>"

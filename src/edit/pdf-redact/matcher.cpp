@@ -192,11 +192,16 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
     search(*seen);
     search_if_any(without_doubles(*seen));
   }
+  const std::optional<View> single = without_shadows(seen ? *seen : plain);
+  search_if_any(single);
   const bool may_stand_otherwise =
       among_right_to_left_ &&
       std::ranges::any_of(characters, support::is_right_to_left, &PositionedChar::ch);
   for (const LineOrder order : {LineOrder::OfPlaces, LineOrder::OfColumns}) {
-    if (is_seen_from_right_) search(with_last_line_first(seen ? *seen : plain, order));
+    if (is_seen_from_right_) {
+      search(with_last_line_first(seen ? *seen : plain, order));
+      if (single) search(with_last_line_first(*single, order));
+    }
     if (may_stand_otherwise) {
       search_for(*among_right_to_left_, nullptr,
                  with_lines_from_right_alone(with_last_line_first(plain, order)));

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <limits>
+#include <utility>
 
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
@@ -86,6 +87,18 @@ bool follows_narrow_blank(const View& view, size_t i) {
   return narrower > 0 && narrower >= others;
 }
 
+// Whether the character follows the two before it in their line, as most do. Whoever draws a shadow
+// goes back for it.
+bool goes_on_in_line(const View& view, size_t i) {
+  constexpr double kMaxOverlap = 0.05;
+  constexpr double kMaxGap = 0.5;
+  if (i < 2) return false;
+  const auto place = [&](size_t k) { return view[k].box.center(); };
+  const double gap = gap_in_em(view[i - 1], view[i]);
+  return gap > -kMaxOverlap && gap < kMaxGap &&
+         dot(place(i - 1) - place(i - 2), place(i) - place(i - 1)) > 0;
+}
+
 // Many programs draw a line from the right, in parts that can start within a word. Each starts with
 // a blank that its first letter covers.
 void drop_covered_blanks(View& lines) {
@@ -127,7 +140,7 @@ void View::add_origin(ElementRange range, std::vector<Match>& found) const {
     found.push_back({place, place});
     return;
   }
-  if (is_in_order) {
+  if (is_whole) {
     found.push_back({elements[range.start].first, elements[range.end - 1].last + size_t{1}});
     return;
   }
@@ -150,7 +163,7 @@ View in_content_order(std::span<const PositionedChar> page) {
 }
 
 View with_last_line_first(const View& view, LineOrder order) {
-  View lines{.page = view.page, .is_in_order = false};
+  View lines{.page = view.page, .is_in_order = false, .is_whole = false};
   auto& elements = lines.elements;
   const auto box_of = [&](const View::Element& element) { return view.page[element.last].box; };
   // The letters of one /ActualText share a place, and keep their order there.
@@ -251,6 +264,48 @@ std::optional<View> without_doubles(const View& view) {
     }
   }
   return single;
+}
+
+std::optional<View> without_shadows(const View& view) {
+  constexpr size_t kLongestPart = 64;
+  constexpr uint64_t kWorkPerPair = 5;
+  uint64_t pairs = 0;
+  const auto is_shadow = [&](const View::Element& letter, const View::Element& shadow) {
+    ++pairs;
+    if (letter.ch != shadow.ch) return false;
+    const PositionedChar& from = view.page[letter.last];
+    const PositionedChar& to = view.page[shadow.last];
+    const auto [short_side, long_side] = std::minmax({from.box.width(), from.box.height()});
+    const double reach = std::min(short_side / 2, long_side / 8);
+    // The letters of one /ActualText share a place.
+    return from.glyph != to.glyph && std::abs(to.box.x0 - from.box.x0) < reach &&
+           std::abs(to.box.y0 - from.box.y0) < reach;
+  };
+  View single = view;
+  single.is_whole = false;
+  auto& elements = single.elements;
+  size_t kept = 0;
+  for (size_t i = 0; i < view.size();) {
+    const auto end = elements.begin() + kept;
+    const auto rest = elements.begin() + i;
+    const size_t longest =
+        goes_on_in_line(view, i) ? 0 : std::min({kLongestPart, kept, view.size() - i});
+    // A blank alone has no shadow.
+    size_t length = support::is_whitespace(rest->ch) ? 2 : 1;
+    while (length <= longest && !std::equal(end - length, end, rest, is_shadow)) ++length;
+    support::spend_work(kWorkPerPair * std::exchange(pairs, 0));
+    if (length > longest) {
+      elements[kept++] = elements[i++];
+      continue;
+    }
+    // The last copy stays, as the page goes on from there. The others lie under its box.
+    const Separation separation = (end - length)->separation;
+    std::copy_n(rest, length, end - length);
+    (end - length)->separation = separation;
+    i += length;
+  }
+  elements.resize(kept);
+  return kept < view.size() ? std::optional(std::move(single)) : std::nullopt;
 }
 
 std::optional<View> without_ruby(const View& view) {

@@ -39,8 +39,10 @@ struct View {
 
   std::span<const PositionedChar> page;
   std::vector<Element> elements;
-  // If not, a match has several parts on the page, and what lies between is none.
+  // If not, each line is followed by the one above.
   bool is_in_order = true;
+  // If not, a match has several parts on the page, and what lies between is none.
+  bool is_whole = true;
 };
 
 View in_content_order(std::span<const PositionedChar> page);
@@ -60,6 +62,9 @@ View with_lines_from_right_alone(View lines);
 std::optional<View> with_letters_as_seen(const View& view);
 // One letter for those that are struck over each other to make them look bold.
 std::optional<View> without_doubles(const View& view);
+// A part of the text once if its letters are repeated right after it, in nearly the same place: so
+// slides draw shadows, and the next part of a word comes only after that.
+std::optional<View> without_shadows(const View& view);
 // Without the small kana between the characters that tell how they are read.
 std::optional<View> without_ruby(const View& view);
 

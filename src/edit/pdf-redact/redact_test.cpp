@@ -296,6 +296,44 @@ TEST(TextMatcher, FollowsTextFromTheRightPastCoveredBlanks) {
   }
 }
 
+TEST(TextMatcher, FollowsAWordPastTheShadowsOfItsParts) {
+  using Parts = std::vector<std::pair<std::u32string_view, double>>;  // with their starts
+  const Parts latin = {{U"Anne", 0}, {U"-", 24}, {U"Marie", 30}};
+  const Parts hebrew = {{U"השמ", 24}, {U"-", 18}, {U"ןהכ", 0}};
+  const struct {
+    std::string_view text;
+    const Parts& parts;
+    double offset;
+    std::vector<Match> matches;
+  } cases[] = {{"Anne-Marie", latin, 1, {{4, 8}, {9, 10, true}, {15, 20, true}}},
+               {"ne-Ma", latin, 1, {{6, 8}, {9, 10, true}, {15, 17, true}}},
+               {"Anne", latin, 1, {{0, 4}, {4, 8}}},
+               {"Anne-Marie", latin, 2, {}},
+               {"משה-כהן", hebrew, 1, {{3, 6}, {7, 8, true}, {11, 14, true}}}};
+  for (const auto& c : cases) {
+    std::vector<PositionedChar> characters;
+    for (const auto& [part, start] : c.parts) {
+      for (const double offset : {0.0, c.offset}) {
+        double x = start + offset;
+        for (const char32_t letter : part) {
+          characters.push_back({.box = {x, -offset, x + 6, 10 - offset},
+                                .ch = letter,
+                                .glyph = static_cast<uint32_t>(characters.size())});
+          x += 6;
+        }
+      }
+    }
+    const auto matcher = search_redact::build_matcher(c.text, true, false).value();
+    EXPECT_EQ(matcher.find_among(characters), c.matches) << c.text << " " << c.offset;
+  }
+  // The letters of one glyph share a place.
+  std::vector<PositionedChar> name;
+  for (const char32_t letter : std::u32string_view(U"Anna"))
+    name.push_back({.box = {0, 0, 24, 10}, .ch = letter});
+  const auto matcher = search_redact::build_matcher("Ana", true, false).value();
+  EXPECT_TRUE(matcher.find_among(name).empty());
+}
+
 TEST(TextMatcher, FollowsAJapaneseNameOverALineEnd) {
   const PositionedChar characters[] = {
       {.box = {90, 90, 100, 100}, .ch = U'東', .glyph = 0, .separation = Separation::NewLine},
