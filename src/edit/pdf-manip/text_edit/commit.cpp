@@ -44,6 +44,8 @@ double visible_end_of(const Scan& scan, GlyphRange glyphs) {
   double end = 0;
   for (uint32_t i = glyphs.first; i <= glyphs.last; ++i) {
     const Glyph& glyph = scan.glyphs[i];
+    // A blank between the letters can be drawn anywhere.
+    if (glyph.code->is_blank && i != glyphs.first && i != glyphs.last) continue;
     const geometry::Point own_end{scan.show_of(glyph).state.width(*glyph.code), 0};
     const double x = (*to_text * scan.matrix_at(glyph) * own_end).x;
     if ((x - end) * ahead > 0) end = x;

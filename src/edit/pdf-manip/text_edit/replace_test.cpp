@@ -277,6 +277,8 @@ TEST(ReplaceText, KeepsTheRightEndOfRightToLeftText) {
     double start, end;
   } cases[] = {{"<05DF05D3003A05DD05E9> Tj", -10, 20},
                {"2 Tc <05DF05D3003A05DD05E9> Tj", -12, 22},
+               // A blank within the word is drawn elsewhere.
+               {"[<05DF> -9000 <0020> 10000 <05D3003A05DD05E9>] TJ", -10, 20},
                {"40 0 Td <05E9> Tj -10 0 Td <05DD> Tj -10 0 Td <003A> Tj -10 0 Td <05D3> Tj"
                 " -10 0 Td <05DF> Tj",
                 -10, 20},
