@@ -261,6 +261,24 @@ def test_a_form_is_drawn_or_raises_when_memory_runs_out(megabytes):
     in_child(limited)
 
 
+@pytest.mark.skipif("libasan" in os.environ.get("LD_PRELOAD", ""), reason="ASan keeps freed memory")
+def test_long_names_of_fields_are_held_once():
+    """Hundreds of fields can have a long name in common, of which each holds a copy."""
+    pdf = Builder()
+    kids = " ".join(pdf.add(f"<< /T ({i}) /FT /Tx /Rect [0 0 9 9] >>") for i in range(200))
+    parent = pdf.add(f"<< /T ({'x' * 1_000_000}) /Kids [{kids}] >>")
+    pdf.catalog = f"/AcroForm << /Fields [{parent}] >>"
+    pdf.add_page()
+    document = Document(pdf.build())
+
+    def limited():
+        used = int(Path("/proc/self/statm").read_text().split()[0]) * resource.getpagesize()
+        resource.setrlimit(resource.RLIMIT_AS, (used + (300 << 20),) * 2)
+        assert not document.set_form_field("none", "x")
+
+    in_child(limited)
+
+
 SAVES = {
     "unchanged": lambda path, target: Document(path).save(target),
     "changed": lambda path, target: changed(path).save(target),

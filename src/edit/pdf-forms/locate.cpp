@@ -121,13 +121,16 @@ class FieldIndex::Walk {
         continue;
       }
       Branch field{.parts = {.object_ids = {*node.id()}}};
-      const std::string name = join(parent_name, partial_name(node));
-      holders_.try_emplace(name);
+      std::string name = join(parent_name, partial_name(node));
       visit_kids(node["Kids"], name, field, depth + 1);
       std::vector<ObjectId>& widgets = field.parts.widget_ids;
       if (widgets.empty() && node["Rect"]) widgets = field.parts.object_ids;
       const bool only_groups = widgets.empty() && field.has_named_kids;
-      if (!only_groups) add_listed(name, std::move(field.parts));
+      if (only_groups) {
+        holders_.try_emplace(std::move(name));
+      } else {
+        add_listed(name, std::move(field.parts));
+      }
     }
   }
 
@@ -227,7 +230,8 @@ class FieldIndex::Walk {
   std::unordered_map<const FieldParts*, bool> has_shown_widget_;
   std::unordered_set<const FieldParts*> copied_;
   std::vector<std::pair<std::string, FieldParts>> lost_;  // one for each widget
-  // The one object that has a name, or nothing if the form lists the name or several have it.
+  // The one object that has a name which is none of `fields_`, or nothing if the form lists the
+  // name or several have it.
   std::unordered_map<std::string, std::optional<ObjectId>> holders_;
 };
 
