@@ -175,6 +175,7 @@ std::optional<ShownWidget> read_widget(const XRef& xref, ObjectIdentifier id, si
       widget.dict = *dict;
     }
     if (auto name = get_string_value(*dict, "T").value_or(""); !name.empty()) {
+      support::spend_memory(name.size() + widget.name.size());
       if (widget.holder) name += '.' + widget.name;
       widget.name = std::move(name);
       if (!widget.holder) widget.holder = next;

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "base/fixtures/pdf_builder.h"
+#include "base/support/work.h"
 #include "edit/pdf-forms/locate.h"
 #include "model/morsane/testing/values.h"
 #include "model/pdf-syntax/testing/open.h"
@@ -122,6 +123,17 @@ TEST(ParseAcroform, ReadsTheFieldsThatOnlyPagesShowAsTheyAreFilled) {
               std::vector<ObjectId>(c.widgets.begin(), c.widgets.end()))
         << c.objects[0];
   }
+}
+
+TEST(ParseAcroform, CountsTheLongNamesThatItJoins) {
+  fixtures::PdfBuilder pdf;
+  pdf.add("(" + std::string(10'000, 'a') + ")");
+  for (int i = 4; i < 90; ++i) pdf.add("<< /T 3 0 R /Parent " + ref(i + 1) + " >>");
+  pdf.add("<< /FT /Tx >>");
+  const int widget = pdf.add("<< /Subtype /Widget /T (b) /Parent 4 0 R >>");
+  pdf.add_page("", "", "/Annots [" + ref(widget) + "]");
+  const support::WorkLimit limit(200'000'000);
+  EXPECT_THROW(parse(pdf, ""), support::WorkLimitExceeded);
 }
 
 }  // namespace
