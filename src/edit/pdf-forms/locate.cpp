@@ -148,15 +148,14 @@ class FieldIndex::Walk {
       const std::string title = partial_name(node);
       name = join(title, name);
       if (field) continue;
+      const auto owner = owners_.find(*node.id());
+      if (owner != owners_.end() && owner->second) return add(std::move(parts), *owner->second);
       if (title.empty()) {
         if (enter(*node.id())) parts.kid_ids.push_back(*node.id());
         continue;
       }
+      if (owner != owners_.end()) return;
       field = node;
-      if (const auto owner = owners_.find(*field.id()); owner != owners_.end()) {
-        if (owner->second) add(std::move(parts), *owner->second);
-        return;
-      }
     }
     if (!field) return;
 

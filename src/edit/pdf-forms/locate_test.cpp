@@ -30,7 +30,7 @@ TEST(FieldIndex, FindsFieldsByTheirFullNames) {
 
 TEST(FieldIndex, KnowsTheFieldOfWhateverAPageShows) {
   fixtures::PdfBuilder pdf;
-  pdf.catalog_entries = "/AcroForm << /Fields [3 0 R 5 0 R] >>";
+  pdf.catalog_entries = "/AcroForm << /Fields [3 0 R 5 0 R 17 0 R] >>";
   pdf.add("<< /T (a) /FT /Tx /V (1) /Kids [4 0 R] >>");
   pdf.add("<< /Subtype /Widget >>");
   pdf.add("<< /T (b) /Kids [6 0 R] >>");
@@ -45,7 +45,9 @@ TEST(FieldIndex, KnowsTheFieldOfWhateverAPageShows) {
   pdf.add("<< /T (d) /FT /Tx /Subtype /Widget >>");
   pdf.add("<< /Subtype /Widget >>");
   pdf.add("<< /T (c) /FT /Tx /Parent 11 0 R /Subtype /Widget >>");
-  pdf.add_page("", "", "/Annots [4 0 R 7 0 R 8 0 R 10 0 R 12 0 R 13 0 R 14 0 R 15 0 R]");
+  pdf.add("<< /Parent 17 0 R /Subtype /Widget >>");
+  pdf.add("<< /T () /FT /Tx >>");
+  pdf.add_page("", "", "/Annots [4 0 R 7 0 R 8 0 R 10 0 R 12 0 R 13 0 R 14 0 R 15 0 R 16 0 R]");
   const FieldIndex index(tavorine_morsane::load(pdf.build()));
 
   const auto ids = [](std::initializer_list<uint32_t> numbers) {
@@ -63,6 +65,7 @@ TEST(FieldIndex, KnowsTheFieldOfWhateverAPageShows) {
   for (const ObjectId id : {ObjectId{5}, {8}, {9}, {12}, {14}}) EXPECT_FALSE(index.find(id));
   EXPECT_THAT(index.find("d")->widget_ids, ids({13}));
   EXPECT_EQ(index.find("d"), index.find(ObjectId{13}));
+  EXPECT_THAT(index.find("")->widget_ids, ids({16}));
 }
 
 TEST(FieldIndex, TakesEqualValuesForOneHoweverTheyAreWritten) {
