@@ -30,8 +30,8 @@ std::u32string look_alikes(char32_t c) {
   const auto add = [&](char32_t other) {
     if (other != c) all += other;
   };
-  if (const auto value = digit_value(c)) {
-    for (const char32_t zero : kZeros) add(zero + *value);
+  if (c >= U'0' && c <= U'9') {
+    for (const char32_t zero : kZeros) add(zero + (c - U'0'));
   }
   for (const std::u32string_view pair : kPairs) {
     if (pair.find(c) != pair.npos) std::ranges::for_each(pair, add);
@@ -45,10 +45,10 @@ bool look_alike(std::u32string_view a, std::u32string_view b) {
   });
 }
 
-std::string with_ascii_digits(std::string_view text) {
+std::string with_digits(std::string_view text, char32_t zero) {
   std::u32string characters = support::to_utf32(text);
   for (char32_t& c : characters) {
-    if (const auto value = digit_value(c)) c = U'0' + *value;
+    if (const auto value = digit_value(c)) c = zero + *value;
   }
   return support::to_utf8(characters);
 }

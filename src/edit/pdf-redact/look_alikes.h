@@ -6,11 +6,12 @@
 
 namespace pdf_redact::search_redact {
 
-// Those that a search for the character finds, itself first.
+// Those that a search for the character finds, itself first. An ASCII digit finds all kinds, and
+// any other just itself.
 std::u32string look_alikes(char32_t c);
 bool look_alike(std::u32string_view a, std::u32string_view b);
 
-// Its digits can stand in another order among right-to-left letters if they are Arabic ones.
-std::string with_ascii_digits(std::string_view text);
+// The text with its digits as those from this zero on.
+std::string with_digits(std::string_view text, char32_t zero);
 
 }  // namespace pdf_redact::search_redact

@@ -57,6 +57,20 @@ std::string literal_pattern(std::string_view text, std::string_view within_words
   return pattern;
 }
 
+// Whichever digits the page has. Arabic ones change places where the others keep theirs, so only
+// the orders that they alone can have are written with them.
+std::vector<std::string> orders_of_any_digits(
+    std::string_view text, const std::function<std::vector<std::string>(std::string_view)>& find) {
+  constexpr char32_t kArabicZero = 0x660;
+  std::vector<std::string> orders = find(with_digits(text, U'0'));
+  for (std::string& order : find(with_digits(text, kArabicZero))) {
+    if (std::ranges::find(orders, with_digits(order, U'0')) == orders.end()) {
+      orders.push_back(std::move(order));
+    }
+  }
+  return orders;
+}
+
 // The first order is that in which the text is read. It does not go on in the line above.
 std::string pattern_in_any_order(std::span<const std::string> orders,
                                  std::string_view within_words) {
@@ -240,15 +254,17 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;
   constexpr std::string_view kWithinWords = R"(\x1E)";
-  const std::string sought = with_ascii_digits(support::to_letters_and_soft_hyphens(search_text));
-  const auto orders = support::possible_orders(sought);
+  const std::string sought = support::to_letters_and_soft_hyphens(search_text);
+  const auto orders = orders_of_any_digits(sought, support::possible_orders);
   TRY_ASSIGN(matcher.expression_, compile(pattern_in_any_order(orders, kWithinWords)));
   TRY_ASSIGN(matcher.spaced_out_, compile(pattern_in_any_order(orders, R"(\x1E\x1F)")));
   if (!matcher.is_seen_from_right_) {
     // Even what stands there in the same order, such as a date with slashes, may be drawn part by
     // part from the right.
     matcher.among_right_to_left_ = matcher.expression_;
-    const auto from_right = support::possible_orders_from_right(sought);
+    const auto from_right = orders_of_any_digits(sought, [](std::string_view ordered) {
+      return support::possible_orders_from_right(ordered);
+    });
     if (from_right.size() > orders.size()) {
       TRY_ASSIGN(matcher.among_right_to_left_,
                  compile(pattern_in_any_order(from_right, kWithinWords)));

@@ -208,7 +208,11 @@ TEST(TextMatcher, FindsCharactersThatLookAlike) {
                {"علي", "على", false},
                {"على", "علي", false},
                // Only ASCII digits keep their order after Hebrew or Arabic text.
-               {"١٢-٣٤ محمد", "دمحم 12-34", true}};
+               {"١٢-٣٤ محمد", "دمحم 12-34", true},
+               // Arabic ones do not even after other letters.
+               {"משה ١٢-٣٤", "٣٤-١٢ השמ", true},
+               {"משה 12-34", "٣٤-١٢ השמ", true},
+               {"משה ١٢-٣٤", "34-12 השמ", false}};
   for (const auto& c : cases) {
     for (const bool case_sensitive : {true, false}) {
       const auto matcher = search_redact::build_matcher(c.sought, case_sensitive, false).value();
@@ -216,6 +220,19 @@ TEST(TextMatcher, FindsCharactersThatLookAlike) {
     }
   }
   EXPECT_FALSE(search_redact::build_matcher("[0-9]", true, true).value().is_in("۱۰۹"));
+
+  for (const std::u32string_view text : {U"٣٤-IR١٢ مقر", U"34-IR12 مقر"}) {
+    std::vector<PositionedChar> line;
+    for (const char32_t c : text) {
+      const double x = 6.0 * line.size();
+      const auto glyph = static_cast<uint32_t>(line.size());
+      line.push_back({.box = {x, 0, x + 6, 10}, .ch = c, .glyph = glyph});
+    }
+    for (const std::string_view number : {"IR١٢-٣٤", "IR12-34"}) {
+      const auto matcher = search_redact::build_matcher(number, true, false).value();
+      EXPECT_EQ(matcher.find_among(line).size(), text[0] == U'3' ? 0u : 1u) << number;
+    }
+  }
 }
 
 TEST(TextMatcher, FindsRightToLeftLettersInEitherOrder) {
