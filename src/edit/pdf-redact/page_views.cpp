@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <limits>
+#include <numeric>
 #include <utility>
 
 #include "base/support/unicode.h"
@@ -92,7 +93,7 @@ bool follows_narrow_blank(const View& view, size_t i) {
 bool goes_on_in_line(const View& view, size_t i) {
   constexpr double kMaxOverlap = 0.05;
   constexpr double kMaxGap = 0.5;
-  if (i < 2) return false;
+  if (i < 2 || view[i].box.is_empty()) return false;
   const auto place = [&](size_t k) { return view[k].box.center(); };
   const double gap = gap_in_em(view[i - 1], view[i]);
   return gap > -kMaxOverlap && gap < kMaxGap &&
@@ -144,12 +145,19 @@ void View::add_origin(ElementRange range, std::vector<Match>& found) const {
     found.push_back({elements[range.start].first, elements[range.end - 1].last + size_t{1}});
     return;
   }
-  std::vector<size_t> places;
+  std::vector<uint32_t> places;
   for (size_t i = range.start; i < range.end; ++i) places.push_back(elements[i].first);
-  std::ranges::sort(places);
-  for (size_t i = 0; i < places.size(); ++i) {
-    if (i == 0 || places[i] != found.back().end) found.push_back({places[i], places[i], i > 0});
-    ++found.back().end;
+  for (bool is_copy = false; !places.empty(); is_copy = true) {
+    std::ranges::sort(places);
+    for (size_t i = 0; i < places.size(); ++i) {
+      if (i == 0 || places[i] != found.back().end) {
+        found.push_back({places[i], places[i], is_copy || i > 0});
+      }
+      ++found.back().end;
+    }
+    if (copies.empty()) return;
+    std::erase_if(places, [&](uint32_t place) { return copies[place] == place; });
+    for (uint32_t& place : places) place = copies[place];
   }
 }
 
@@ -163,7 +171,7 @@ View in_content_order(std::span<const PositionedChar> page) {
 }
 
 View with_last_line_first(const View& view, LineOrder order) {
-  View lines{.page = view.page, .is_in_order = false, .is_whole = false};
+  View lines{.page = view.page, .is_in_order = false, .is_whole = false, .copies = view.copies};
   auto& elements = lines.elements;
   const auto box_of = [&](const View::Element& element) { return view.page[element.last].box; };
   // The letters of one /ActualText share a place, and keep their order there.
@@ -276,13 +284,16 @@ std::optional<View> without_shadows(const View& view) {
     const PositionedChar& from = view.page[letter.last];
     const PositionedChar& to = view.page[shadow.last];
     const auto [short_side, long_side] = std::minmax({from.box.width(), from.box.height()});
-    const double reach = std::min(short_side / 2, long_side / 8);
+    // Many vowel signs have no width, as they stand under or over their letter.
+    const double reach = std::min(short_side > 0 ? short_side / 2 : long_side, long_side / 8);
     // The letters of one /ActualText share a place.
     return from.glyph != to.glyph && std::abs(to.box.x0 - from.box.x0) < reach &&
            std::abs(to.box.y0 - from.box.y0) < reach;
   };
   View single = view;
   single.is_whole = false;
+  single.copies.resize(view.page.size());
+  std::iota(single.copies.begin(), single.copies.end(), 0);
   auto& elements = single.elements;
   size_t kept = 0;
   for (size_t i = 0; i < view.size();) {
@@ -298,8 +309,9 @@ std::optional<View> without_shadows(const View& view) {
       elements[kept++] = elements[i++];
       continue;
     }
-    // The last copy stays, as the page goes on from there. The others lie under its box.
+    // The last copy stays, as the page goes on from there.
     const Separation separation = (end - length)->separation;
+    for (size_t k = 0; k < length; ++k) single.copies[rest[k].first] = (end - length)[k].first;
     std::copy_n(rest, length, end - length);
     (end - length)->separation = separation;
     i += length;

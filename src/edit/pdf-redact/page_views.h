@@ -43,6 +43,8 @@ struct View {
   bool is_in_order = true;
   // If not, a match has several parts on the page, and what lies between is none.
   bool is_whole = true;
+  // The copy before each character of the page, or itself if there is none. Empty if none has any.
+  std::vector<uint32_t> copies;
 };
 
 View in_content_order(std::span<const PositionedChar> page);

@@ -317,31 +317,36 @@ TEST(TextMatcher, FollowsAWordPastTheShadowsOfItsParts) {
   using Parts = std::vector<std::pair<std::u32string_view, double>>;  // with their starts
   const Parts latin = {{U"Anne", 0}, {U"-", 24}, {U"Marie", 30}};
   const Parts hebrew = {{U"השמ", 24}, {U"-", 18}, {U"ןהכ", 0}};
+  const Parts hindi = {{U"कु", 0}, {U"मा", 6}, {U"र", 18}};
   const struct {
     std::string_view text;
     const Parts& parts;
     double offset;
-    std::vector<Match> matches;
-  } cases[] = {{"Anne-Marie", latin, 1, {{4, 8}, {9, 10, true}, {15, 20, true}}},
-               {"ne-Ma", latin, 1, {{6, 8}, {9, 10, true}, {15, 17, true}}},
-               {"Anne", latin, 1, {{0, 4}, {4, 8}}},
-               {"Anne-Marie", latin, 2, {}},
-               {"משה-כהן", hebrew, 1, {{3, 6}, {7, 8, true}, {11, 14, true}}}};
+    size_t matches;
+    size_t characters;
+  } cases[] = {{"Anne-Marie", latin, 1, 1, 30}, {"ne-Ma", latin, 1, 1, 15},
+               {"Anne", latin, 1, 3, 12},       {"Anne-Marie", latin, 2, 0, 0},
+               {"משה-כהן", hebrew, 1, 1, 21},   {"कुमार", hindi, 1, 1, 15}};
   for (const auto& c : cases) {
     std::vector<PositionedChar> characters;
     for (const auto& [part, start] : c.parts) {
-      for (const double offset : {0.0, c.offset}) {
+      for (const double offset : {0.0, c.offset, 2 * c.offset}) {
         double x = start + offset;
         for (const char32_t letter : part) {
-          characters.push_back({.box = {x, -offset, x + 6, 10 - offset},
+          const double width = letter == U'ु' ? 0 : 6;  // stands under its letter
+          characters.push_back({.box = {x, -offset, x + width, 10 - offset},
                                 .ch = letter,
                                 .glyph = static_cast<uint32_t>(characters.size())});
-          x += 6;
+          x += width;
         }
       }
     }
     const auto matcher = search_redact::build_matcher(c.text, true, false).value();
-    EXPECT_EQ(matcher.find_among(characters), c.matches) << c.text << " " << c.offset;
+    const auto found = matcher.find_among(characters);
+    EXPECT_EQ(std::ranges::count(found, false, &Match::is_further_part), c.matches) << c.text;
+    size_t found_characters = 0;
+    for (const Match& match : found) found_characters += match.end - match.start;
+    EXPECT_EQ(found_characters, c.characters) << c.text;
   }
   // The letters of one glyph share a place.
   std::vector<PositionedChar> name;
