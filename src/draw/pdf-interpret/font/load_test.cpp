@@ -164,7 +164,8 @@ TEST(TrueTypeFont, ChoosesItsRouteByFlagsAndEncoding) {
 
 TEST(TrueTypeFont, ReadsANamelessCodeByWhatOnlyItsGlyphIsCalled) {
   // Code E9 shows the last of seven glyphs. 'post' is the last table. It ends with the numbers of
-  // the last two names, and with name 258, the first that is not in the Macintosh's order.
+  // the last two names, and with name 258, the first that is not in the Macintosh's order. Name 172
+  // is "nonbreakingspace".
   const auto font = [](std::string_view version, std::string_view names) {
     constexpr size_t kSizeBefore = 44;
     std::string program = sample_font("TrueType");
@@ -172,12 +173,14 @@ TEST(TrueTypeFont, ReadsANamelessCodeByWhatOnlyItsGlyphIsCalled) {
     const auto* offset = support::as_bytes(program).data() + record + 8;
     const auto post = support::load_big_endian<uint32_t>(offset);
     program.replace(post, version.size(), version);
+    program.replace(post + 36, 2, "\0\xAC"sv);
     program.replace(post + kSizeBefore, std::string::npos, names);
     program[record + 15] = static_cast<char>(kSizeBefore + names.size());
     return simple("TrueType", "/Flags 4 /FontFile2 @(" + program + ")@", to_unicode("<41> <0042>"));
   };
   check({
-      {"own name", font("\0\2"sv, "\0\3\1\2\tafii10097"sv), "A\xE9", "B 100 600, я 400 900"},
+      {"own name", font("\0\2"sv, "\0\3\1\2\tafii10097"sv), "A \xE9",
+       "B 100 600,   20 520, я 400 900"},
       {"shared name", font("\0\2"sv, "\1\2\1\2\tafii10097"sv), "\xE9", "Ø 400 900"},
       {"number of a glyph", font("\0\2"sv, "\0\3\1\2\3g12"sv), "\xE9", "Ø 400 900"},
       {"number of a symbol", font("\0\2"sv, "\0\3\1\2\7uniF0B7"sv), "\xE9", "Ø 400 900"},

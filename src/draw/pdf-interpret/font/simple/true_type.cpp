@@ -37,6 +37,13 @@ GlyphId look_up_symbol(const sfnt::CmapSubtable& subtable, uint8_t code) {
   return std::nullopt;
 }
 
+// Whether the character looks like that of an ASCII code. A font may have one glyph for both, and
+// name it after the rarer one.
+bool is_twin(char32_t character, uint8_t code) {
+  return (code == ' ' && character == 0xA0) || (code == '-' && character == 0xAD) ||
+         (code == ';' && character == 0x37E);
+}
+
 // An embedded TrueType or OpenType program (ISO 32000-1, 9.6.6.4).
 class EmbeddedKind final : public Kind {
  public:
@@ -87,7 +94,9 @@ class EmbeddedKind final : public Kind {
     const GlyphId glyph = find_glyph(code);
     const auto name = glyph ? program_.own_name(*glyph) : std::nullopt;
     const auto c = name ? font_data::named_character(*name) : std::nullopt;
-    return c && !support::is_control(*c) && !support::is_private_use(*c) ? name : std::nullopt;
+    const bool tells_text =
+        c && !support::is_control(*c) && !support::is_private_use(*c) && !is_twin(*c, code);
+    return tells_text ? name : std::nullopt;
   }
 
   bool has_symbol_map() const {
