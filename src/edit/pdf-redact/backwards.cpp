@@ -14,6 +14,11 @@ namespace {
 using pdf_manip::text_run::Image;
 using pdf_manip::text_run::Show;
 
+// Some punctuation is written from right to left too, such as a maqaf or an Urdu full stop.
+bool is_letter_from_right(char32_t c) {
+  return support::is_right_to_left(c) && support::is_alphabetic(c);
+}
+
 // Whether the text runs to the right, with its letters upright.
 bool is_upright(const Show& show) {
   constexpr double kMaxSlope = 0.1;
@@ -123,20 +128,29 @@ bool BackwardMatches::is_in_word(const View::Element& first, const View::Element
   const auto adjoin = [](const PositionedChar& left, const PositionedChar& right) {
     constexpr double kMaxKerning = 0.1;  // in em
     const double gap = (right.box.x0 - left.box.x1) / right.box.height();
-    return support::is_right_to_left(left.ch) && support::is_right_to_left(right.ch) &&
+    return is_letter_from_right(left.ch) && is_letter_from_right(right.ch) &&
            (left.glyph == right.glyph || (gap > -kMaxKerning && gap < support::kLeastWordGap));
   };
   const auto& line = lines_->elements;
-  const auto is_blank = [&](size_t i) { return support::is_whitespace(line[i].ch); };
   const auto starts_line = [&](size_t i) {
     return i == line.size() || line[i].separation == Separation::NewLine;
   };
+  // Blanks, and the copies that make the letter bold or are its shadow.
+  const auto is_passed = [&](size_t i, const PositionedChar& letter) {
+    constexpr uint64_t kWorkPerCharacter = 20;
+    constexpr double kMaxShift = 0.125;  // in em
+    support::spend_work(kWorkPerCharacter);
+    const PositionedChar& other = on_page(line[i]);
+    return support::is_whitespace(other.ch) ||
+           (other.ch == letter.ch && other.glyph != letter.glyph &&
+            std::abs(other.box.x0 - letter.box.x0) < kMaxShift * letter.box.height());
+  };
   size_t before = places_in_lines_[first.last];
-  while (!starts_line(before) && is_blank(before - 1)) --before;
+  while (!starts_line(before) && is_passed(before - 1, on_page(first))) --before;
   size_t after = places_in_lines_[last.last] + 1;
-  while (!starts_line(after) && is_blank(after)) ++after;
-  return (!starts_line(before) && adjoin((*lines_)[before - 1], on_page(first))) ||
-         (!starts_line(after) && adjoin(on_page(last), (*lines_)[after]));
+  while (!starts_line(after) && is_passed(after, on_page(last))) ++after;
+  return (!starts_line(before) && adjoin(on_page(line[before - 1]), on_page(first))) ||
+         (!starts_line(after) && adjoin(on_page(last), on_page(line[after])));
 }
 
 }  // namespace pdf_redact::search_redact

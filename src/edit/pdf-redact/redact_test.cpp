@@ -128,11 +128,11 @@ TEST(SearchAndRedact, FollowsAWordPastMarksThatAreDrawnBack) {
   }
 }
 
-// Shows A to D as Hebrew letters that are 6 wide, and E as an Arabic ligature.
+// Shows A to D as Hebrew letters that are 6 wide, E as an Arabic ligature, and F as a maqaf.
 std::string hebrew_page(const std::string& content) {
   fixtures::PdfBuilder pdf;
   const int map = pdf.add_stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
-1 beginbfrange <41> <44> <05D0> endbfrange 1 beginbfchar <45> <06440627> endbfchar)");
+1 beginbfrange <41> <44> <05D0> endbfrange 2 beginbfchar <45> <06440627> <46> <05BE> endbfchar)");
   pdf.add_page(
       "BT /F 10 Tf 50 99 Td " + content + " ET",
       "/Font << /F << /Subtype /Type1 /BaseFont /Courier /ToUnicode " + ref(map) + " >> >>");
@@ -153,6 +153,10 @@ TEST(SearchAndRedact, LeavesWordsThatHaveTheTextBackwards) {
       {"(DCBA) Tj", "דגבא", 1},
       {"(D CBA) Tj", "גבא", 1},
       {"(CBA) Tj -9 0 Td (D) Tj", "גבא", 1},
+      {"(CBAFD) Tj", "גבא", 1},
+      // Struck twice, the second word with thin letters.
+      {"(DCBA) Tj .3 0 Td (DCBA) Tj", "גבא", 0},
+      {"15 Tz [(C) 500 (CB) 500 (BA) 500 (A)] TJ", "גבא", 1},
       // The true match starts within the other.
       {"(ABBA) Tj", "אבב", 1},
       // The letters of a glyph are in the order in which they are read.
