@@ -924,6 +924,17 @@ def test_a_name_drawn_from_the_right_is_found_beside_larger_type(write, out):
     assert [(x, y) for _, x, y in glyphs(out)] == [(70, 86), (45, 86), (100, 80)]
 
 
+def test_a_field_keeps_a_word_that_has_the_name_backwards(write, out):
+    pdf = Builder()
+    font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, '<61> <7A> <05D0>')} >>")
+    look = pdf.add_stream(show("dcba", 2, 5), f"{FORM} /Resources << /Font << /F1 {font} >> >>")
+    value = "/V <FEFF05D005D105D205D3>"
+    pdf.add_page(KEPT, entries=f"/Annots [<< /Subtype /Widget /FT /Tx {value} /Rect [0 50 200 250] /AP << /N {look} >> >>]")
+    source = write(pdf.build())
+    assert redact(source, out, "\u05d2\u05d1\u05d0").matches_found == 0
+    assert redact(source, out, "\u05d0\u05d1\u05d2").matches_found == 1
+
+
 @pytest.mark.parametrize("told, text", [("ezo", "05DE05E905D4"), ("pel", "05DB05D405DF")])
 @pytest.mark.parametrize("beside", ["", show("abc", 130) + show("abc", 130, 86)])
 def test_a_name_over_a_line_end_goes_whole_if_one_word_has_actual_text(told, text, beside, write, out):

@@ -60,6 +60,12 @@ std::u32string letters_to_judge(std::u32string_view search_text) {
 }
 
 bool BackwardMatches::contain(const View& view, ElementRange match) {
+  const bool is_backwards = !letters_.empty() && is_part_backwards(view, match);
+  has_any_ |= is_backwards;
+  return is_backwards;
+}
+
+bool BackwardMatches::is_part_backwards(const View& view, ElementRange match) {
   constexpr uint64_t kWorkPerLetter = 40;
   support::spend_work(kWorkPerLetter * (match.end - match.start));
   std::vector<View::Element> letters;  // from left to right

@@ -19,7 +19,7 @@ std::u32string letters_to_judge(std::u32string_view search_text);
 // Judges the matches on one page. Borrows its arguments.
 class BackwardMatches {
  public:
-  // `page` has the characters of the scan, and `letters` come from `letters_to_judge`.
+  // `page` has the characters of the scan, and `letters` come from the matcher.
   BackwardMatches(const Scan& scan, std::span<const PositionedChar> page,
                   std::u32string_view letters)
       : scan_(scan), page_(page), letters_(letters) {}
@@ -28,11 +28,14 @@ class BackwardMatches {
   // there is any doubt: some producers draw whole words backwards, and others lay text unseen over
   // or under a picture, in any order.
   bool contain(const View& view, ElementRange match);
+  // Whether it has judged one to be such.
+  bool has_any() const { return has_any_; }
 
  private:
   using Letters = std::span<const View::Element>;
 
   const PositionedChar& on_page(const View::Element& letter) const { return page_[letter.last]; }
+  bool is_part_backwards(const View& view, ElementRange match);
   std::u32string read_from_right(Letters letters) const;
   bool go_on_to_right(const View::Element& first, const View::Element& second) const;
   bool is_seen_as_drawn(const View::Element& letter) const;
@@ -41,6 +44,7 @@ class BackwardMatches {
   const Scan& scan_;
   std::span<const PositionedChar> page_;
   std::u32string_view letters_;
+  bool has_any_ = false;
   // Made for the first match that needs it.
   std::optional<View> lines_;
   std::vector<size_t> places_in_lines_;  // by character

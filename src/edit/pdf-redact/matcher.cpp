@@ -168,19 +168,15 @@ std::string TextMatcher::black_out(std::string_view text) const {
 }
 
 std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> characters,
-                                           const Scan* scan) const {
+                                           BackwardMatches* backwards) const {
   std::vector<Match> found;
   if (characters.empty()) return found;
-  std::optional<BackwardMatches> backward_matches;
-  if (scan && !letters_to_judge_.empty()) {
-    backward_matches.emplace(*scan, characters, letters_to_judge_);
-  }
   const auto search_for = [&](const RE2& expression, const RE2* spaced_out, const View& view) {
     for (const Marks& marks : is_literal_ ? std::span<const Marks>(kMarksForLiterals)
                                           : std::span<const Marks>(kMarksForPatterns)) {
       const ViewText text(view, runs_over_lines_, marks);
       const auto is_match = [&](ByteRange bytes) {
-        return !backward_matches || !backward_matches->contain(view, text.elements_in(bytes));
+        return !backwards || !backwards->contain(view, text.elements_in(bytes));
       };
       for (const ByteRange bytes : find_all(text.text(), expression, is_match)) {
         const ElementRange match = text.elements_in(bytes);

@@ -34,6 +34,8 @@ struct Match {
   friend auto operator<=>(const Match&, const Match&) = default;
 };
 
+class BackwardMatches;
+
 // A compiled search text. Any thread may use it.
 class TextMatcher {
  public:
@@ -55,9 +57,11 @@ class TextMatcher {
 
   // In order. Many files part their words by position alone, and others space out their letters or
   // strike each twice, so there are several ways to read them. What more than one finds is one
-  // match. With the scan that they come from, parts of words that have the text backwards are none.
+  // match. What `backwards` contains is none.
   std::vector<Match> find_among(std::span<const PositionedChar> characters,
-                                const Scan* scan = nullptr) const;
+                                BackwardMatches* backwards = nullptr) const;
+  // Empty if no match can be told from one that has the text backwards.
+  std::u32string_view letters_to_judge() const { return letters_to_judge_; }
 
  private:
   friend Result<TextMatcher> build_matcher(std::string_view, bool, bool);
@@ -73,7 +77,6 @@ class TextMatcher {
   std::shared_ptr<const re2::RE2> spaced_out_;
   // Finds a literal text without right-to-left letters as it may stand among such. Null for others.
   std::shared_ptr<const re2::RE2> among_right_to_left_;
-  // Empty if no match can be told from one that has the text backwards.
   std::u32string letters_to_judge_;
   bool is_literal_ = false;
   // Whether this is a right-to-left text, to be sought by the places of its letters too.

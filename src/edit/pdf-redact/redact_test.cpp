@@ -149,6 +149,7 @@ TEST(SearchAndRedact, LeavesWordsThatHaveTheTextBackwards) {
       {"[(A) 1200 (B) 1200 (C) 1200 (D)] TJ", "גבא", 0},
       {"(CBA) Tj -6 0 Td (D) Tj", "גבא", 0},
       {"( ) Tj 0 0 Td (BA) Tj -12 0 Td ( ) Tj 0 0 Td (DC) Tj", "בא", 0},
+      {"/Span << /ActualText <FEFF05D005D105D205D3> >> BDC (DCBA) Tj EMC", "גבא", 0},
       // Whole words may be drawn backwards.
       {"(DCBA) Tj", "דגבא", 1},
       {"(D CBA) Tj", "גבא", 1},

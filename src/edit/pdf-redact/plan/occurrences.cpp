@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "base/support/unicode.h"
+#include "edit/pdf-redact/backwards.h"
 #include "edit/pdf-redact/plan/textless_glyphs.h"
 
 namespace pdf_redact {
@@ -77,18 +78,21 @@ void for_each_actual_text(const Scan& scan, Characters match, Visit visit) {
   }
 }
 
+// `spelt` has those too that are backwards, as an /ActualText is in the order in which it is read.
 // A match that the glyphs spell too makes no second one. An /ActualText that has a part in any
 // other does not tell which of its glyphs that is, and takes them all along.
 void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters characters,
                         std::span<const Match> spelt, Characters told, Occurrences& found) {
   std::unordered_map<uint32_t, size_t> spelt_in;
+  Choice is_spelt(scan.glyphs.size());
   for (const auto& [start, end, is_further_part] : spelt) {
     if (start == end) continue;
-    for_each_actual_text(scan, characters.subspan(start, end - start),
-                         [&](uint32_t owner) { ++spelt_in[owner]; });
+    const Characters match = characters.subspan(start, end - start);
+    for_each_actual_text(scan, match, [&](uint32_t owner) { ++spelt_in[owner]; });
+    for (const PositionedChar& character : match) is_spelt[character.glyph] = true;
   }
   std::unordered_set<uint32_t> matched;
-  for (const auto& [start, end, is_further_part] : matcher.find_among(told, &scan)) {
+  for (const auto& [start, end, is_further_part] : matcher.find_among(told)) {
     if (start == end) continue;
     const Characters match = told.subspan(start, end - start);
     bool is_new = false;
@@ -106,7 +110,7 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
     // It may be the plain part of a match that has an /ActualText elsewhere, or have one word in
     // common with a spelt one that goes on in a copy.
     const auto is_found = [&](const PositionedChar& character) {
-      return found.glyphs[character.glyph];
+      return found.glyphs[character.glyph] || is_spelt[character.glyph];
     };
     is_new |= !has_actual_text && !std::ranges::all_of(match, is_found);
     if (!is_new) continue;
@@ -129,8 +133,14 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher,
                                      const Scan& scan) {
   Occurrences found{.glyphs = Choice(scan.glyphs.size())};
   TRY_ASSIGN(const auto characters, extractor.characters(page, scan));
-  const std::vector<Match> spelt = matcher.find_among(characters, &scan);
-  found.count = std::ranges::count(spelt, false, &Match::is_further_part);
+  search_redact::BackwardMatches backwards(scan, characters, matcher.letters_to_judge());
+  const std::vector<Match> spelt = matcher.find_among(characters, &backwards);
+  const std::vector<Match> all = backwards.has_any() ? matcher.find_among(characters) : spelt;
+  const auto count = [](const std::vector<Match>& matches) -> size_t {
+    return std::ranges::count(matches, false, &Match::is_further_part);
+  };
+  found.count = count(spelt);
+  found.backwards = std::max(count(all), found.count) - found.count;
   TRY(visit_whole_matches(scan, characters, spelt,
                           [&](Characters match) { add_match(scan, match, found); }));
   const auto has_text = [](const MarkedContent& marked) {
@@ -139,7 +149,7 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher,
   if (std::ranges::any_of(scan.marked_content, has_text)) {
     TRY_ASSIGN(const auto told,
                extractor.characters(page, scan, tavorine_extract::text::TextSource::ActualText));
-    add_by_actual_text(matcher, scan, characters, spelt, told, found);
+    add_by_actual_text(matcher, scan, characters, all, told, found);
   }
   return found;
 }

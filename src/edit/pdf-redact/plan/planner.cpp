@@ -93,12 +93,16 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   Findings findings;
   std::vector<Choice> chosen;
   std::vector<Rect> cores;
-  std::unordered_map<size_t, size_t> matched;  // annotations, and how many matches each shows
+  std::unordered_set<size_t> matched;  // annotations
+  // How many matches each annotation shows, with those that are none as they are backwards. A value
+  // is in the order in which it is read, which does not tell them apart.
+  std::unordered_map<size_t, size_t> shown_by;
   for (const Layer& layer : layers) {
     TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, page, layer.scan));
     findings.matches += found.count;
-    if (layer.annotation && std::ranges::count(found.glyphs, true) > 0) {
-      matched.emplace(*layer.annotation, found.count);
+    if (layer.annotation) {
+      shown_by[*layer.annotation] = found.count + found.backwards;
+      if (std::ranges::count(found.glyphs, true) > 0) matched.insert(*layer.annotation);
     }
     note_telling_maps(layer.scan, found.glyphs);
     choose_hidden_copies(layer.scan, found.glyphs);
@@ -112,12 +116,13 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     // Some viewers find the field even from a widget that does not name it.
     const auto* field = annotation["Parent"] || annotation["T"] ? nullptr : field_of(annotation);
     const Lookup above = field ? document_.lookup(field->object_ids.front()) : annotation;
-    const auto shown = matched.find(i);
+    const auto hides_match = [&](const std::string& text) {
+      return matcher_->count_in(text) > shown_by[i];
+    };
     // Rich text is read too roughly to be counted.
-    losing_text[i] =
-        shown == matched.end()
-            ? matcher_->is_in_any(texts_to_draw(annotation, above))
-            : matcher_->count_in(value_of_text_field(annotation, above)) > shown->second;
+    losing_text[i] = matched.contains(i)
+                         ? hides_match(value_of_text_field(annotation, above))
+                         : std::ranges::any_of(texts_to_draw(annotation, above), hides_match);
     if (!losing_text[i]) continue;
     ++findings.matches;
     ++plan_.annotation_texts_removed;
