@@ -1485,6 +1485,19 @@ def test_a_field_that_hides_the_end_of_its_value_loses_its_text(write, out):
     assert all(text in saved for text in ("(shared)", "(logo)", "( and )", "( hidden)"))
 
 
+@pytest.mark.parametrize("hidden, matches", [("גבא", 1), ("אבגד", 0)])
+def test_a_list_that_shows_the_term_backwards_can_still_hide_it(hidden, matches, write, out):
+    pdf = Builder()
+    # From the left, "DCBA" shows "אבגד".
+    font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, '<41> <44> <05D0>')} >>")
+    look = pdf.add_stream(show("DCBA", 2, 5), f"{FORM} /Resources << /Font << /F1 {font} >> >>")
+    options = " ".join(f"<FEFF{text.encode('utf-16-be').hex()}>" for text in ("אבגד", hidden))
+    box = f"/Subtype /Widget /FT /Ch /T (list) /Opt [{options}] /Rect [20 50 80 70]"
+    pdf.add_page(KEPT, entries=f"/Annots [<< {box} /AP << /N {look} >> >>]")
+    assert redact(write(pdf.build()), out, "גבא").matches_found == matches
+    assert ("05d2" in everything_in(out).lower()) == (matches == 0)
+
+
 @pytest.mark.parametrize(
     "on_page, in_form, terms",
     [

@@ -126,13 +126,24 @@ std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& e
   return matches;
 }
 
-size_t TextMatcher::count_in(std::string_view text) const {
+size_t TextMatcher::count_in(std::string_view text, size_t backwards) const {
   if (text.empty()) return 0;
   // Thousands of objects can share one long text.
   constexpr uint64_t kWorkPerByte = 20;
   support::spend_work(kWorkPerByte * text.size());
   const auto count = [&](std::string_view spelling) {
-    const auto matches = find_all(support::to_plain_letters(spelling));
+    const std::string plain = support::to_plain_letters(spelling);
+    const auto counts = [&, left = backwards](ByteRange match) mutable {
+      if (left == 0) return true;
+      support::spend_work(kWorkPerByte * (match.end - match.start));
+      std::u32string letters = search_redact::letters_to_judge(
+          support::to_utf32(std::string_view(plain).substr(match.start, match.end - match.start)));
+      std::ranges::reverse(letters);
+      if (!look_alike(letters, letters_to_judge_)) return true;
+      --left;
+      return false;
+    };
+    const auto matches = find_all(plain, *expression_, counts);
     return std::ranges::count_if(matches, [](ByteRange match) { return match.start != match.end; });
   };
   const auto found = count(text);

@@ -94,14 +94,16 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   std::vector<Choice> chosen;
   std::vector<Rect> cores;
   std::unordered_set<size_t> matched;  // annotations
-  // How many matches each annotation shows, with those that are none as they are backwards. A value
-  // is in the order in which it is read, which does not tell them apart.
-  std::unordered_map<size_t, size_t> shown_by;
+  struct Shown {
+    size_t matches = 0;
+    size_t backwards = 0;  // which are none, neither there nor in the value
+  };
+  std::unordered_map<size_t, Shown> shown_by;  // annotations
   for (const Layer& layer : layers) {
     TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, page, layer.scan));
     findings.matches += found.count;
     if (layer.annotation) {
-      shown_by[*layer.annotation] = found.count + found.backwards;
+      shown_by[*layer.annotation] = {found.count, found.backwards};
       if (std::ranges::count(found.glyphs, true) > 0) matched.insert(*layer.annotation);
     }
     note_telling_maps(layer.scan, found.glyphs);
@@ -117,7 +119,8 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     const auto* field = annotation["Parent"] || annotation["T"] ? nullptr : field_of(annotation);
     const Lookup above = field ? document_.lookup(field->object_ids.front()) : annotation;
     const auto hides_match = [&](const std::string& text) {
-      return matcher_->count_in(text) > shown_by[i];
+      const Shown& shown = shown_by[i];
+      return matcher_->count_in(text, shown.backwards) > shown.matches;
     };
     // Rich text is read too roughly to be counted.
     losing_text[i] = matched.contains(i)
