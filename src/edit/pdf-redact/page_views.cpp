@@ -141,7 +141,7 @@ void View::add_origin(ElementRange range, std::vector<Match>& found) const {
     found.push_back({place, place});
     return;
   }
-  if (is_whole) {
+  if (is_in_order && copies.empty()) {
     found.push_back({elements[range.start].first, elements[range.end - 1].last + size_t{1}});
     return;
   }
@@ -171,7 +171,7 @@ View in_content_order(std::span<const PositionedChar> page) {
 }
 
 View with_last_line_first(const View& view, LineOrder order) {
-  View lines{.page = view.page, .is_in_order = false, .is_whole = false, .copies = view.copies};
+  View lines{.page = view.page, .is_in_order = false, .copies = view.copies};
   auto& elements = lines.elements;
   const auto box_of = [&](const View::Element& element) { return view.page[element.last].box; };
   // The letters of one /ActualText share a place, and keep their order there.
@@ -291,7 +291,6 @@ std::optional<View> without_shadows(const View& view) {
            std::abs(to.box.y0 - from.box.y0) < reach;
   };
   View single = view;
-  single.is_whole = false;
   single.copies.resize(view.page.size());
   std::iota(single.copies.begin(), single.copies.end(), 0);
   auto& elements = single.elements;

@@ -34,15 +34,14 @@ struct View {
     character.separation = elements[i].separation;
     return character;
   }
-  // Adds what these elements are on the page, with all that lies between.
+  // Adds what these elements are on the page. That includes what lies between, unless the view is
+  // in another order or leaves out copies.
   void add_origin(ElementRange range, std::vector<Match>& found) const;
 
   std::span<const PositionedChar> page;
   std::vector<Element> elements;
   // If not, each line is followed by the one above.
   bool is_in_order = true;
-  // If not, a match has several parts on the page, and what lies between is none.
-  bool is_whole = true;
   // The copy before each character of the page, or itself if there is none. Empty if none has any.
   std::vector<uint32_t> copies;
 };
