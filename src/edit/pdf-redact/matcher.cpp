@@ -59,8 +59,8 @@ std::string literal_pattern(std::string_view text, std::string_view within_words
 
 // Whichever digits the page has. Arabic ones change places where the others keep theirs, so only
 // the orders that they alone can have are written with them.
-std::vector<std::string> orders_of_any_digits(
-    std::string_view text, const std::function<std::vector<std::string>(std::string_view)>& find) {
+template <typename Find>
+std::vector<std::string> orders_of_any_digits(std::string_view text, Find find) {
   constexpr char32_t kArabicZero = 0x660;
   std::vector<std::string> orders = find(with_digits(text, U'0'));
   for (std::string& order : find(with_digits(text, kArabicZero))) {
@@ -99,7 +99,7 @@ void merge_overlapping(std::vector<Match>& matches) {
 }  // namespace
 
 std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& expression,
-                                             const std::function<bool(ByteRange)>& is_match) {
+                                             support::FunctionRef<bool(ByteRange)> is_match) {
   constexpr uint64_t kWorkPerByte = 2;
   constexpr uint64_t kWorkPerMatch = 200;
   support::spend_work(kWorkPerByte * text.size());
@@ -112,7 +112,7 @@ std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& e
     support::spend_work(kWorkPerMatch);
     const size_t start = found.data() - subject.data();
     from = start + found.size();
-    if (is_match && !found.empty() && !is_match({start, from})) {
+    if (!found.empty() && !is_match({start, from})) {
       support::spend_work(kWorkPerByte * found.size());
       from = start + support::first_code_points(text.substr(start), 1).size();
       continue;
@@ -133,7 +133,8 @@ size_t TextMatcher::count_in(std::string_view text, size_t backwards) const {
   support::spend_work(kWorkPerByte * text.size());
   const auto count = [&](std::string_view spelling) {
     const std::string plain = support::to_plain_letters(spelling);
-    const auto counts = [&, left = backwards](ByteRange match) mutable {
+    size_t left = backwards;
+    const auto counts = [&](ByteRange match) {
       if (left == 0) return true;
       support::spend_work(kWorkPerByte * (match.end - match.start));
       std::u32string letters = search_redact::letters_to_judge(

@@ -1,12 +1,12 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "base/support/functional.h"
 #include "edit/pdf-redact/error.h"
 #include "edit/pdf-redact/model.h"
 
@@ -69,8 +69,9 @@ class TextMatcher {
 
   TextMatcher() = default;
   // The search goes on from the second letter of what `is_match` refuses, if there is one.
-  static std::vector<ByteRange> find_all(std::string_view text, const re2::RE2& expression,
-                                         const std::function<bool(ByteRange)>& is_match = {});
+  static std::vector<ByteRange> find_all(
+      std::string_view text, const re2::RE2& expression,
+      support::FunctionRef<bool(ByteRange)> is_match = [](ByteRange) { return true; });
 
   std::shared_ptr<const re2::RE2> expression_;
   // Finds the letters of a literal text also where gaps part them, as in some headings. Null if
