@@ -7,7 +7,7 @@
 namespace pdf_redact::search_redact {
 
 // Those that a search for the character finds, itself first. An ASCII digit finds all kinds, and
-// any other just itself.
+// any other digit just itself.
 std::u32string look_alikes(char32_t c);
 bool look_alike(std::u32string_view a, std::u32string_view b);
 
