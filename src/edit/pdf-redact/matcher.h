@@ -44,8 +44,8 @@ class TextMatcher {
     return find_all(text, *expression_);
   }
 
-  // How many matches the text holds that are not empty. It leaves out those that have
-  // the search text backwards, but no more than `backwards` of them.
+  // How many matches the text holds that are not empty. Leaves out those that have the search text
+  // backwards, but no more than `backwards` of them.
   size_t count_in(std::string_view text, size_t backwards = 0) const;
   bool is_in(std::string_view text) const { return count_in(text) > 0; }
   bool is_in_any(std::span<const std::string> texts) const;

@@ -96,7 +96,7 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   std::unordered_set<size_t> matched;  // annotations
   struct Shown {
     size_t matches = 0;
-    size_t backwards = 0;  // which are none, neither there nor in the value
+    size_t backwards = 0;  // words that have the text so, as the value then does too
   };
   std::unordered_map<size_t, Shown> shown_by;  // annotations
   for (const Layer& layer : layers) {
