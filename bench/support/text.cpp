@@ -2,6 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 
 namespace support {

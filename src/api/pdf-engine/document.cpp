@@ -16,6 +16,7 @@
 #include "base/support/memory_share.h"
 #include "base/support/once.h"
 #include "base/support/parallel.h"
+#include "base/support/reading_order.h"
 #include "base/support/split.h"
 #include "base/support/unicode.h"
 #include "base/support/words.h"

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/support/binary_text.h"
+#include "base/support/reading_order.h"
 #include "base/support/text_string.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"

@@ -1,7 +1,6 @@
 #include "base/support/unicode.h"
 
 #include <fmt/core.h>
-#include <unicode/ubidi.h>
 #include <unicode/uchar.h>
 #include <unicode/unorm2.h>
 #include <unicode/usprep.h>
@@ -24,10 +23,6 @@ bool in_categories(char32_t c, uint32_t mask) {
 
 bool has_property(char32_t c, UProperty property) {
   return u_hasBinaryProperty(static_cast<UChar32>(c), property) != 0;
-}
-
-int32_t bracket_type(char32_t c) {
-  return u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_BIDI_PAIRED_BRACKET_TYPE);
 }
 
 // A transformation that takes longer for each character of a long text reports the rest before it
@@ -92,150 +87,6 @@ bool is_composed(std::string_view text) {
     text.remove_prefix(next - text.begin());
     if (!stays_composed(pop_code_point(text))) return false;
   }
-}
-
-// For a reordering, which holds each character against the opening brackets before it.
-void spend_on_pairing_brackets(std::string_view text) {
-  uint64_t passed = 0;
-  for (uint64_t before = 0; !text.empty();) {
-    if (bracket_type(pop_code_point(text)) == U_BPT_OPEN) ++before;
-    passed += before;
-  }
-  spend_work(passed / 2);
-}
-
-// Like always_transformed, for an ICU function `(bidi, target, capacity, status)`.
-template <typename Write>
-std::string with_directions(std::string_view line, bool starts_on_right, UBiDiReorderingMode mode,
-                            Write write) {
-  constexpr uint64_t kWorkPerByte = 10;  // beside that of every transformation
-  spend_work(kWorkPerByte * line.size());
-  return always_transformed(line, [&](auto source, auto length, auto out, auto room, auto status) {
-    const icu::LocalUBiDiPointer bidi(ubidi_openSized(length, 0, status));
-    ubidi_setReorderingMode(bidi.getAlias(), mode);
-    ubidi_setPara(bidi.getAlias(), source, length, starts_on_right ? 1 : 0, nullptr, status);
-    return write(bidi.getAlias(), out, room, status);
-  });
-}
-
-std::string reordered(std::string_view line, bool starts_on_right, UBiDiReorderingMode mode,
-                      uint16_t options = 0) {
-  return with_directions(line, starts_on_right, mode,
-                         [&](auto* bidi, auto out, auto room, auto status) {
-                           return ubidi_writeReordered(bidi, out, room, options, status);
-                         });
-}
-
-std::string as_it_stands(std::string_view line, bool starts_on_right,
-                         std::string_view letter_before, uint16_t options) {
-  spend_on_pairing_brackets(line);
-  std::string visual = reordered(std::string(letter_before).append(line), starts_on_right,
-                                 UBIDI_REORDER_DEFAULT, options);
-  visual.resize(visual.size() - letter_before.size());
-  return visual;
-}
-
-// While their line is turned, digits among Latin letters stand for themselves plus this. It lies in
-// a private use area, whose characters are written as Latin letters.
-constexpr char32_t kAsLetter = 0x10FF00;
-
-// The letters and numbers that a line starts with, up to a letter that is written from the right or
-// a bracket that does not close among them.
-std::string_view leading_latin_text(std::string_view line) {
-  constexpr int kMostOpenBrackets = 4;  // what follows one that stays open is looked at again
-  size_t length = 0;
-  int open_brackets = 0;
-  bool has_letter = false;
-  bool is_number = false;
-  for (std::string_view rest = line; !rest.empty();) {
-    const char32_t c = pop_code_point(rest);
-    const UCharDirection direction = u_charDirection(static_cast<UChar32>(c));
-    const int32_t bracket = bracket_type(c);
-    if (is_right_to_left(c) || direction == U_ARABIC_NUMBER) break;
-    if (bracket == U_BPT_OPEN && (!has_letter || ++open_brackets > kMostOpenBrackets)) break;
-    if (bracket == U_BPT_CLOSE && --open_brackets < 0) break;
-
-    const bool is_letter = direction == U_LEFT_TO_RIGHT;
-    has_letter |= is_letter;
-    // With a sign such as "%" after it.
-    is_number = is_ascii_digit(c) || (is_number && direction == U_EUROPEAN_NUMBER_TERMINATOR);
-    if (open_brackets > 0) continue;
-    if (is_letter || is_number || bracket == U_BPT_CLOSE) length = line.size() - rest.size();
-    if (length == 0) break;
-  }
-  return line.substr(0, length);
-}
-
-// The number of a list's entry, as in "Word .1", at the end of a line that starts there.
-std::string_view entry_number(std::string_view line) {
-  const std::string_view word = line.substr(trim_end(line).rfind(' ') + 1);
-  const bool has_mark = word.find_first_of(".-:") == 0;
-  return has_mark && word.find_first_not_of("0123456789. ", 1) == word.npos ? word : "";
-}
-
-// The line with the digits of Latin text as letters. Whether "Boeing 747" or "747 Boeing" was
-// written does not show from its place among Hebrew, so it is read as it stands.
-std::string with_latin_text(std::string_view line, bool starts_on_right) {
-  const std::string_view number = starts_on_right ? entry_number(line) : "";
-  line.remove_suffix(number.size());
-  std::string out;
-  out.reserve(line.size());
-  while (!line.empty()) {
-    std::string_view text = leading_latin_text(line);
-    line.remove_prefix(text.size());
-    if (right_to_left_surplus(text) == 0) {
-      out += text;
-    } else {
-      while (!text.empty()) {
-        const char32_t c = pop_code_point(text);
-        append_utf8(out, is_ascii_digit(c) ? kAsLetter + c : c);
-      }
-      append_utf8(out, kAsLetter);  // keeps a bracket or a sign at the end in its place
-    }
-    if (!line.empty()) append_utf8(out, pop_code_point(line));
-  }
-  return out.append(number);
-}
-
-std::string without_latin_text(std::string_view line) {
-  std::string out;
-  out.reserve(line.size());
-  while (!line.empty()) {
-    const char32_t c = pop_code_point(line);
-    if (c == kAsLetter) continue;
-    append_utf8(out, c > kAsLetter && is_ascii_digit(c - kAsLetter) ? c - kAsLetter : c);
-  }
-  return out;
-}
-
-size_t count_unmatched_brackets(std::string_view text) {
-  size_t open = 0;
-  size_t closed = 0;
-  while (!text.empty()) {
-    const int32_t type = bracket_type(pop_code_point(text));
-    if (type == U_BPT_OPEN) {
-      ++open;
-    } else if (type == U_BPT_CLOSE) {
-      if (open > 0) {
-        --open;
-      } else {
-        ++closed;
-      }
-    }
-  }
-  return open + closed;
-}
-
-std::string as_read(std::string_view visual, bool starts_on_right) {
-  constexpr auto kMode = UBIDI_REORDER_INVERSE_LIKE_DIRECT;
-  std::string logical = reordered(visual, starts_on_right, kMode);
-  // Fonts name a bracket by its meaning, or by its shape, which depends on the direction.
-  const size_t unmatched = count_unmatched_brackets(logical);
-  if (unmatched > 0) {
-    std::string mirrored = reordered(visual, starts_on_right, kMode, UBIDI_DO_MIRRORING);
-    if (count_unmatched_brackets(mirrored) < unmatched) logical = std::move(mirrored);
-  }
-  return logical;
 }
 
 bool is_printable(char32_t c) {
@@ -407,54 +258,6 @@ std::ptrdiff_t right_to_left_surplus(std::string_view text) {
     surplus += is_right_to_left(c) - is_left_to_right(c);
   }
   return surplus;
-}
-
-std::string visual_to_logical(std::string_view line, bool starts_on_right) {
-  return without_latin_text(as_read(with_latin_text(line, starts_on_right), starts_on_right));
-}
-
-std::string logical_to_visual(std::string_view line, bool starts_on_right,
-                              std::string_view letter_before) {
-  return as_it_stands(line, starts_on_right, letter_before, 0);
-}
-
-std::string with_numbers_apart(std::string_view line, bool starts_on_right) {
-  return as_read(logical_to_visual(line, starts_on_right), /*starts_on_right=*/true);
-}
-
-std::string with_drawn_brackets(std::string_view line, bool starts_on_right) {
-  spend_on_pairing_brackets(line);
-  return with_directions(line, starts_on_right, UBIDI_REORDER_DEFAULT,
-                         [](auto* bidi, auto out, auto /*room*/, auto /*status*/) {
-                           const char16_t* text = ubidi_getText(bidi);
-                           const int32_t length = ubidi_getLength(bidi);
-                           for (int32_t i = 0; i < length; ++i) {
-                             const bool is_turned = ubidi_getLevelAt(bidi, i) % 2 == 1;
-                             out[i] = is_turned ? u_charMirror(text[i]) : text[i];
-                           }
-                           return length;
-                         });
-}
-
-std::vector<std::string> possible_orders(std::string_view text) {
-  if (has_right_to_left_letters(text)) return possible_orders_from_right(text);
-  return {std::string(text)};
-}
-
-std::vector<std::string> possible_orders_from_right(std::string_view text, bool may_be_mirrored) {
-  std::vector<std::string> orders{std::string(text)};
-  const auto add = [&](std::string order) {
-    if (std::ranges::find(orders, order) == orders.end()) orders.push_back(std::move(order));
-  };
-  const auto add_all = [&](uint16_t options) {
-    add(as_it_stands(text, true, "", options));
-    add(as_it_stands(text, false, "", options));
-    add(as_it_stands(text, true, "\u0627", options));  // after an Arabic letter
-  };
-  add_all(0);
-  // The end of "f(x)" is not the start of "(x)".
-  if (may_be_mirrored && count_unmatched_brackets(text) == 0) add_all(UBIDI_DO_MIRRORING);
-  return orders;
 }
 
 std::optional<std::string> saslprep(std::string_view text) {

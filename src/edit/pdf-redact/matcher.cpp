@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "base/support/ascii.h"
+#include "base/support/reading_order.h"
 #include "base/support/thread_data.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"

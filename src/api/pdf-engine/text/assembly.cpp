@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "api/pdf-engine/text/layout.h"
+#include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"

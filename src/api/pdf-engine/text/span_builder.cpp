@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"

@@ -1,5 +1,6 @@
 #include "edit/pdf-manip/scan/reading.h"
 
+#include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "edit/pdf-manip/scan/show_writer.h"
 #include "model/morsane/transaction.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <map>
 
-#include "base/support/unicode.h"
+#include "base/support/reading_order.h"
 #include "base/support/utf.h"
 #include "edit/pdf-manip/text_edit/match.h"
 

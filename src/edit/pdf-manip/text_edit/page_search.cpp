@@ -4,6 +4,7 @@
 #include <cmath>
 #include <ranges>
 
+#include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/support/reading_order.h"
 #include "base/support/split.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"

@@ -1,0 +1,31 @@
+// Lines with letters that are written from right to left, as in Hebrew and Arabic: between the
+// order in which their characters stand, from left to right, and the one in which they are read
+// (Unicode Standard Annex 9). A line may belong to a paragraph that starts on the right.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace support {
+
+// Of a part of a line, the order of the numbers can depend on the letter before.
+std::string visual_to_logical(std::string_view line, bool starts_on_right);
+std::string logical_to_visual(std::string_view line, bool starts_on_right,
+                              std::string_view letter_before = "");
+// The other way to read a line that has letters of both directions. Numbers beside a Latin word
+// look the same there whether they belong to it, as visual_to_logical has it, or to the text from
+// the right, as here.
+std::string with_numbers_apart(std::string_view line, bool starts_on_right);
+// The line as it is read, with each bracket as it is drawn there: "(" opens Hebrew text as ")".
+std::string with_drawn_brackets(std::string_view line, bool starts_on_right);
+// A search text as a page may have it: as it is read and, if it has such letters, as they stand
+// from left to right, which is the order in which many producers write them.
+std::vector<std::string> possible_orders(std::string_view text);
+// The same in a line that has such letters, even if the text has none: the groups of a phone number
+// stand there from right to left, and among Arabic letters so do the parts of a date. The fonts of
+// most pages name a bracket by its shape, so that it is mirrored there.
+std::vector<std::string> possible_orders_from_right(std::string_view text,
+                                                    bool may_be_mirrored = true);
+
+}  // namespace support
