@@ -7,6 +7,7 @@
 #include "base/support/words.h"
 #include "base/support/work.h"
 #include "edit/pdf-redact/look_alikes.h"
+#include "edit/pdf-redact/place_views.h"
 
 namespace pdf_redact::search_redact {
 namespace {

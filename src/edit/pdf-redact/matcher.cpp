@@ -16,6 +16,7 @@
 #include "edit/pdf-redact/backwards.h"
 #include "edit/pdf-redact/look_alikes.h"
 #include "edit/pdf-redact/page_views.h"
+#include "edit/pdf-redact/place_views.h"
 
 namespace pdf_redact::search_redact {
 namespace {

@@ -48,16 +48,6 @@ struct View {
 
 View in_content_order(std::span<const PositionedChar> page);
 
-// By their places on the page, or on each column or cell, as far as these are drawn one by one.
-enum class LineOrder { OfPlaces, OfColumns };
-
-// Each line from left to right, and the last one first. So stands a right-to-left text as it is
-// seen, even where it goes on in the next line, however a producer orders the words of a line.
-View with_last_line_first(const View& view, LineOrder order);
-
-// With nothing to be found in the lines that have no right-to-left letter.
-View with_lines_from_right_alone(View lines);
-
 // Nothing if these would not differ from the view:
 // The letters of each ligature as they are seen.
 std::optional<View> with_letters_as_seen(const View& view);
@@ -69,6 +59,10 @@ std::optional<View> without_shadows(const View& view);
 // Without the small kana between the characters that tell how they are read.
 std::optional<View> without_ruby(const View& view);
 
+// Between the cells of two characters, in whatever direction. NaN if they have no size.
+double gap_in_em(const PositionedChar& before, const PositionedChar& character);
+// Whether they stand as far from each other as words do.
+bool is_apart(const PositionedChar& before, const PositionedChar& character);
 // Whether they lie beside each other, as a letter and a raised one do, and not on two close lines.
 bool share_a_line(const Rect& a, const Rect& b);
 

@@ -1,0 +1,18 @@
+// The ways to read the characters of a page by their places, in whatever order they are drawn.
+#pragma once
+
+#include "edit/pdf-redact/page_views.h"
+
+namespace pdf_redact::search_redact {
+
+// By their places on the page, or on each column or cell, as far as these are drawn one by one.
+enum class LineOrder { OfPlaces, OfColumns };
+
+// Each line from left to right, and the last one first. So stands a right-to-left text as it is
+// seen, even where it goes on in the next line, however a producer orders the words of a line.
+View with_last_line_first(const View& view, LineOrder order);
+
+// With nothing to be found in the lines that have no right-to-left letter.
+View with_lines_from_right_alone(View lines);
+
+}  // namespace pdf_redact::search_redact
