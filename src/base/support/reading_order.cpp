@@ -60,6 +60,15 @@ class DirectedLine {
     return utf16_to_utf8(target);
   }
 
+  // Where each unit of the reordered line comes from.
+  std::vector<int32_t> origins() {
+    std::vector<int32_t> units(text_.size());
+    if (units.empty()) return units;  // ICU takes no null
+    ubidi_getVisualMap(bidi_.getAlias(), units.data(), &status_);
+    check();
+    return units;
+  }
+
  private:
   // Any text will do, so ICU fails only for want of memory.
   void check() const {
@@ -83,6 +92,7 @@ std::string as_it_stands(std::string_view line, bool starts_on_right,
 // While their line is turned, digits among Latin letters stand for themselves plus this. It lies in
 // a private use area, whose characters are written as Latin letters.
 constexpr char32_t kAsLetter = 0x10FF00;
+constexpr std::u16string_view kAsLetterUnits = u"\U0010FF00";
 
 // The letters and numbers that a line starts with, up to a letter that is written from the right or
 // a bracket that does not close among them.
@@ -197,6 +207,25 @@ std::string visual_to_logical(std::string_view line, bool starts_on_right) {
 std::string logical_to_visual(std::string_view line, bool starts_on_right,
                               std::string_view letter_before) {
   return as_it_stands(line, starts_on_right, letter_before, 0);
+}
+
+std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right) {
+  DirectedLine directed = to_be_read(with_latin_text(line, starts_on_right), starts_on_right);
+  const std::u16string& text = directed.text();
+  // By unit, the place of the character that it starts in `line`.
+  constexpr uint32_t kNone = UINT32_MAX;
+  std::vector<uint32_t> places(text.size(), kNone);
+  uint32_t place = 0;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (is_low_surrogate(text[i]) || text.compare(i, 2, kAsLetterUnits) == 0) continue;
+    places[i] = place++;
+  }
+  std::vector<uint32_t> read;
+  read.reserve(place);
+  for (const int32_t unit : directed.origins()) {
+    if (places[unit] != kNone) read.push_back(places[unit]);
+  }
+  return read;
 }
 
 std::string with_numbers_apart(std::string_view line, bool starts_on_right) {

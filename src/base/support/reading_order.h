@@ -3,6 +3,7 @@
 // (Unicode Standard Annex 9). A line may belong to a paragraph that starts on the right.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -13,6 +14,8 @@ namespace support {
 std::string visual_to_logical(std::string_view line, bool starts_on_right);
 std::string logical_to_visual(std::string_view line, bool starts_on_right,
                               std::string_view letter_before = "");
+// Where each character of `visual_to_logical` stands in the line.
+std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right);
 // The other way to read a line that has letters of both directions. Numbers beside a Latin word
 // look the same there whether they belong to it, as visual_to_logical has it, or to the text from
 // the right, as here.

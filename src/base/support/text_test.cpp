@@ -63,6 +63,11 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
     EXPECT_TRUE(has_right_to_left_letters(c.visual));
     EXPECT_EQ(visual_to_logical(c.visual, c.starts_on_right), c.logical);
     EXPECT_EQ(logical_to_visual(c.logical, c.starts_on_right), c.visual);
+    std::u32string read;
+    for (const uint32_t place : places_as_read(c.visual, c.starts_on_right)) {
+      read += to_utf32(c.visual)[place];
+    }
+    EXPECT_EQ(to_utf8(read), c.logical);
   }
   // Brackets that are named by their shape, which depends on the direction.
   EXPECT_EQ(visual_to_logical("(ןהכ) השמ", true), "משה (כהן)");

@@ -208,6 +208,19 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
   const auto search_if_any = [&](const std::optional<View>& view) {
     if (view) search(*view);
   };
+  // By the places of the characters.
+  const auto search_lines = [&](const View& view) {
+    for (const LineOrder order : {LineOrder::OfPlaces, LineOrder::OfColumns}) {
+      const View lines = with_last_line_first(view, order);
+      if (is_seen_from_right_) search(lines);
+      if (among_right_to_left_) {
+        search_for(*among_right_to_left_, nullptr, with_lines_from_right_alone(lines));
+      }
+      if (as_typed_ && order == LineOrder::OfPlaces) {
+        search_for(*as_typed_, nullptr, in_reading_order(lines));
+      }
+    }
+  };
   const View plain = in_content_order(characters);
   search(plain);
   search_if_any(without_doubles(plain));
@@ -218,17 +231,12 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
   }
   const std::optional<View> single = without_shadows(seen ? *seen : plain);
   search_if_any(single);
-  const bool may_stand_otherwise =
-      among_right_to_left_ &&
-      std::ranges::any_of(characters, support::is_right_to_left, &PositionedChar::ch);
-  for (const LineOrder order : {LineOrder::OfPlaces, LineOrder::OfColumns}) {
-    if (is_seen_from_right_) {
-      search(with_last_line_first(seen ? *seen : plain, order));
-      if (single) search(with_last_line_first(*single, order));
-    }
-    if (may_stand_otherwise) {
-      search_for(*among_right_to_left_, nullptr,
-                 with_lines_from_right_alone(with_last_line_first(plain, order)));
+  if (is_literal_ &&
+      std::ranges::any_of(characters, support::is_right_to_left, &PositionedChar::ch)) {
+    const View& letters = seen ? *seen : plain;
+    search_lines(letters);
+    for (const LineOrder order : {LineOrder::OfPlaces, LineOrder::OfColumns}) {
+      if (single && is_seen_from_right_) search(with_last_line_first(*single, order));
     }
   }
   if (may_have_ruby_) search_if_any(without_ruby(plain));
@@ -268,7 +276,15 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   const auto orders = orders_of_any_digits(sought, support::possible_orders);
   TRY_ASSIGN(matcher.expression_, compile(pattern_in_any_order(orders, kWithinWords)));
   TRY_ASSIGN(matcher.spaced_out_, compile(pattern_in_any_order(orders, R"(\x1E\x1F)")));
-  if (!matcher.is_seen_from_right_) {
+  const auto is_from_left = [](char32_t c) {
+    return support::is_letter_or_digit(c) && !support::is_right_to_left(c);
+  };
+  if (matcher.is_seen_from_right_) {
+    if (std::ranges::any_of(characters, is_from_left)) {
+      TRY_ASSIGN(matcher.as_typed_, compile(literal_pattern(sought, kWithinWords, "")));
+    }
+  } else {
+    matcher.as_typed_ = matcher.expression_;
     // Even what stands there in the same order, such as a date with slashes, may be drawn part by
     // part from the right.
     matcher.among_right_to_left_ = matcher.expression_;

@@ -79,6 +79,8 @@ class TextMatcher {
   std::shared_ptr<const re2::RE2> spaced_out_;
   // Finds a literal text without right-to-left letters as it may stand among such. Null for others.
   std::shared_ptr<const re2::RE2> among_right_to_left_;
+  // Finds a literal text just as it is typed. Null if it has right-to-left letters alone.
+  std::shared_ptr<const re2::RE2> as_typed_;
   std::u32string letters_to_judge_;
   bool is_literal_ = false;
   // Whether this is a right-to-left text, to be sought by the places of its letters too.

@@ -33,7 +33,8 @@ bool runs_over_line_end(const View& view, size_t last, size_t first, bool over_a
            !support::is_mark(c);
   };
   return (last > 0 && is_joined_hyphen(last, last - 1, first)) ||
-         (!view.is_in_order && first + 1 < view.size() && is_joined_hyphen(first, first + 1, last));
+         (view.order == View::Order::LastLineFirst && first + 1 < view.size() &&
+          is_joined_hyphen(first, first + 1, last));
 }
 
 // Whether a word can go on from the character before this one although the page parts them.
@@ -115,19 +116,22 @@ void View::add_origin(ElementRange range, std::vector<Match>& found) const {
     found.push_back({place, place});
     return;
   }
-  if (is_in_order && copies.empty()) {
+  if (order == Order::OfContent && copies.empty()) {
     found.push_back({elements[range.start].first, elements[range.end - 1].last + size_t{1}});
     return;
   }
   std::vector<uint32_t> places;
   for (size_t i = range.start; i < range.end; ++i) places.push_back(elements[i].first);
-  for (bool is_copy = false; !places.empty(); is_copy = true) {
+  const auto is_blank = [&](uint32_t place) { return support::is_whitespace(page[place].ch); };
+  const auto is_gap = [](uint32_t place, uint32_t next) { return next != place + 1; };
+  bool is_further_part = false;
+  while (!places.empty()) {
     std::ranges::sort(places);
-    for (size_t i = 0; i < places.size(); ++i) {
-      if (i == 0 || places[i] != found.back().end) {
-        found.push_back({places[i], places[i], is_copy || i > 0});
-      }
-      ++found.back().end;
+    for (auto part = places.begin(), end = part; part != places.end(); part = end) {
+      end = std::adjacent_find(part, places.end(), is_gap);
+      if (end != places.end()) ++end;
+      if (std::all_of(part, end, is_blank)) continue;
+      found.push_back({*part, end[-1] + size_t{1}, std::exchange(is_further_part, true)});
     }
     if (copies.empty()) return;
     std::erase_if(places, [&](uint32_t place) { return copies[place] == place; });
@@ -306,7 +310,7 @@ ViewText::ViewText(const View& view, bool runs_over_lines, const Marks& marks) {
       } else if (!is_joined && follows_narrow_blank(view, i)) {
         text_ += marks.seam;
       }
-      if (starts_line && !view.is_in_order) text_ += marks.line_above;
+      if (starts_line && view.order == View::Order::LastLineFirst) text_ += marks.line_above;
       starts_line = false;
       end = i + 1;
     }

@@ -39,9 +39,11 @@ struct View {
   void add_origin(ElementRange range, std::vector<Match>& found) const;
 
   std::span<const PositionedChar> page;
+  // Of its characters.
+  enum class Order : uint8_t { OfContent, LastLineFirst, OfReading };
+
   std::vector<Element> elements;
-  // If not, each line is followed by the one above.
-  bool is_in_order = true;
+  Order order = Order::OfContent;
   // The copy before each character of the page, or itself if there is none. Empty if none has any.
   std::vector<uint32_t> copies;
 };

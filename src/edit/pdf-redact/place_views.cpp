@@ -3,9 +3,13 @@
 #include <algorithm>
 #include <iterator>
 #include <limits>
+#include <optional>
+#include <span>
 #include <utility>
 
+#include "base/support/reading_order.h"
 #include "base/support/unicode.h"
+#include "base/support/utf.h"
 
 namespace pdf_redact::search_redact {
 namespace {
@@ -33,10 +37,72 @@ void drop_covered_blanks(View& lines) {
   elements.resize(kept);
 }
 
+bool starts_line(const View::Element& element) { return element.separation == Separation::NewLine; }
+
+// Those of the line that ends there, from right to left.
+std::vector<ElementRange> cells_before(const View& lines, size_t end) {
+  constexpr double kWidestGap = 1;  // in em
+  std::vector<ElementRange> cells;
+  for (size_t i = end; i-- > 0;) {
+    const bool is_first = starts_line(lines.elements[i]);
+    if (!is_first && !(gap_in_em(lines[i - 1], lines[i]) > kWidestGap)) continue;
+    cells.push_back({i, std::exchange(end, i)});
+    if (is_first) break;
+  }
+  return cells;
+}
+
+// Of its letters, as blanks may run on under the next cell.
+Rect bounds_of(const View& lines, ElementRange cell) {
+  std::optional<Rect> box;
+  for (size_t i = cell.start; i < cell.end; ++i) {
+    const PositionedChar character = lines[i];
+    if (support::is_whitespace(character.ch)) continue;
+    box = box ? box->unite(character.box) : character.box;
+  }
+  return box.value_or(lines[cell.start].box);
+}
+
+// Whether a text can go on from one cell to the next.
+bool is_right_below(const Rect& next, const Rect& cell) {
+  return next.x0 < cell.x1 && cell.x0 < next.x1 && cell.y0 - next.y1 < next.height();
+}
+
+// Adds the characters of a cell in the order in which they are read.
+void add_as_read(std::span<const View::Element> cell, bool starts_on_right, View& read) {
+  std::string text;
+  std::vector<const View::Element*> characters;  // null for the blank that a gap stands for
+  for (const View::Element& element : cell) {
+    if (element.separation == Separation::Gap) {
+      text += ' ';
+      characters.push_back(nullptr);
+    }
+    support::append_utf8(text, element.ch);
+    characters.push_back(&element);
+  }
+  if (!support::has_right_to_left_letters(text)) {
+    read.elements.insert(read.elements.end(), cell.begin(), cell.end());
+    return;
+  }
+  const std::u32string letters =
+      support::to_utf32(support::visual_to_logical(text, starts_on_right));
+  Separation separation = Separation::None;
+  const std::vector<uint32_t> places = support::places_as_read(text, starts_on_right);
+  for (size_t i = 0; i < places.size(); ++i) {
+    const View::Element* const character = characters[places[i]];
+    if (character) {
+      read.elements.push_back(*character);
+      read.elements.back().ch = letters[i];
+      read.elements.back().separation = separation;
+    }
+    separation = character ? Separation::None : Separation::Gap;
+  }
+}
+
 }  // namespace
 
 View with_last_line_first(const View& view, LineOrder order) {
-  View lines{.page = view.page, .is_in_order = false, .copies = view.copies};
+  View lines{.page = view.page, .order = View::Order::LastLineFirst, .copies = view.copies};
   auto& elements = lines.elements;
   const auto box_of = [&](const View::Element& element) { return view.page[element.last].box; };
   // The letters of one /ActualText share a place, and keep their order there.
@@ -82,10 +148,37 @@ View with_last_line_first(const View& view, LineOrder order) {
   return lines;
 }
 
+View in_reading_order(const View& lines) {
+  std::ptrdiff_t surplus = 0;
+  for (const View::Element& element : lines.elements) {
+    surplus += support::is_right_to_left(element.ch) - support::is_left_to_right(element.ch);
+  }
+  const bool starts_on_right = surplus > 0;
+  View read{.page = lines.page, .order = View::Order::OfReading, .copies = lines.copies};
+  std::optional<Rect> last;
+  for (size_t end = lines.size(); end > 0;) {
+    std::vector<ElementRange> cells = cells_before(lines, end);
+    end = cells.back().start;
+    if (!starts_on_right) std::ranges::reverse(cells);
+    for (const ElementRange cell : cells) {
+      const Rect box = bounds_of(lines, cell);
+      const bool goes_on = last && cell.start == cells.front().start && is_right_below(box, *last);
+      last = box;
+      const size_t first = read.size();
+      // What no text has keeps a match from going on.
+      if (!goes_on) {
+        const uint32_t place = lines.elements[cell.start].first;
+        read.elements.push_back({0, Separation::None, place, place});
+      }
+      add_as_read(std::span(lines.elements).subspan(cell.start, cell.end - cell.start),
+                  starts_on_right, read);
+      read.elements[first].separation = Separation::NewLine;
+    }
+  }
+  return read;
+}
+
 View with_lines_from_right_alone(View lines) {
-  const auto starts_line = [](const View::Element& element) {
-    return element.separation == Separation::NewLine;
-  };
   const auto is_from_right = [](const View::Element& element) {
     return support::is_right_to_left(element.ch);
   };

@@ -12,6 +12,10 @@ enum class LineOrder { OfPlaces, OfColumns };
 // seen, even where it goes on in the next line, however a producer orders the words of a line.
 View with_last_line_first(const View& view, LineOrder order);
 
+// The lines of such a view as they are read, from the first one on, each cell by itself. A text can
+// go on in the next line, but not in another cell.
+View in_reading_order(const View& lines);
+
 // With nothing to be found in the lines that have no right-to-left letter.
 View with_lines_from_right_alone(View lines);
 

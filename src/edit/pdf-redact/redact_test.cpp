@@ -5,6 +5,7 @@
 
 #include "base/fixtures/interruption.h"
 #include "base/fixtures/pdf_builder.h"
+#include "base/support/unicode.h"
 #include "base/support/work.h"
 #include "edit/pdf-redact/matcher.h"
 #include "edit/pdf-redact/plan/area_index.h"
@@ -270,6 +271,16 @@ TEST(TextMatcher, ReadsTheLettersOfALigatureInEitherOrder) {
   }
 }
 
+// Characters that are 6 wide and 10 high, from left to right.
+void draw(std::u32string_view line, double x, double y, std::vector<PositionedChar>& page) {
+  for (size_t i = 0; i < line.size(); ++i, x += 6) {
+    page.push_back({.box = {x, y, x + 6, y + 10},
+                    .ch = line[i],
+                    .glyph = static_cast<uint32_t>(page.size()),
+                    .separation = i == 0 ? Separation::NewLine : Separation::None});
+  }
+}
+
 TEST(TextMatcher, FollowsTextFromTheRightOverALineEnd) {
   // Lines stand from left to right, so the text starts at the start of the first one.
   const struct {
@@ -282,23 +293,45 @@ TEST(TextMatcher, FollowsTextFromTheRightOverALineEnd) {
                {"Ada Quill", {U"Quill אוה", U"רג Ada"}, {}}};
   for (const auto& c : cases) {
     std::vector<PositionedChar> characters;
-    const auto draw = [&](std::u32string_view line, double x, double y) {
-      for (size_t i = 0; i < line.size(); ++i, x += 6) {
-        characters.push_back({.box = {x, y, x + 6, y + 10},
-                              .ch = line[i],
-                              .glyph = static_cast<uint32_t>(characters.size()),
-                              .separation = i == 0 ? Separation::NewLine : Separation::None});
-      }
-    };
-    draw(c.lines[0], 0, 20);
-    draw(c.lines[1], 0, 5);
+    draw(c.lines[0], 0, 20, characters);
+    draw(c.lines[1], 0, 5, characters);
     const auto matcher = search_redact::build_matcher(c.text, true, false).value();
     EXPECT_EQ(matcher.find_among(characters), c.matches) << c.text;
     // Beside another cell of a table.
-    draw(U"אבג", 90, 20);
-    draw(U"גבא", 90, 5);
+    draw(U"אבג", 90, 20, characters);
+    draw(U"גבא", 90, 5, characters);
     EXPECT_EQ(matcher.find_among(characters), c.matches) << c.text;
   }
+}
+
+TEST(TextMatcher, FollowsPhrasesOfBothDirections) {
+  // "חברת Acme Ltd", "מאת רות" and "Bauer 2020 חזר", as they stand.
+  std::vector<PositionedChar> page;
+  draw(U"Acme Ltd תרבח", 0, 35, page);
+  draw(U"תור תאמ", 18, 20, page);
+  draw(U"רזח Bauer 2020", 0, 5, page);
+  const std::pair<std::string_view, std::vector<Match>> cases[] = {
+      {"חברת Acme", {{0, 4}, {8, 13, true}}},
+      {"חברת Acme Ltd", {{0, 13}}},
+      {"רות Bauer", {{13, 16}, {24, 29, true}}},
+      {"Ltd מאת", {{5, 8}, {17, 20, true}}},
+      {"Acme רות", {}},
+      {"2020 חזר", {{20, 24}, {30, 34, true}}}};
+  for (const auto& [phrase, matches] : cases) {
+    const auto matcher = search_redact::build_matcher(phrase, true, false).value();
+    EXPECT_EQ(matcher.find_among(page), matches) << phrase;
+  }
+  const auto matcher = search_redact::build_matcher("חברת Acme", true, false).value();
+  // With the five blanks drawn first, as none of them tells anything.
+  std::vector<PositionedChar> blanks_first = page;
+  std::ranges::stable_partition(blanks_first, support::is_whitespace, &PositionedChar::ch);
+  EXPECT_EQ(matcher.find_among(blanks_first), (std::vector<Match>{{5, 9}, {12, 16, true}}));
+  // With the first word in another cell.
+  for (PositionedChar& character : std::span(page).first(4)) {
+    character.box.x0 -= 12;
+    character.box.x1 -= 12;
+  }
+  EXPECT_TRUE(matcher.find_among(page).empty());
 }
 
 TEST(TextMatcher, FollowsTextFromTheRightPastCoveredBlanks) {
