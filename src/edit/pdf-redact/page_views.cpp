@@ -234,6 +234,17 @@ std::optional<View> without_shadows(const View& view) {
   return kept < view.size() ? std::optional(std::move(single)) : std::nullopt;
 }
 
+std::optional<View> without_high_hamzas(const View& view) {
+  constexpr char32_t kHamzaAbove = 0x654;
+  const auto is_high_hamza = [&](const View::Element& element) {
+    return element.ch == kHamzaAbove && view.page[element.last].box.is_empty();
+  };
+  if (std::ranges::none_of(view.elements, is_high_hamza)) return std::nullopt;
+  View letters = view;
+  std::erase_if(letters.elements, is_high_hamza);
+  return letters;
+}
+
 std::optional<View> without_ruby(const View& view) {
   constexpr double kMaxScale = 0.7;
   View text{.page = view.page};

@@ -58,6 +58,9 @@ std::optional<View> without_doubles(const View& view);
 // A part of the text once if its letters are repeated right after it, in nearly the same place: so
 // slides draw shadows, and the next part of a word comes only after that.
 std::optional<View> without_shadows(const View& view);
+// Without the hamzas (U+0654) that take no width. Some producers set them so high that they make a
+// line of their own.
+std::optional<View> without_high_hamzas(const View& view);
 // Without the small kana between the characters that tell how they are read.
 std::optional<View> without_ruby(const View& view);
 

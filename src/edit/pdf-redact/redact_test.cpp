@@ -304,6 +304,17 @@ TEST(TextMatcher, FollowsTextFromTheRightOverALineEnd) {
   }
 }
 
+TEST(TextMatcher, FollowsTextOverALineEndPastAHighHamza) {
+  // "نام علی" and "صدیق خانهٔ", as they stand.
+  std::vector<PositionedChar> page;
+  draw(U"یلع مان", 0, 20, page);
+  draw(U"هناخ ", 0, 5, page);
+  page.push_back({.box = {0, 12, 0, 22}, .ch = U'\u0654', .glyph = 12});
+  draw(U"قیدص", 30, 5, page);
+  const auto matcher = search_redact::build_matcher("علی صدیق", true, false).value();
+  EXPECT_EQ(matcher.find_among(page), (std::vector<Match>{{0, 3}, {13, 17, true}}));
+}
+
 TEST(TextMatcher, FollowsPhrasesOfBothDirections) {
   // "חברת Acme Ltd", "מאת רות" and "Bauer 2020 חזר", as they stand.
   std::vector<PositionedChar> page;
