@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/support/unicode.h"
+#include "base/support/utf.h"
 #include "base/support/words.h"
 #include "base/support/work.h"
 #include "edit/pdf-redact/look_alikes.h"
@@ -52,12 +53,27 @@ bool is_drawn_after(const Scan& scan, const Image& image, const Show& show) {
 std::u32string letters_to_judge(std::u32string_view search_text) {
   std::u32string letters;
   for (const char32_t c : search_text) {
-    if (support::is_whitespace(c)) continue;
+    if (support::is_whitespace(c) || c == support::kTatweel) continue;
     if (!support::is_right_to_left(c)) return {};
     letters += c;
   }
   const std::u32string backwards(letters.rbegin(), letters.rend());
   return look_alike(letters, backwards) ? std::u32string() : letters;
+}
+
+bool is_part_backwards(std::string_view text, ByteRange match, std::u32string_view letters) {
+  if (letters.empty()) return false;
+  constexpr uint64_t kWorkPerByte = 20;
+  support::spend_work(kWorkPerByte * (match.end - match.start));
+  std::u32string found =
+      letters_to_judge(support::to_utf32(text.substr(match.start, match.end - match.start)));
+  std::ranges::reverse(found);
+  if (!look_alike(found, letters)) return false;
+  const auto is_in_word = [](char32_t c) { return c == kBlackBox || is_letter_from_right(c); };
+  std::string_view before = text.substr(0, match.start);
+  std::string_view after = text.substr(match.end);
+  return (!before.empty() && is_in_word(support::pop_last_code_point(before))) ||
+         (!after.empty() && is_in_word(support::pop_code_point(after)));
 }
 
 bool BackwardMatches::contain(const View& view, ElementRange match) {

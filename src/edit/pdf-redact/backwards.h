@@ -16,6 +16,10 @@ namespace pdf_redact::search_redact {
 // others than right-to-left letters, or reads the same from both sides.
 std::u32string letters_to_judge(std::u32string_view search_text);
 
+// Whether a match in a text that is stored as it is read has the letters backwards and lies within
+// a longer word. Whole words may be stored backwards.
+bool is_part_backwards(std::string_view text, ByteRange match, std::u32string_view letters);
+
 // Judges the matches on one page. Borrows its arguments.
 class BackwardMatches {
  public:

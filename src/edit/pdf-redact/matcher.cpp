@@ -98,6 +98,22 @@ void merge_overlapping(std::vector<Match>& matches) {
   matches.resize(kept);
 }
 
+// How many matches that are not empty `find` finds in the plain letters of a text.
+size_t count_matches(std::string_view text,
+                     support::FunctionRef<std::vector<ByteRange>(std::string_view)> find) {
+  if (text.empty()) return 0;
+  // Thousands of objects can share one long text.
+  constexpr uint64_t kWorkPerByte = 20;
+  support::spend_work(kWorkPerByte * text.size());
+  const auto count_in = [&](std::string_view spelling) {
+    const std::vector<ByteRange> matches = find(support::to_plain_letters(spelling));
+    return std::ranges::count_if(matches, [](ByteRange match) { return match.start != match.end; });
+  };
+  const auto found = count_in(text);
+  if (!support::contains(text, "\u00AD")) return found;
+  return std::max(found, count_in(support::with_plain_hyphens(text)));
+}
+
 }  // namespace
 
 std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& expression,
@@ -128,30 +144,19 @@ std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& e
   return matches;
 }
 
-size_t TextMatcher::count_in(std::string_view text, size_t backwards) const {
-  if (text.empty()) return 0;
-  // Thousands of objects can share one long text.
-  constexpr uint64_t kWorkPerByte = 20;
-  support::spend_work(kWorkPerByte * text.size());
-  const auto count = [&](std::string_view spelling) {
-    const std::string plain = support::to_plain_letters(spelling);
-    size_t left = backwards;
-    const auto counts = [&](ByteRange match) {
-      if (left == 0) return true;
-      support::spend_work(kWorkPerByte * (match.end - match.start));
-      std::u32string letters = search_redact::letters_to_judge(
-          support::to_utf32(std::string_view(plain).substr(match.start, match.end - match.start)));
-      std::ranges::reverse(letters);
-      if (!look_alike(letters, letters_to_judge_)) return true;
-      --left;
-      return false;
-    };
-    const auto matches = find_all(plain, *expression_, counts);
-    return std::ranges::count_if(matches, [](ByteRange match) { return match.start != match.end; });
-  };
-  const auto found = count(text);
-  if (!support::contains(text, "\u00AD")) return found;
-  return std::max(found, count(support::with_plain_hyphens(text)));
+std::vector<ByteRange> TextMatcher::find_all(std::string_view text) const {
+  return find_all(text, *expression_, [&](ByteRange match) {
+    return !is_part_backwards(text, match, letters_to_judge_);
+  });
+}
+
+size_t TextMatcher::count_in(std::string_view text) const {
+  return count_matches(text, [&](std::string_view plain) { return find_all(plain); });
+}
+
+bool TextMatcher::is_in_glyph(std::string_view text) const {
+  return count_matches(text,
+                       [&](std::string_view plain) { return find_all(plain, *expression_); }) > 0;
 }
 
 bool TextMatcher::is_in_any(std::span<const std::string> texts) const {
@@ -163,7 +168,7 @@ bool operator<(const TextMatcher& a, const TextMatcher& b) {
 }
 
 std::string TextMatcher::black_out(std::string_view text) const {
-  constexpr std::string_view kBox = "\u2588";
+  const std::string box = support::to_utf8(kBlackBox);
   // As it stands if that will do: plain letters lack what shapes the words of Hindi and Persian.
   for (const std::string& spelling :
        {std::string(text), support::to_plain_letters(text),
@@ -172,13 +177,13 @@ std::string TextMatcher::black_out(std::string_view text) const {
     size_t end = 0;
     for (const ByteRange match : find_all(spelling)) {
       if (match.start == match.end) continue;
-      left.append(spelling, end, match.start - end).append(kBox);
+      left.append(spelling, end, match.start - end).append(box);
       end = match.end;
     }
     left.append(spelling, end);
     if (!is_in(left)) return left;
   }
-  return std::string(kBox);
+  return box;
 }
 
 std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> characters,

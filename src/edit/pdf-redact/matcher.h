@@ -34,27 +34,32 @@ struct Match {
   friend auto operator<=>(const Match&, const Match&) = default;
 };
 
+// Takes the place of a match in a text that stays.
+inline constexpr char32_t kBlackBox = U'█';
+
 class BackwardMatches;
 
 // A compiled search text. Any thread may use it.
 class TextMatcher {
  public:
+  // For texts that are stored as they are read. There a part of a word that has the search text
+  // backwards is no match.
+  //
   // From left to right and without overlap. Empty matches are included.
-  std::vector<ByteRange> find_all(std::string_view text) const {
-    return find_all(text, *expression_);
-  }
-
-  // How many matches the text holds that are not empty. Leaves out those that have the search text
-  // backwards, but no more than `backwards` of them.
-  size_t count_in(std::string_view text, size_t backwards = 0) const;
+  std::vector<ByteRange> find_all(std::string_view text) const;
+  // How many matches the text holds that are not empty.
+  size_t count_in(std::string_view text) const;
   bool is_in(std::string_view text) const { return count_in(text) > 0; }
   bool is_in_any(std::span<const std::string> texts) const;
 
   // An order in which those that find the same in a text are equal.
   friend bool operator<(const TextMatcher& a, const TextMatcher& b);
 
-  // The text with one "█" in the place of each match.
+  // The text with one black box in the place of each match.
   std::string black_out(std::string_view text) const;
+
+  // For the text of a glyph, which may have its letters in either order.
+  bool is_in_glyph(std::string_view text) const;
 
   // In order. Many files part their words by position alone, and others space out their letters or
   // strike each twice, so there are several ways to read them. What more than one finds is one

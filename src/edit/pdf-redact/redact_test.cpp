@@ -252,6 +252,23 @@ TEST(TextMatcher, FindsRightToLeftLettersInEitherOrder) {
   EXPECT_TRUE(with_brackets.is_in("(ןהכ) השמ"));
 }
 
+TEST(TextMatcher, LeavesStoredWordsThatHaveTheTextBackwards) {
+  const auto matcher = search_redact::build_matcher("نیم", true, false).value();
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"تامین", "تامین"},
+      {"نیم تامین", "█ تامین"},
+      {"تامـــین، نیمه", "تامـــین، █ه"},
+      {"نیممین", "█مین"},
+      // Some programs store titles as they stand from left to right.
+      {"مین یلع", "█ یلع"}};
+  for (const auto& [text, left] : cases) {
+    EXPECT_EQ(matcher.is_in(text), text != left) << text;
+    if (text == left) continue;
+    EXPECT_EQ(matcher.black_out(text), left);
+  }
+  EXPECT_TRUE(matcher.is_in_glyph("تامین"));
+}
+
 TEST(TextMatcher, FindsAWordHoweverFarItIsDrawnOut) {
   const auto matcher = search_redact::build_matcher("بنـاء", true, false).value();
   EXPECT_TRUE(matcher.is_in("بنـــاء"));

@@ -135,12 +135,7 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher,
   TRY_ASSIGN(const auto characters, extractor.characters(page, scan));
   search_redact::BackwardMatches backwards(scan, characters, matcher.letters_to_judge());
   const std::vector<Match> matches = matcher.find_among(characters, &backwards);
-  const std::vector<Match> spelt = backwards.has_any() ? matcher.find_among(characters) : matches;
-  const auto count = [](const std::vector<Match>& among) -> size_t {
-    return std::ranges::count(among, false, &Match::is_further_part);
-  };
-  found.count = count(matches);
-  found.backwards = std::max(count(spelt), found.count) - found.count;
+  found.count = std::ranges::count(matches, false, &Match::is_further_part);
   TRY(visit_whole_matches(scan, characters, matches,
                           [&](Characters match) { add_match(scan, match, found); }));
   const auto has_text = [](const MarkedContent& marked) {
@@ -149,6 +144,7 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher,
   if (std::ranges::any_of(scan.marked_content, has_text)) {
     TRY_ASSIGN(const auto told,
                extractor.characters(page, scan, tavorine_extract::text::TextSource::ActualText));
+    const std::vector<Match> spelt = backwards.has_any() ? matcher.find_among(characters) : matches;
     add_by_actual_text(matcher, scan, characters, spelt, told, found);
   }
   return found;

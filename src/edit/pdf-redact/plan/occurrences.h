@@ -10,8 +10,6 @@ namespace pdf_redact {
 // The matches of a search text in one scan.
 struct Occurrences {
   size_t count = 0;
-  // How many more there are if parts of words that have the text backwards count.
-  size_t backwards = 0;
   Choice glyphs;  // those with a part in a match
   // One for each line of each match, or more around slanted text. Blanks have none of their own.
   std::vector<Rect> boxes;

@@ -93,17 +93,13 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   Findings findings;
   std::vector<Choice> chosen;
   std::vector<Rect> cores;
-  std::unordered_set<size_t> matched;  // annotations
-  struct Shown {
-    size_t matches = 0;
-    size_t backwards = 0;  // words that have the text so, as the value then does too
-  };
-  std::unordered_map<size_t, Shown> shown_by;  // annotations
+  std::unordered_set<size_t> matched;           // annotations
+  std::unordered_map<size_t, size_t> shown_by;  // annotations
   for (const Layer& layer : layers) {
     TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, page, layer.scan));
     findings.matches += found.count;
     if (layer.annotation) {
-      shown_by[*layer.annotation] = {found.count, found.backwards};
+      shown_by[*layer.annotation] = found.count;
       if (std::ranges::count(found.glyphs, true) > 0) matched.insert(*layer.annotation);
     }
     note_telling_maps(layer.scan, found.glyphs);
@@ -119,8 +115,7 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     const auto* field = annotation["Parent"] || annotation["T"] ? nullptr : field_of(annotation);
     const Lookup above = field ? document_.lookup(field->object_ids.front()) : annotation;
     const auto hides_match = [&](const std::string& text) {
-      const Shown& shown = shown_by[i];
-      return matcher_->count_in(text, shown.backwards) > shown.matches;
+      return matcher_->count_in(text) > shown_by[i];
     };
     // Rich text is read too roughly to be counted.
     losing_text[i] = matched.contains(i)
@@ -232,7 +227,7 @@ void Planner::note_telling_maps(const Scan& scan, const Choice& matched) {
   for (size_t i = 0; i < matched.size(); ++i) {
     const auto& code = *scan.glyphs[i].code;
     if (!matched[i] || !matched_codes_.insert(&code).second ||
-        support::count_code_points(code.text) < 2 || !matcher_->is_in(code.text)) {
+        support::count_code_points(code.text) < 2 || !matcher_->is_in_glyph(code.text)) {
       continue;
     }
     const auto& font = *scan.show_of(scan.glyphs[i]).state.font;
@@ -249,7 +244,7 @@ void Planner::note_telling_maps(const Scan& scan, const Choice& matched) {
       Code{.value = other.value, .length = other.length}.append_to(bytes);
       add_stated_text(font, font.read_code(bytes), texts);
     }
-    std::erase_if(texts, [&](const auto& entry) { return matcher_->is_in(entry.second); });
+    std::erase_if(texts, [&](const auto& entry) { return matcher_->is_in_glyph(entry.second); });
   }
 }
 
