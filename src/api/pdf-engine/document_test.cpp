@@ -239,14 +239,13 @@ TEST(ExtractText, ReportsWhereAndHowASpanIsDrawn) {
   EXPECT_EQ(span.appearance->char_boxes.size(), 2U);
 }
 
-// The letters are أ, و and a thin ا, and "c" is a thin blank.
+// The letters are أ, و and a thin ا, "c" is a thin blank, and "f" a hamza above.
 PdfDocument with_arabic_letters(std::string_view content) {
   PdfBuilder pdf;
-  pdf.add_page(
-      fmt::format("BT /F 10 Tf {} ET", content),
-      "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 "
-      "/LastChar 100 /Widths [250 500 100 80] /Encoding << /Differences [42 /bullet 97 /uni0623 "
-      "/uni0648 /space /uni0627] >> >> >>");
+  pdf.add_page(fmt::format("BT /F 10 Tf {} ET", content),
+               "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 "
+               "/LastChar 102 /Widths [250 500 100 80 500 0] /Encoding << /Differences "
+               "[42 /bullet 97 /uni0623 /uni0648 /space /uni0627 /e /uni0654] >> >> >>");
   return open(pdf.build());
 }
 
@@ -282,6 +281,25 @@ TEST(ExtractText, JoinsAWordThatIsDrawnInPartsFromTheRight) {
     const PdfDocument page = with_arabic_letters(fmt::format("30 50 Td {}", c.parts));
     EXPECT_EQ(page.extract_text(0).value(), c.text);
     EXPECT_EQ(page.search_text("ووأوأ").size(), c.text == "ووأوأ\n" ? 1U : 0U);
+  }
+}
+
+// A mark belongs to the last letter of its word, whatever stands right beside that.
+TEST(ExtractText, KeepsAMarkOnALetterThatCoversABlank) {
+  const struct {
+    double width;
+    std::string_view next, text;
+  } cases[] = {
+      {6.67, "X", "أأو\u0654 X\n"},
+      {5.56, "5", "أأو\u0654 5\n"},
+      {22.78, "X \\(X\\)", "أأو\u0654 X (X)\n"},
+      {21.68, "X [X]", "أأو\u0654 X [X]\n"},
+      {5, "b", "أأو\u0654و\n"},
+  };
+  for (const auto& c : cases) {
+    const PdfDocument page = with_arabic_letters(
+        fmt::format("49.2 50 Td [(c) 180 (fbaa)] TJ {} 0 Td ({}) Tj", -0.8 - c.width, c.next));
+    EXPECT_EQ(page.extract_text(0).value(), c.text);
   }
 }
 

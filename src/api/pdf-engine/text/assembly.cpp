@@ -185,6 +185,18 @@ bool join_broken_word(std::string& text, std::string_view next_line, Detail deta
   return true;
 }
 
+// Whether `next` starts with a mark that would go over to the end of `previous` when their line is
+// turned, as no blank parts them any more.
+bool would_lose_mark(const Fragment& previous, const Fragment& next) {
+  if (!next.span->covers_blank || previous.text.empty() || next.text.empty()) return false;
+  std::string_view before = previous.text;
+  std::string_view after = next.text;
+  const char32_t last = support::pop_last_code_point(before);
+  return support::is_mark(support::pop_code_point(after)) &&
+         (support::is_left_to_right(last) || support::is_numeric(last) || last == ')' ||
+          last == ']');
+}
+
 // Adds the text of a fragment, and a blank before it if it stands apart from the one before.
 void append_text(std::string& out, const Fragment& previous, const Fragment& next, Detail detail) {
   const double gap = next.x - (previous.x + previous.width);
@@ -199,7 +211,7 @@ void append_text(std::string& out, const Fragment& previous, const Fragment& nex
     return;
   }
   if (!support::has_space_between(previous.text, next.text) &&
-      (are_separate_texts(previous, next) ||
+      (are_separate_texts(previous, next) || would_lose_mark(previous, next) ||
        support::is_word_gap(gap / previous.font_size, previous.text, next.text))) {
     out += ' ';
   }

@@ -68,6 +68,7 @@ bool Gaps::make_room(const Placement& glyph, std::vector<TextSpan>& spans) {
   const Point start{left.x, left.y};
   left.text.resize(gap.start.text);
   left.width = dot(glyph.direction, gap.start.pen - start);
+  right.covers_blank = false;
   right.text.erase(0, gap.end.text);
   right.width -= dot(glyph.direction, gap.end.pen - start);
   right.x = gap.end.pen.x;

@@ -48,6 +48,8 @@ struct TextSpan {
   // The writing direction, to the nearest quarter turn counter-clockwise from rightward.
   uint8_t quarter_turns = 0;
   bool is_slanted = false;  // well off that turn
+  // Whether its first letter covers a blank that was left out for no other reason.
+  bool covers_blank = false;
 
   // Null unless it was asked for. Copies of the span share it.
   std::shared_ptr<const SpanAppearance> appearance;

@@ -362,7 +362,10 @@ void SpanBuilder::drop_idle_blank(std::string_view text, const Placement& next) 
   TextSpan& span = spans_.back();
   const bool goes_on = letter_end ? meet(next, next.pen, *letter_end)
                                   : pending_adjustment_ > 0 && meet(next, next.pen, last_.pen);
-  if (!goes_on && !(span.text == " " && covers_last(text, next))) return;
+  if (!goes_on) {
+    if (span.text != " " || !covers_last(text, next)) return;
+    span.covers_blank = true;
+  }
   span.text.pop_back();
   if (span.text.empty()) next.place(span);
   blank_start_.reset();
