@@ -284,6 +284,22 @@ TEST(ExtractText, JoinsAWordThatIsDrawnInPartsFromTheRight) {
   }
 }
 
+// Two numbers would be read the other way round, as the line comes from the right.
+TEST(ExtractText, JoinsADateWhoseSlashCoversABlank) {
+  const struct {
+    std::string_view parts, text;
+  } cases[] = {
+      {"(ba) Tj -30 0 Td [(c) 180 (/05/17)] TJ -23.04 0 Td (1380) Tj", "أو 1380/05/17\n"},
+      // The blank is seen, or the gap before it.
+      {"(1) Tj 1 0 0 rg ( /2) Tj", "1 /2\n"},
+      {"(see) Tj 1 0 0 rg 19 0 Td [(c) 180 (/tmp/)] TJ", "see /tmp/\n"},
+  };
+  for (const auto& c : cases) {
+    const PdfDocument page = with_arabic_letters(fmt::format("80 50 Td {}", c.parts));
+    EXPECT_EQ(page.extract_text(0).value(), c.text);
+  }
+}
+
 // A mark belongs to the last letter of its word, whatever stands right beside that.
 TEST(ExtractText, KeepsAMarkOnALetterThatCoversABlank) {
   const struct {

@@ -93,7 +93,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   }
   if (*text == " ") {
     if (is_idle_blank(placed)) return;
-  } else if (pending_adjustment_ > 0 || end_below_blank_ || may_be_from_right(*text)) {
+  } else if (pending_adjustment_ > 0 || end_below_blank_ || begins_with_blank_) {
     drop_idle_blank(*text, placed);
   }
   if (detail_ == Detail::Seams) {
@@ -358,13 +358,14 @@ bool SpanBuilder::is_idle_blank(const Placement& blank) {
 // Drops the blank before a glyph if it turns out to be one of those.
 void SpanBuilder::drop_idle_blank(std::string_view text, const Placement& next) {
   const auto letter_end = std::exchange(end_below_blank_, std::nullopt);
+  begins_with_blank_ = false;
   if (spans_.empty() || !spans_.back().text.ends_with(' ')) return;
   TextSpan& span = spans_.back();
   const bool goes_on = letter_end ? meet(next, next.pen, *letter_end)
                                   : pending_adjustment_ > 0 && meet(next, next.pen, last_.pen);
   if (!goes_on) {
     if (span.text != " " || !covers_last(text, next)) return;
-    span.covers_blank = true;
+    span.covers_blank = text != "/";
   }
   span.text.pop_back();
   if (span.text.empty()) next.place(span);
@@ -373,15 +374,16 @@ void SpanBuilder::drop_idle_blank(std::string_view text, const Placement& next) 
   last_.advance = last_.padding = 0;
 }
 
-// Whether a right-to-left letter starts where the last glyph does, or a little before it. Office
-// programs draw words in parts, from the right, and each part starts with a blank below its first
-// letter.
+// Whether a right-to-left letter, or the slash of a date, starts where the last glyph does, or a
+// little before it. Office programs draw words in parts, from the right, and each part starts with
+// a blank below its first letter.
 bool SpanBuilder::covers_last(std::string_view text, const Placement& next) const {
   const Point jump = next.pen - last_.pen;
   const double along = dot(next.direction, jump) / next.em;
   const bool starts_there = support::meet(along) || (along < 0 && along > -0.1);
   return starts_there && std::abs(cross(next.direction, jump)) < 0.1 * next.em &&
-         !meet(next, next.visible_end(), last_.pen) && support::has_right_to_left_letters(text);
+         !meet(next, next.visible_end(), last_.pen) &&
+         (text == "/" || support::has_right_to_left_letters(text));
 }
 
 void SpanBuilder::note_seam(std::string_view text, const Placement& placed) {
@@ -440,6 +442,7 @@ void SpanBuilder::start_span(std::string_view text, const Placement& placed) {
   const double rise = cross(placed.direction, jump) / placed.size;
   is_drawn_late_ = rise > 0.1 || (rise > -0.1 && dot(placed.direction, jump) < 0);
   is_apart_ = true;
+  begins_with_blank_ = text == " ";
   blank_start_.reset();
   withheld_blank_.reset();
   // With what layout makes of it.

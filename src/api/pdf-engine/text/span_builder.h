@@ -85,8 +85,9 @@ class SpanBuilder {
   Gaps gaps_;
   std::optional<Gaps::Edge> blank_start_;  // if the last span ends with blanks that are drawn
   Ideographs ideographs_;
-  bool is_drawn_late_ = false;  // whether the last span is to the left of others, or above them
-  std::string points_;          // those that wait for their letter
+  bool begins_with_blank_ = false;  // whether the last span does, and has no letter yet
+  bool is_drawn_late_ = false;      // whether the last span is to the left of others, or above them
+  std::string points_;              // those that wait for their letter
   // Whether the soft hyphens so far are seen, by font and code.
   std::map<std::pair<std::shared_ptr<const pdf_interpret::font::Font>, uint32_t>, bool>
       seen_hyphens_;
