@@ -27,8 +27,11 @@ void drop_covered_blanks(View& lines) {
     if (!support::is_whitespace(element.ch)) {
       const bool follows_blank = after_letter > 0 && after_letter < kept;
       if (follows_blank && gap_in_em(lines[after_letter - 1], lines[i]) < kWidestGap) {
-        element.separation = Separation::Seam;
         kept = after_letter;
+        // As they stand, a mark comes before its letter.
+        const bool follows_mark =
+            support::is_right_to_left(element.ch) && support::is_mark(elements[kept - 1].ch);
+        (follows_mark ? elements[kept - 1] : element).separation = Separation::Seam;
       }
       after_letter = kept + 1;
     }

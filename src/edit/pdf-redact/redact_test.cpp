@@ -377,6 +377,14 @@ TEST(TextMatcher, FollowsTextFromTheRightPastCoveredBlanks) {
     const auto found = matcher.find_among(characters);
     EXPECT_EQ(std::ranges::count(found, false, &Match::is_further_part), matches) << x << name;
   }
+  // "مهٔ 5", where the mark and its letter begin on the blank.
+  const PositionedChar marked[] = {{.box = {6, 0, 9, 10}, .ch = U' ', .glyph = 0},
+                                   {.box = {6, 0, 6, 10}, .ch = U'\u0654', .glyph = 1},
+                                   {.box = {6, 0, 12, 10}, .ch = U'ه', .glyph = 2},
+                                   {.box = {12, 0, 18, 10}, .ch = U'م', .glyph = 3},
+                                   {.box = {0, 0, 6, 10}, .ch = U'5', .glyph = 4}};
+  const auto matcher = search_redact::build_matcher("مه\u0654 5", true, false).value();
+  EXPECT_EQ(matcher.find_among(marked), (std::vector<Match>{{1, 5}}));
 }
 
 TEST(TextMatcher, FollowsAWordPastTheShadowsOfItsParts) {
