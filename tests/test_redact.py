@@ -1006,6 +1006,81 @@ def test_great_heights_of_a_font_hide_no_other_line(turn, write, out):
     assert [y for y in range(200) if across[y] == 0] == list(range(96, 111))
 
 
+@pytest.mark.parametrize("turn", ["", "0 1 -1 0 200 0 cm "])
+def test_a_box_cuts_into_no_line_around_it(turn, write, out):
+    pdf = Builder()
+    courier = HELVETICA.replace("Helvetica", "Courier")
+
+    def add_lines(*lines):
+        shown = " ".join(f"1 0 0 1 20 {y} Tm ({text}) Tj" for text, y in lines)
+        stream = pdf.add_stream(f"{turn} BT /F1 9 Tf {shown} ET")
+        add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {courier} >> >>")
+
+    around = ("1,600.00", 107.8), ("fees (3)", 92.2)
+    add_lines(*around, ("2,480.75", 100))
+    add_lines(*around)
+    redact(write(pdf.build()), out, "2,480.75", page=0)
+    with fitz.open(out) as document:
+        box = document[0].get_drawings()[-1]["rect"]
+        inside = box + (0.2, 0.2, -0.2, -0.2)
+        assert document[1].get_pixmap(matrix=fitz.Matrix(8, 8), clip=inside).is_unicolor
+    assert min(box.width, box.height) > 8
+
+
+# The whole box goes from 0.25 em below its line to 0.85 above it, and a point further. In Helvetica an H stands on
+# its line and is 0.73 em high.
+@pytest.mark.parametrize("turn", ["", "0 1 -1 0 200 0 cm "])
+@pytest.mark.parametrize(
+    "beside, bottom, top",
+    [
+        (show("H", 30, 109), 96, 109),
+        (show("H", 30, 109) + show("H", 40, 108) + show("H", 30, 89), 97.7, 108),
+        (show("H", 60, 109), 96, 111.2),  # beside the box, which ends at 55.7
+        (show("H", 30, 107), 96, 111.2),  # deeper than a quarter of it
+        (show("H", 30, 109).replace("12", "47"), 96, 109),
+        (show("H", 30, 109).replace("12", "49"), 96, 111.2),
+        (f"q 0 110 200 90 re W n {show('H', 30, 109)} Q", 96, 110),
+        (f"q 0 120 200 80 re W n {show('H', 30, 109)} Q", 96, 111.2),
+        (show("H", 30, 109).replace("Tf", "Tf 3 Tr"), 96, 111.2),
+        ("BT /F1 12 Tf 1 .1 -.1 1 30 109 Tm (H) Tj ET", 96, 111.2),
+        ("BT /F1 12 Tf 0 1 -1 0 40 109 Tm (H) Tj ET", 96, 111.2),
+        (show(r"\264", 30, 89), 96, 111.2),
+        # Read as a vowel sign of Hindi, as a blank, and as an accent and nothing.
+        (show("V", 30, 109).replace("F1", "F2"), 96, 109),
+        (show("B", 30, 109).replace("F1", "F2"), 96, 111.2),
+        (show("MN", 30, 109).replace("F1", "F2"), 96, 111.2),
+        # What may be a scan.
+        (show("H", 30, 109) + "q 9 0 0 9 55 90 cm /Im Do Q", 96, 111.2),
+        (show("H", 30, 109) + show(SECRET).replace("Tf", "Tf 3 Tr"), 96, 111.2),
+    ],
+)
+def test_a_box_draws_back_to_the_letters_above_and_below_alone(beside, bottom, top, turn, write, out):
+    pdf = Builder()
+    texts = to_unicode(pdf, "<56> <56> <094B> <42> <42> <0020> <4D> <4D> <0301> <4E> <4E> <>")
+    fonts = f"/Font << /F1 {HELVETICA} /F2 {HELVETICA.replace('>>', f'/ToUnicode {texts} >>')} >>"
+    resources = f"<< {fonts} /XObject << /Im {pdf.add_stream('pixels', IMAGE)} >> >>"
+    stream = pdf.add_stream(turn + show(SECRET) + beside)
+    add_bare_page(pdf, f"/Contents {stream} /Resources {resources}")
+    redact(write(pdf.build()), out, SECRET)
+    with fitz.open(out) as document:
+        box = document[0].get_drawings()[-1]["rect"]
+    edges = (box.x1, box.x0) if turn else (box.y1, box.y0)
+    assert [200 - edge for edge in edges] == pytest.approx([bottom, top], abs=0.1)
+
+
+@pytest.mark.parametrize("in_page, in_stamp, corner", [(SECRET, "H", (28, 104)), ("H", SECRET, (18, 95))])
+def test_a_box_is_whole_between_a_page_and_its_annotations(in_page, in_stamp, corner, write, out):
+    pdf = Builder()
+    x, y = corner  # of a stamp whose text starts 2 to the right and 5 above
+    stamp = f"/Subtype /Stamp /Rect [{x} {y} {x + 50} {y + 20}] /AP << /N {appearance(pdf, in_stamp)} >>"
+    text = show(in_page, 20, 100) if in_page == SECRET else show(in_page, 30, 109)
+    pdf.add_page(text, entries=f"/Annots [<< {stamp} >>]")
+    redact(write(pdf.build()), out, SECRET)
+    with fitz.open(out) as document:
+        box = document[0].get_drawings()[-1]["rect"]
+    assert [200 - box.y1, 200 - box.y0] == pytest.approx([96, 111.2], abs=0.1)
+
+
 def test_a_word_goes_with_the_shadows_of_its_parts(write, out):
     # "Anne" is 28 wide, and "-" 4.
     parts = [("Anne", 20), ("-", 48), ("Marie", 52)]

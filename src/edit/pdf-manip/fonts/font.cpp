@@ -125,6 +125,17 @@ bool Font::has_glyph(const Code& code) const {
   return presence == GlyphPresence::Drawn || support::is_whitespace(text[0]);
 }
 
+const geometry::Rect& Font::ink(const Code& code) const {
+  const auto [known, is_new] = inks_.try_emplace(&code);
+  if (is_new) {
+    const auto character = character_of(code);
+    const auto place = geometry::Affine::translate(character.origin_x, character.origin_y);
+    const geometry::Rect outline = reader_->outline_glyph(character).bounds();
+    known->second = (geometry::Affine::scale(0.001) * place).map_bounds(outline);
+  }
+  return known->second;
+}
+
 bool Font::is_drawn_by_text(const Code& code) const {
   return is_usable_ && reader_->is_drawn_by_text(character_of(code));
 }

@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "base/geometry/rect.h"
 #include "edit/pdf-manip/model.h"
 
 namespace pdf_interpret::font {
@@ -57,6 +58,9 @@ class Font {
   // A code whose text is this character and whose glyph exists, or null.
   const Code* code_for(char32_t character) const;
   bool has_glyph(const Code& code) const;
+  // Bounds its outline from the pen on, in text space at a font size of 1. Empty if it has none, as
+  // in a Type 3 font.
+  const geometry::Rect& ink(const Code& code) const;
   // Whether some viewer finds the glyph by the text that /ToUnicode gives.
   bool is_drawn_by_text(const Code& code) const;
   // The text as the font states it, with its ligatures. Empty if it states that there is none.
@@ -91,6 +95,7 @@ class Font {
   std::shared_ptr<const pdf_interpret::font::Font> reader_;
   mutable std::unordered_map<uint64_t, Code> codes_;       // by length and value
   mutable std::array<const Code*, 256> short_codes_ = {};  // those of one byte, by value
+  mutable std::unordered_map<const Code*, geometry::Rect> inks_;
   mutable std::optional<std::unordered_map<char32_t, Candidates>> by_character_;
   Lookup dict_;
   bool is_usable_ = false;

@@ -74,6 +74,13 @@ geometry::Rect Scan::cell(const Glyph& glyph, double width, const Heights& heigh
   return matrix.map_bounds(extent);
 }
 
+geometry::Rect Scan::ink(const Glyph& glyph) const {
+  const TextState& state = show_of(glyph).state;
+  const double width = state.font_size * state.horiz_scaling / 100;
+  const Affine size{width, 0, 0, state.font_size, 0, state.text_rise};
+  return (matrix_at(glyph) * size).map_bounds(state.font->ink(*glyph.code));
+}
+
 geometry::Rect TextState::extent(double length, const Heights& heights) const {
   if (!font->is_vertical()) {
     const double up = font->is_upside_down() ? -em() : em();

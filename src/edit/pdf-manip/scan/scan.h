@@ -148,6 +148,8 @@ struct Scan {
     const double width = state.is_invisible() ? glyph.code->width : glyph.code->letter_width;
     return cell(glyph, width, state.font->heights_in_line());
   }
+  // Bounds its outline. Empty if it has none.
+  geometry::Rect ink(const Glyph& glyph) const;
   // What shows of a box around one of the glyphs. Nothing if it is clipped away.
   std::optional<geometry::Rect> seen_part(const geometry::Rect& box, const Glyph& glyph) const {
     const auto own = glyph_clips.find(&glyph - glyphs.data());

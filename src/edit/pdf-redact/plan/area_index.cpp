@@ -7,15 +7,17 @@ namespace {
 
 using geometry::Rect;
 
-bool meet(const Rect& a, const Rect& b) {
+constexpr auto kMeet = [](const Rect& a, const Rect& b) {
   return a.x0 <= b.x1 && b.x0 <= a.x1 && a.y0 <= b.y1 && b.y0 <= a.y1;
-}
+};
+
+constexpr auto kAny = [](size_t) { return true; };
 
 }  // namespace
 
 AreaIndex::AreaIndex(std::span<const Rect> areas) {
-  for (const Rect& area : areas) {
-    if (area.is_finite()) nodes_.push_back({area.normalized(), {}});
+  for (size_t i = 0; i < areas.size(); ++i) {
+    if (areas[i].is_finite()) nodes_.push_back({areas[i].normalized(), {}, i});
   }
   arrange(nodes_);
 }
@@ -40,28 +42,41 @@ void AreaIndex::arrange(std::span<Node> tree) {
   arrange(tree.subspan(middle + 1));
 }
 
-bool AreaIndex::touches(const Rect& box) const { return has_any(meet, box); }
-
-bool AreaIndex::covers(const Rect& box) const {
-  return has_any([](const Rect& area, const Rect& inner) { return area.contains(inner); }, box);
-}
-
-bool AreaIndex::has_any(Relation relation, const Rect& box) const {
+template <typename Relation, typename Acceptance>
+bool AreaIndex::has_any(Relation relation, const Rect& box, Acceptance accept) const {
   // Areas that all overlap hide nothing from each other, so a query can visit them all.
   constexpr uint64_t kWorkPerNode = 5;
   size_t visited = 0;
-  const bool is_found = has_any(nodes_, relation, box, visited);
+  const bool is_found = has_any(nodes_, relation, box, accept, visited);
   work_.add(kWorkPerNode * visited);
   return is_found;
 }
 
+template <typename Relation, typename Acceptance>
 bool AreaIndex::has_any(std::span<const Node> tree, Relation relation, const Rect& box,
-                        size_t& visited) {
+                        Acceptance accept, size_t& visited) {
   ++visited;
   const size_t middle = tree.size() / 2;
   return !tree.empty() && relation(tree[middle].bounds, box) &&
-         (relation(tree[middle].area, box) || has_any(tree.first(middle), relation, box, visited) ||
-          has_any(tree.subspan(middle + 1), relation, box, visited));
+         ((relation(tree[middle].area, box) && accept(tree[middle].place)) ||
+          has_any(tree.first(middle), relation, box, accept, visited) ||
+          has_any(tree.subspan(middle + 1), relation, box, accept, visited));
+}
+
+bool AreaIndex::touches(const Rect& box) const { return has_any(kMeet, box, kAny); }
+
+void AreaIndex::for_each_touching(const Rect& box, support::FunctionRef<void(size_t)> visit) const {
+  constexpr uint64_t kWorkPerVisit = 10;
+  has_any(kMeet, box, [&](size_t place) {
+    work_.add(kWorkPerVisit);
+    visit(place);
+    return false;
+  });
+}
+
+bool AreaIndex::covers(const Rect& box) const {
+  const auto holds = [](const Rect& area, const Rect& inner) { return area.contains(inner); };
+  return has_any(holds, box, kAny);
 }
 
 }  // namespace pdf_redact

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/geometry/rect.h"
+#include "base/support/functional.h"
 #include "base/support/work.h"
 
 namespace pdf_redact {
@@ -18,6 +19,8 @@ class AreaIndex {
 
   // Edges count. `box` is normalised, and touches nothing if it holds a NaN.
   bool touches(const geometry::Rect& box) const;
+  // Visits the areas that do so, by their places in what the index was made of.
+  void for_each_touching(const geometry::Rect& box, support::FunctionRef<void(size_t)> visit) const;
   bool contains(geometry::Point p) const { return touches({p.x, p.y, p.x, p.y}); }
   // Whether the box lies wholly in one of them.
   bool covers(const geometry::Rect& box) const;
@@ -27,15 +30,17 @@ class AreaIndex {
   struct Node {
     geometry::Rect area;
     geometry::Rect bounds;  // of its whole tree
+    size_t place;           // of the area, among all
   };
 
-  using Relation = bool (*)(const geometry::Rect& area, const geometry::Rect& box);
-
   static void arrange(std::span<Node> tree);
-  // Whether any area stands so to the box. None does if their common bounds do not.
-  bool has_any(Relation relation, const geometry::Rect& box) const;
+  // Whether any area stands so to the box, and is accepted. None does if their common bounds do
+  // not.
+  template <typename Relation, typename Acceptance>
+  bool has_any(Relation relation, const geometry::Rect& box, Acceptance accept) const;
+  template <typename Relation, typename Acceptance>
   static bool has_any(std::span<const Node> tree, Relation relation, const geometry::Rect& box,
-                      size_t& visited);
+                      Acceptance accept, size_t& visited);
 
   std::vector<Node> nodes_;
   mutable support::WorkTally work_;

@@ -7,6 +7,7 @@
 #include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-redact/plan/annotation_texts.h"
 #include "edit/pdf-redact/plan/copies.h"
+#include "edit/pdf-redact/plan/neighbouring_lines.h"
 #include "edit/pdf-redact/plan/occurrences.h"
 #include "edit/pdf-redact/plan/overlay.h"
 #include "edit/pdf-redact/plan/shapes.h"
@@ -179,6 +180,8 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
     add_middles_of_letters(layers[i].scan, chosen[i], middles);
   }
   const AreaIndex middle_index(middles);
+  // What is removed goes by the whole boxes.
+  if (matcher_) spare_neighbouring_lines(layers[0].scan, chosen[0], cores, areas);
 
   const Lookup dict = document_.lookup(page.id);
   PagePlan& planned = plan_.pages.emplace_back(PagePlan{.id = page.id, .areas = std::move(areas)});
