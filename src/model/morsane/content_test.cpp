@@ -23,6 +23,7 @@ TEST(Content, KeepsEveryOperation) {
       {"5 0 d0 [] 0 d0.5 w 1 0 R", "5 0 d0\n[] 0 d\n0.5 w\n1 0 R"},
       {"/P<</On true>>BDC null false n f", "/P <</On true>> BDC\nnull false n\nf"},
       {"[(A)1e-05(B)]TJ", "[(A) null(B)] TJ"},
+      {"1 --17.20 TD[(A)--120(B)---.5]TJ", "1 -17.2 TD\n[(A) -120(B) -0.5] TJ"},
       {"-9999999999999999999 w", "-10000000000000000000.0 w"},
   };
   for (const auto& [text, expected] : cases) EXPECT_EQ(reencoded(text), expected);
@@ -47,7 +48,8 @@ TEST(Content, WritesInlineImagesBackInPlace) {
 }
 
 TEST(Content, RefusesWhatItWouldOtherwiseLose) {
-  for (const char* text : {"q } Q", "q 1 2", "q (open Tj", "BI /W 1 ID no end", "BI /W ID a EI"}) {
+  for (const char* text : {"q } Q", "q 1 2", "q (open Tj", "BI /W 1 ID no end", "BI /W ID a EI",
+                           "5--3 w", "+-3 w", "-- w"}) {
     EXPECT_EQ(reencoded(text), "couldn't parse input: invalid content stream") << text;
   }
 }

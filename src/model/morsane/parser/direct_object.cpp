@@ -243,6 +243,10 @@ std::optional<Object> direct_object(InputSpan& input, Array& scratch) {
 }
 
 bool operand(InputSpan& input, Array& operands) {
+  // Within a word, as in "5--3", readers do not agree on what it means.
+  const size_t start = input.position();
+  const bool starts_word = start == 0 || !pdf_syntax::is_regular(input.data()[start - 1]);
+  while (starts_word && input.peek_tag("--")) input.advance();
   return append_object(input, operands, /*allows_reference=*/false);
 }
 

@@ -18,7 +18,8 @@ using InputSpan = pdf_syntax::Reader;
 // Passing the same one again saves growing it; it comes back as it was.
 std::optional<Object> direct_object(InputSpan& input, Array& scratch);
 
-// The same in a content stream, where "1 0 R" is no reference. Appends the value to `operands`.
+// The same in a content stream, where "1 0 R" is no reference and "--1" is -1, as some reports have
+// it. Appends the value to `operands`.
 bool operand(InputSpan& input, Array& operands);
 
 // The keys and values between "BI" and "ID", and that keyword.
