@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "base/support/reading_order.h"
 #include "base/support/unicode.h"
@@ -82,17 +83,19 @@ std::optional<bool> starts_on_right(const Edit& edit, const TextMatch& match, Ex
 
 void Commit::plan_page(const PageText& page, std::span<const Edit> edits) {
   std::vector<Placed> placed;
+  CoveredLetters letters(page.scan());
   for (const Edit& edit : edits) {
     is_all_or_nothing_ |= edit.options->commit_policy == CommitPolicy::AllOrNothing;
     rejects_signed_ |= edit.options->signature_policy == SignaturePolicy::Reject;
-    if (auto planned = plan_edit(page, edit)) placed.push_back(*std::move(planned));
+    if (auto planned = plan_edit(page, edit, letters)) placed.push_back(*std::move(planned));
   }
   if (placed.empty()) return;
   contents_.push_back(
       {page.number(), page.id(), content_editor::compressed_stream({}, rewrite(page, placed))});
 }
 
-std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit& edit) {
+std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit& edit,
+                                                CoveredLetters& letters) {
   const TextMatch match = describe(page, edit.range);
   if (results_.size() <= edit.order) results_.resize(edit.order + 1);
   TextReplacementResult& result = results_[edit.order];
@@ -127,6 +130,10 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
       lay_out(std::move(encoded->paragraphs), encoded->state,
               LetterSpacing(scan, glyphs, encoded->is_substituted), extent, edit.options->fit,
               from_right, edit.range.is_visual ? page.letter_before(edit.range) : "");
+  const bool keeps_left_end = !is_mirrored && !extent.kept_end;
+  if (keeps_left_end && page.text(text_run::TextSource::Glyphs).has_right_to_left_letters) {
+    make_way_for_label(page, edit.range, match, letters, layout);
+  }
   const geometry::Rect box = layout.box(match.transform);
   const double size = layout.state.font_size;
   const bool keeps_size = size == scan.show_of(scan.glyphs[glyphs.first]).state.font_size;
@@ -144,6 +151,29 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
   result.diagnostics.insert(result.diagnostics.end(), match.warnings.begin(), match.warnings.end());
   record_ += fmt::format("{} {} {}\n", match.id, edit.replacement.size(), edit.replacement);
   return Placed{glyphs, std::move(layout)};
+}
+
+void Commit::make_way_for_label(const PageText& page, TextRange range, const TextMatch& match,
+                                CoveredLetters& letters, Layout& layout) const {
+  const auto covered = [&] {
+    return letters.right_to_left_surplus(layout.box(match.transform), match.bbox);
+  };
+  const auto surplus = covered();
+  if (!surplus || *surplus < 0 || (*surplus == 0 && !page.is_line_from_right(range))) return;
+
+  const Scan& scan = page.scan();
+  const GlyphRange glyphs = page.glyphs_of(range);
+  geometry::Rect seen = scan.show_of(scan.glyphs[glyphs.first]).clip;
+  for (const char* key : {"MediaBox", "CropBox"}) {
+    const auto box = document_.lookup(page.id()).inherited(key).rect();
+    if (box) seen = seen.intersect(*box);
+  }
+  const auto starts_in_sight = [&](size_t line) {
+    return seen.contains(match.transform * geometry::Point{layout.start_of_line(line), 0});
+  };
+  layout.place.kept_end = visible_end_of(scan, glyphs);
+  const auto lines = std::views::iota(size_t{0}, layout.lines.size());
+  if (covered() || !std::ranges::all_of(lines, starts_in_sight)) layout.place.kept_end.reset();
 }
 
 // Every operation that an edit touches is written anew, and leaves the pen where it did.

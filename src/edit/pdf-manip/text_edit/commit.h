@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "edit/pdf-manip/text_edit/covered_letters.h"
 #include "edit/pdf-manip/text_edit/font_choice.h"
 #include "edit/pdf-manip/text_edit/report.h"
 
@@ -37,7 +38,11 @@ class Commit {
     Stream stream;
   };
 
-  std::optional<Placed> plan_edit(const PageText& page, const Edit& edit);
+  std::optional<Placed> plan_edit(const PageText& page, const Edit& edit, CoveredLetters& letters);
+  // Lets a replacement that would cover right-to-left text on its right, such as the label of a
+  // number, end where the match did, if there is room on the left.
+  void make_way_for_label(const PageText& page, TextRange range, const TextMatch& match,
+                          CoveredLetters& letters, Layout& layout) const;
   ByteVector rewrite(const PageText& page, std::span<const Placed> edits);
   void write(TextReplacementReport& report);
 

@@ -300,6 +300,42 @@ TEST(ReplaceText, KeepsTheRightEndOfRightToLeftText) {
   }
 }
 
+TEST(ReplaceText, KeepsALongerNumberOffItsLabel) {
+  // Where "3456" starts that takes the place of "12", which starts at 100. Each letter is ten
+  // points wide, and the label reads ":םש".
+  const std::string label = "003A05DD05E9> Tj";
+  const struct {
+    std::string content;
+    double start;
+    std::string_view entries = "";
+  } cases[] = {{"<00310032" + label, 80},
+               {"/H -10 Tf -1 0 0 -1 100 0 Tm <00310032" + label, 80},
+               // In a row of figures that is read from the right, and in one from the left.
+               {"<003100320020003700380020" + label, 80},
+               {"<003100320020003700380020004E0041004D0045> Tj 0 50 Td <" + label, 100},
+               // It reaches no letter, or a Latin one.
+               {"<0031003200200020" + label, 100},
+               {"<003100320041> Tj 0 50 Td <" + label, 100},
+               // There is no room on the left, or it would not be seen there.
+               {"-20 0 Td <0041> Tj 20 0 Td <00310032" + label, 100},
+               {"-10 0 Td <0020> Tj 10 0 Td <00310032" + label, 80},
+               {"<00310032" + label, 100, "/CropBox [85 0 200 200]"},
+               {"ET 85 0 115 200 re W n BT 100 0 Td <00310032" + label, 100},
+               // In a cell of its own, and beside letters that are clipped away.
+               {"ET q 80 0 40 200 re W n BT 100 0 Td <00310032> Tj ET Q BT 120 0 Td <" + label, 80},
+               {"ET q 0 0 120 200 re W n BT 100 0 Td <00310032" + label + " ET Q BT", 100}};
+  for (const auto& [content, start, entries] : cases) {
+    SCOPED_TRACE(content);
+    fixtures::PdfBuilder pdf;
+    pdf.add_page("BT /H 10 Tf 100 0 Td " + content + " ET", add_fonts(pdf), entries);
+    Document document = load(pdf.build());
+    const auto result = replace(document, "12", "3456").results.at(0);
+    const geometry::Rect box = begin_text_edit(document)->find_text({"3456"})->at(0).bbox;
+    EXPECT_DOUBLE_EQ(box.x0, start);
+    EXPECT_DOUBLE_EQ(result.applied->new_bbox.x0, start);
+  }
+}
+
 TEST(ReplaceText, WritesTheCodeOfABlankItself) {
   fixtures::PdfBuilder pdf;
   const auto map = [&](std::string_view mappings) {

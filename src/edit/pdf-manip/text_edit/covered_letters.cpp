@@ -1,0 +1,84 @@
+#include "edit/pdf-manip/text_edit/covered_letters.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "base/support/unicode.h"
+#include "base/support/work.h"
+#include "edit/pdf-manip/text_edit/match.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+using geometry::Rect;
+using text_run::Glyph;
+
+double row_at(double y) {
+  constexpr double kRowHeight = 10;
+  return std::floor(y / kRowHeight);
+}
+
+double area_of(const Rect& rect) { return rect.width() * rect.height(); }
+
+}  // namespace
+
+std::optional<Rect> CoveredLetters::box_of(const Glyph& glyph) const {
+  if (glyph.code->is_blank) return std::nullopt;
+  const text_run::TextState& state = scan_.show_of(glyph).state;
+  const Rect box = text_box(state, scan_.matrix_at(glyph), state.width(*glyph.code));
+  return box.is_finite() ? scan_.seen_part(box, glyph) : std::nullopt;
+}
+
+void CoveredLetters::gather() {
+  constexpr uint64_t kWorkPerGlyph = 100;
+  support::spend_work(kWorkPerGlyph * scan_.glyphs.size());
+  letters_.emplace();
+  for (uint32_t i = 0; i < scan_.glyphs.size(); ++i) {
+    const auto box = box_of(scan_.glyphs[i]);
+    if (box) letters_->push_back({{row_at(box->center().y), box->center().x}, i});
+  }
+  std::ranges::sort(*letters_, {}, &Letter::place);
+}
+
+void CoveredLetters::visit_letters(const Rect& area,
+                                   support::FunctionRef<void(const Glyph&)> visit) {
+  constexpr uint64_t kWorkPerLetter = 30;
+  constexpr double kInfinity = std::numeric_limits<double>::infinity();
+  if (!letters_) gather();
+  const auto first_from = [&](double row, double x) {
+    return std::ranges::lower_bound(*letters_, std::pair(row, x), {}, &Letter::place);
+  };
+  support::WorkTally work;
+  auto letter = first_from(row_at(area.y0), area.x0);
+  while (letter != letters_->end() && letter->place.first <= row_at(area.y1)) {
+    work.add(kWorkPerLetter);
+    const auto [row, x] = letter->place;
+    if (x < area.x0) {
+      letter = first_from(row, area.x0);
+    } else if (x > area.x1) {
+      letter = first_from(row, kInfinity);
+    } else {
+      visit(scan_.glyphs[letter++->glyph]);
+    }
+  }
+}
+
+std::optional<std::ptrdiff_t> CoveredLetters::right_to_left_surplus(const Rect& box,
+                                                                    const Rect& old_box) {
+  // Of a letter. Its neighbours may touch it, and those above and below reach into its line.
+  constexpr double kLeastShare = 0.25;
+  std::optional<std::ptrdiff_t> surplus;
+  if (old_box.contains(box)) return surplus;
+  // What is over twice as tall as the line lies behind the text.
+  const double margin = std::min(box.width(), box.height());
+  visit_letters(box.inflated(margin, margin), [&](const Glyph& glyph) {
+    const Rect own = *box_of(glyph);
+    const double covered = area_of(own.intersect(box)) - area_of(own.intersect(old_box));
+    if (!(covered > kLeastShare * area_of(own))) return;
+    surplus = surplus.value_or(0) + support::right_to_left_surplus(glyph.code->text);
+  });
+  return surplus;
+}
+
+}  // namespace pdf_manip::text_edit

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "base/support/functional.h"
+#include "edit/pdf-manip/scan/scan.h"
+
+namespace pdf_manip::text_edit {
+
+// Tells which letters of a page a new text would cover. It gathers their places when it is first
+// asked. Borrows the scan.
+class CoveredLetters {
+ public:
+  explicit CoveredLetters(const text_run::Scan& scan) : scan_(scan) {}
+
+  // Of what lies under `box` but not under `old_box`, how many more letters are written from right
+  // to left than from left to right. Figures and signs are neither. Nothing if all is blank there.
+  std::optional<std::ptrdiff_t> right_to_left_surplus(const geometry::Rect& box,
+                                                      const geometry::Rect& old_box);
+
+ private:
+  struct Letter {
+    std::pair<double, double>
+        place;  // the strip of the page that has its middle, and the x of that
+    uint32_t glyph;
+  };
+
+  // What shows of the letter, if anything does.
+  std::optional<geometry::Rect> box_of(const text_run::Glyph& glyph) const;
+  void gather();
+  // Visits those whose middle lies in the area.
+  void visit_letters(const geometry::Rect& area,
+                     support::FunctionRef<void(const text_run::Glyph&)> visit);
+
+  const text_run::Scan& scan_;
+  std::optional<std::vector<Letter>> letters_;  // by their places
+};
+
+}  // namespace pdf_manip::text_edit
