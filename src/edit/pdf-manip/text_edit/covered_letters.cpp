@@ -41,18 +41,20 @@ void CoveredLetters::gather() {
   std::ranges::sort(*letters_, {}, &Letter::place);
 }
 
-void CoveredLetters::visit_letters(const Rect& area,
+bool CoveredLetters::visit_letters(const Rect& area,
                                    support::FunctionRef<void(const Glyph&)> visit) {
   constexpr uint64_t kWorkPerLetter = 30;
+  constexpr int kMostSteps = 1000;
   constexpr double kInfinity = std::numeric_limits<double>::infinity();
   if (!letters_) gather();
   const auto first_from = [&](double row, double x) {
     return std::ranges::lower_bound(*letters_, std::pair(row, x), {}, &Letter::place);
   };
-  support::WorkTally work;
   auto letter = first_from(row_at(area.y0), area.x0);
-  while (letter != letters_->end() && letter->place.first <= row_at(area.y1)) {
-    work.add(kWorkPerLetter);
+  for (int steps = 0; letter != letters_->end() && letter->place.first <= row_at(area.y1);
+       ++steps) {
+    if (steps == kMostSteps) return false;
+    support::spend_work(kWorkPerLetter);
     const auto [row, x] = letter->place;
     if (x < area.x0) {
       letter = first_from(row, area.x0);
@@ -62,6 +64,7 @@ void CoveredLetters::visit_letters(const Rect& area,
       visit(scan_.glyphs[letter++->glyph]);
     }
   }
+  return true;
 }
 
 std::optional<std::ptrdiff_t> CoveredLetters::right_to_left_surplus(const Rect& box,
@@ -72,13 +75,13 @@ std::optional<std::ptrdiff_t> CoveredLetters::right_to_left_surplus(const Rect& 
   if (old_box.contains(box)) return surplus;
   // What is over twice as tall as the line lies behind the text.
   const double margin = std::min(box.width(), box.height());
-  visit_letters(box.inflated(margin, margin), [&](const Glyph& glyph) {
+  const bool saw_all = visit_letters(box.inflated(margin, margin), [&](const Glyph& glyph) {
     const Rect own = *box_of(glyph);
     const double covered = area_of(own.intersect(box)) - area_of(own.intersect(old_box));
     if (!(covered > kLeastShare * area_of(own))) return;
     surplus = surplus.value_or(0) + support::right_to_left_surplus(glyph.code->text);
   });
-  return surplus;
+  return saw_all ? surplus : 0;
 }
 
 }  // namespace pdf_manip::text_edit

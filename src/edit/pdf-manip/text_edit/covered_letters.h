@@ -16,7 +16,8 @@ class CoveredLetters {
   explicit CoveredLetters(const text_run::Scan& scan) : scan_(scan) {}
 
   // Of what lies under `box` but not under `old_box`, how many more letters are written from right
-  // to left than from left to right. Figures and signs are neither. Nothing if all is blank there.
+  // to left than from left to right. Figures and signs are neither. Nothing if all is blank there,
+  // and 0 if there is too much to look at.
   std::optional<std::ptrdiff_t> right_to_left_surplus(const geometry::Rect& box,
                                                       const geometry::Rect& old_box);
 
@@ -30,8 +31,9 @@ class CoveredLetters {
   // What shows of the letter, if anything does.
   std::optional<geometry::Rect> box_of(const text_run::Glyph& glyph) const;
   void gather();
-  // Visits those whose middle lies in the area.
-  void visit_letters(const geometry::Rect& area,
+  // Visits those whose middle lies in the area. Gives up on a heap of letters, as each text in it
+  // would visit them all.
+  bool visit_letters(const geometry::Rect& area,
                      support::FunctionRef<void(const text_run::Glyph&)> visit);
 
   const text_run::Scan& scan_;

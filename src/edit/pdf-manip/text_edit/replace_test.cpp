@@ -2,6 +2,7 @@
 
 #include "base/fixtures/interruption.h"
 #include "base/fixtures/workspace.h"
+#include "base/support/work.h"
 #include "edit/pdf-manip/testing/documents.h"
 #include "edit/pdf-manip/text_edit/session.h"
 
@@ -334,6 +335,19 @@ TEST(ReplaceText, KeepsALongerNumberOffItsLabel) {
     EXPECT_DOUBLE_EQ(box.x0, start);
     EXPECT_DOUBLE_EQ(result.applied->new_bbox.x0, start);
   }
+}
+
+// Each of them would look at all the others to see what it covers.
+TEST(ReplaceText, KeepsANumberInAHeapOfLabels) {
+  std::string content = "BT /H 10 Tf 100 0 Td";
+  for (int i = 0; i < 2000; ++i) content += " <00310032003A05DD05E9> Tj 0 0 Td";
+  fixtures::PdfBuilder pdf;
+  pdf.add_page(content + " ET", add_fonts(pdf));
+  Document document = load(pdf.build());
+  const support::WorkLimit limit(500'000'000);
+  const auto report = replace(document, "12", "3456");
+  EXPECT_EQ(report.replacements_applied, 2000);
+  EXPECT_DOUBLE_EQ(report.results.front().applied->new_bbox.x0, 100);
 }
 
 TEST(ReplaceText, WritesTheCodeOfABlankItself) {
