@@ -218,6 +218,7 @@ std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right
   uint32_t place = 0;
   for (size_t i = 0; i < text.size(); ++i) {
     if (is_low_surrogate(text[i]) || text.compare(i, 2, kAsLetterUnits) == 0) continue;
+    while (pop_code_point(line) == kAsLetter) ++place;  // the line can have its own
     places[i] = place++;
   }
   std::vector<uint32_t> read;

@@ -69,6 +69,8 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
     }
     EXPECT_EQ(to_utf8(read), c.logical);
   }
+  // Private characters like those that stand for digits in the meantime.
+  EXPECT_EQ(places_as_read("\U0010FF00\U0010FF31בא", true), (std::vector<uint32_t>{3, 2, 1}));
   // Brackets that are named by their shape, which depends on the direction.
   EXPECT_EQ(visual_to_logical("(ןהכ) השמ", true), "משה (כהן)");
   EXPECT_EQ(with_drawn_brackets("משה (כהן) [Tom]", false), "משה )כהן( [Tom]");
