@@ -14,6 +14,8 @@
 namespace pdf_redact::search_redact {
 namespace {
 
+bool starts_line(const View::Element& element) { return element.separation == Separation::NewLine; }
+
 // Many programs draw a line from the right, in parts that can start within a word. Each starts with
 // a blank that its first letter covers.
 void drop_covered_blanks(View& lines) {
@@ -23,7 +25,7 @@ void drop_covered_blanks(View& lines) {
   size_t after_letter = 0;  // the last one of the line, or 0 if there is none yet
   for (size_t i = 0; i < elements.size(); ++i) {
     View::Element element = elements[i];
-    if (element.separation == Separation::NewLine) after_letter = 0;
+    if (starts_line(element)) after_letter = 0;
     if (!support::is_whitespace(element.ch)) {
       const bool follows_blank = after_letter > 0 && after_letter < kept;
       if (follows_blank && gap_in_em(lines[after_letter - 1], lines[i]) < kWidestGap) {
@@ -31,7 +33,8 @@ void drop_covered_blanks(View& lines) {
         // As they stand, a mark comes before its letter.
         const bool follows_mark =
             support::is_right_to_left(element.ch) && support::is_mark(elements[kept - 1].ch);
-        (follows_mark ? elements[kept - 1] : element).separation = Separation::Seam;
+        View::Element& first = follows_mark ? elements[kept - 1] : element;
+        if (!starts_line(first)) first.separation = Separation::Seam;
       }
       after_letter = kept + 1;
     }
@@ -39,8 +42,6 @@ void drop_covered_blanks(View& lines) {
   }
   elements.resize(kept);
 }
-
-bool starts_line(const View::Element& element) { return element.separation == Separation::NewLine; }
 
 // Those of the line that ends there, from right to left.
 std::vector<ElementRange> cells_before(const View& lines, size_t end) {

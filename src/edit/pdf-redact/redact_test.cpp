@@ -385,6 +385,8 @@ TEST(TextMatcher, FollowsTextFromTheRightPastCoveredBlanks) {
                                    {.box = {0, 0, 6, 10}, .ch = U'5', .glyph = 4}};
   const auto matcher = search_redact::build_matcher("مه\u0654 5", true, false).value();
   EXPECT_EQ(matcher.find_among(marked), (std::vector<Match>{{1, 5}}));
+  // At the left end of its line, the mark still starts it.
+  EXPECT_TRUE(matcher.find_among(std::span(marked).first(4)).empty());
 }
 
 TEST(TextMatcher, FollowsAWordPastTheShadowsOfItsParts) {
