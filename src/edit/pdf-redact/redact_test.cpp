@@ -634,6 +634,15 @@ TEST(SearchAndRedact, CountsTheWorkOnLettersInOnePlace) {
   }
 }
 
+// Each letter that stays would be held against every box.
+TEST(SearchAndRedact, SparesItsWorkInAHeapOfMatches) {
+  std::string content = "BT /F1 10 Tf 50 50 Td ";
+  for (int i = 0; i < 9000; ++i) content += "(secret x) Tj 0 0 Td ";
+  Document document = load(fixtures::text_page(content + "ET"));
+  const support::WorkLimit limit(1'000'000'000);
+  EXPECT_EQ(search(document, "secret").value().matches_found, 9000U);
+}
+
 TEST(SearchAndRedact, LooksForAnyNumberOfTermsInTheDescriptions) {
   constexpr int kTerms = 600;
   fixtures::PdfBuilder pdf;

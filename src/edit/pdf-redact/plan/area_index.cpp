@@ -65,12 +65,12 @@ bool AreaIndex::has_any(std::span<const Node> tree, Relation relation, const Rec
 
 bool AreaIndex::touches(const Rect& box) const { return has_any(kMeet, box, kAny); }
 
-void AreaIndex::for_each_touching(const Rect& box, support::FunctionRef<void(size_t)> visit) const {
+void AreaIndex::visit_touching(const Rect& box,
+                               support::FunctionRef<bool(size_t)> is_enough) const {
   constexpr uint64_t kWorkPerVisit = 10;
   has_any(kMeet, box, [&](size_t place) {
     work_.add(kWorkPerVisit);
-    visit(place);
-    return false;
+    return is_enough(place);
   });
 }
 

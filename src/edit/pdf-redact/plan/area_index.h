@@ -19,8 +19,10 @@ class AreaIndex {
 
   // Edges count. `box` is normalised, and touches nothing if it holds a NaN.
   bool touches(const geometry::Rect& box) const;
-  // Visits the areas that do so, by their places in what the index was made of.
-  void for_each_touching(const geometry::Rect& box, support::FunctionRef<void(size_t)> visit) const;
+  // Visits the areas that do so, by their places in what the index was made of, until one is
+  // enough.
+  void visit_touching(const geometry::Rect& box,
+                      support::FunctionRef<bool(size_t)> is_enough) const;
   bool contains(geometry::Point p) const { return touches({p.x, p.y, p.x, p.y}); }
   // Whether the box lies wholly in one of them.
   bool covers(const geometry::Rect& box) const;

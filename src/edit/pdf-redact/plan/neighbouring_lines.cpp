@@ -139,10 +139,15 @@ void spare_neighbouring_lines(const Scan& scan, const Choice& chosen, std::span<
     // Ink hardly ever reaches further out of the cell.
     const double reach = std::max(cell.width(), cell.height()) / 2;
     std::optional<Rect> ink;
-    index.for_each_touching(cell.inflated(reach, reach), [&](size_t place) {
-      if (boxes[place].direction != direction) return;
-      if (!ink) ink = scan.seen_part(scan.ink(glyph), glyph).value_or(Rect());
-      if (!ink->is_empty()) draw_back(boxes[place], cell, *ink);
+    // Where text is heaped up, each letter would visit all boxes.
+    constexpr int kMostBoxes = 256;
+    int visited = 0;
+    index.visit_touching(cell.inflated(reach, reach), [&](size_t place) {
+      if (boxes[place].direction == direction) {
+        if (!ink) ink = scan.seen_part(scan.ink(glyph), glyph).value_or(Rect());
+        if (!ink->is_empty()) draw_back(boxes[place], cell, *ink);
+      }
+      return ++visited == kMostBoxes;
     });
   }
 }
