@@ -1006,6 +1006,20 @@ def test_great_heights_of_a_font_hide_no_other_line(turn, write, out):
     assert [y for y in range(200) if across[y] == 0] == list(range(96, 111))
 
 
+@pytest.mark.parametrize("term, ends", [("410", [41.3]), ("41", [35.4]), ("410 22", [41.3, 35.4])])
+def test_a_letter_is_hidden_whole_though_its_glyph_has_the_line_end_too(term, ends, write, out):
+    pdf = Builder()
+    unicode_map = to_unicode(pdf, "<20> <2F> <0020> <30> <30> <0030000A> <31> <7E> <0031>")
+    font = HELVETICA.replace("Helvetica", "Courier").replace(">>", f"/ToUnicode {unicode_map} >>")
+    lines = pdf.add_stream("BT 3 Tr /F1 12 Tf 20 100 Td (410) Tj 0 -14 Td (22) Tj ET")
+    add_bare_page(pdf, f"/Contents {lines} /Resources << /Font << /F1 {font} >> >>")
+    redact(write(pdf.build()), out, term)
+    # The ink of a "0" ends 494 units from its start, and the box a point further. The cell has 600.
+    with fitz.open(out) as document:
+        boxes = [path["rect"].x1 for path in document[0].get_drawings()]
+    assert boxes == pytest.approx(ends, abs=0.2)
+
+
 @pytest.mark.parametrize("turn", ["", "0 1 -1 0 200 0 cm "])
 def test_a_box_cuts_into_no_line_around_it(turn, write, out):
     pdf = Builder()

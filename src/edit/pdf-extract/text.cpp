@@ -188,8 +188,12 @@ Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, cons
       return fail(ExtractError::unreadable(
           page.number, "an earlier redaction removed the /ToUnicode map of one of its fonts"));
     }
+    const auto blanks =
+        std::find_if_not(letters->rbegin(), letters->rend(), support::is_whitespace);
+    const size_t end = letters->rend() - blanks;
     for (size_t k = 0; k < letters->size(); ++k) {
       add((*letters)[k], letter_cell(scan, glyph, k, letters->size()));
+      characters.back().is_before_blanks = k + 1 == end && end < letters->size();
     }
   }
   return characters;

@@ -33,6 +33,8 @@ struct PositionedChar {
   uint32_t further_glyphs = 0;  // after that one, which share the box
   // From the character before it.
   Separation separation = Separation::None;
+  // Whether its glyph has nothing after it but blanks, so that it may be all that the glyph shows.
+  bool is_before_blanks = false;
 };
 
 struct Page {

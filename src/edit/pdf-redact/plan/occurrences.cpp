@@ -45,7 +45,10 @@ Rect box_in_line(const Scan& scan, const PositionedChar& character) {
   const auto x = [&](double place) { return moved(place, from.x0, from.x1, to.x0, to.x1); };
   const auto y = [&](double place) { return moved(place, from.y0, from.y1, to.y0, to.y1); };
   const Rect& box = character.box;
-  return {x(box.x0), y(box.y0), x(box.x1), y(box.y1)};
+  const Rect in_line = {x(box.x0), y(box.y0), x(box.x1), y(box.y1)};
+  // Some fonts give the last letter of a line its end too, which takes half of the cell.
+  const Rect ink = character.is_before_blanks ? scan.ink(first) : Rect();
+  return ink.is_empty() ? in_line : in_line.unite(ink);
 }
 
 void add_match(const Scan& scan, Characters match, Occurrences& found) {
