@@ -131,11 +131,12 @@ bool BackwardMatches::go_on_to_right(const View::Element& first,
 bool BackwardMatches::is_seen_as_drawn(const View::Element& letter) const {
   constexpr uint64_t kWorkPerImage = 10;
   support::spend_work(kWorkPerImage * scan_.images.size());
-  const PositionedChar& character = on_page(letter);
-  const Show& show = scan_.show_of(scan_.glyphs[character.glyph]);
-  return is_painted(show) && is_upright(show) &&
+  const auto& glyph = scan_.glyphs[on_page(letter).glyph];
+  const Show& show = scan_.show_of(glyph);
+  const bool is_legible = is_set_upright_ ? !show.state.font->is_vertical() : is_upright(show);
+  return is_painted(show) && is_legible &&
          std::ranges::none_of(scan_.images, [&](const Image& image) {
-           return image.matrix.map_bounds({0, 0, 1, 1}).overlaps(character.box) &&
+           return image.matrix.map_bounds({0, 0, 1, 1}).overlaps(scan_.cell(glyph)) &&
                   is_drawn_after(scan_, image, show);
          });
 }

@@ -23,10 +23,11 @@ bool is_part_backwards(std::string_view text, ByteRange match, std::u32string_vi
 // Judges the matches on one page. Borrows its arguments.
 class BackwardMatches {
  public:
-  // `page` has the characters of the scan, and `letters` come from the matcher.
-  BackwardMatches(const Scan& scan, std::span<const PositionedChar> page,
+  // `page` has the characters of the scan, in their places or with all lines set upright, and
+  // `letters` come from the matcher.
+  BackwardMatches(const Scan& scan, std::span<const PositionedChar> page, bool is_set_upright,
                   std::u32string_view letters)
-      : scan_(scan), page_(page), letters_(letters) {}
+      : scan_(scan), page_(page), is_set_upright_(is_set_upright), letters_(letters) {}
 
   // Whether the match lies within a longer word and shows the letters from left to right. False if
   // there is any doubt: some producers draw whole words backwards, and others lay text unseen over
@@ -47,6 +48,7 @@ class BackwardMatches {
 
   const Scan& scan_;
   std::span<const PositionedChar> page_;
+  bool is_set_upright_;
   std::u32string_view letters_;
   bool has_any_ = false;
   // Made for the first match that needs it.

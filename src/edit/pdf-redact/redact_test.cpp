@@ -130,12 +130,12 @@ TEST(SearchAndRedact, FollowsAWordPastMarksThatAreDrawnBack) {
 }
 
 // Shows A to D as Hebrew letters that are 6 wide, E as an Arabic ligature, and F as a maqaf.
-std::string hebrew_page(const std::string& content) {
+std::string hebrew_page(const std::string& content, const std::string& matrix = "1 0 0 1 0 0") {
   fixtures::PdfBuilder pdf;
   const int map = pdf.add_stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
 1 beginbfrange <41> <44> <05D0> endbfrange 2 beginbfchar <45> <06440627> <46> <05BE> endbfchar)");
   pdf.add_page(
-      "BT /F 10 Tf 50 99 Td " + content + " ET",
+      matrix + " cm BT /F 10 Tf 50 99 Td " + content + " ET",
       "/Font << /F << /Subtype /Type1 /BaseFont /Courier /ToUnicode " + ref(map) + " >> >>");
   return pdf.build();
 }
@@ -166,11 +166,32 @@ TEST(SearchAndRedact, LeavesWordsThatHaveTheTextBackwards) {
       {"(AEB) Tj", "لا", 1},
       {"(DC-BA) Tj", "ג-ב", 1},
       {"3 Tr (DCBA) Tj", "גבא", 1},
-      {"0 1 -1 0 50 50 Tm (DCBA) Tj", "גבא", 1},
+      {"0 1 -1 0 50 50 Tm (DCBA) Tj", "גבא", 0},
       {"-1 0 0 1 99 99 Tm (ABCD) Tj", "גבא", 1},
       {"[(DC) 600 (BA)] TJ", "גבא", 1},
       {"(DCBA) Tj " + picture, "גבא", 1},
       {picture + "/F 10 Tf 50 99 Td (DCBA) Tj", "גבא", 0}};
+  // However the page is turned.
+  for (const std::string matrix :
+       {"1 0 0 1 0 0", "0 1 -1 0 200 0", "-1 0 0 -1 200 200", "0 -1 1 0 0 200"}) {
+    for (const auto& [content, text, matches] : cases) {
+      Document document = load(hebrew_page(content, matrix));
+      EXPECT_EQ(search(document, text).value().matches_found, matches)
+          << matrix << " " << content << " " << text;
+    }
+  }
+}
+
+TEST(SearchAndRedact, FollowsTurnedLinesThatAreDrawnFromTheRight) {
+  // From the left, the line shows "דג־בא". It runs up the page.
+  const std::string name = "0 1 -1 0 99 50 Tm 18 0 Td (BA) Tj -6 0 Td (F) Tj -12 0 Td (DC) Tj ";
+  const std::tuple<std::string, std::string_view, size_t> cases[] = {
+      {name, "אב־גד", 1},
+      {name, "ג־בא", 0},
+      {name + "1 0 0 1 50 99 Tm (DCBA) Tj", "אבגד", 1},
+      // The letters of an arc belong together.
+      {".8 .6 -.6 .8 50 50 Tm (C) Tj .6 .8 -.8 .6 55 54 Tm (B) Tj 0 1 -1 0 60 59 Tm (A) Tj", "אבג",
+       1}};
   for (const auto& [content, text, matches] : cases) {
     Document document = load(hebrew_page(content));
     EXPECT_EQ(search(document, text).value().matches_found, matches) << content << " " << text;

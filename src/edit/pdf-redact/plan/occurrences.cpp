@@ -8,6 +8,7 @@
 #include "base/support/unicode.h"
 #include "edit/pdf-redact/backwards.h"
 #include "edit/pdf-redact/plan/textless_glyphs.h"
+#include "edit/pdf-redact/turned_lines.h"
 
 namespace pdf_redact {
 namespace {
@@ -95,7 +96,8 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
     for (const PositionedChar& character : match) is_spelt[character.glyph] = true;
   }
   std::unordered_set<uint32_t> matched;
-  for (const auto& [start, end, is_further_part] : matcher.find_among(told)) {
+  const auto upright = with_turned_lines_upright(scan, told);
+  for (const auto& [start, end, is_further_part] : matcher.find_among(upright ? *upright : told)) {
     if (start == end) continue;
     const Characters match = told.subspan(start, end - start);
     bool is_new = false;
@@ -136,8 +138,12 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher,
                                      const Scan& scan) {
   Occurrences found{.glyphs = Choice(scan.glyphs.size())};
   TRY_ASSIGN(const auto characters, extractor.characters(page, scan));
-  search_redact::BackwardMatches backwards(scan, characters, matcher.letters_to_judge());
-  const std::vector<Match> matches = matcher.find_among(characters, &backwards);
+  // Only the search goes by other places than those on the page.
+  const auto upright = with_turned_lines_upright(scan, characters);
+  const Characters sought = upright ? *upright : characters;
+  search_redact::BackwardMatches backwards(scan, sought, upright.has_value(),
+                                           matcher.letters_to_judge());
+  const std::vector<Match> matches = matcher.find_among(sought, &backwards);
   found.count = std::ranges::count(matches, false, &Match::is_further_part);
   TRY(visit_whole_matches(scan, characters, matches,
                           [&](Characters match) { add_match(scan, match, found); }));
@@ -147,7 +153,7 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher,
   if (std::ranges::any_of(scan.marked_content, has_text)) {
     TRY_ASSIGN(const auto told,
                extractor.characters(page, scan, tavorine_extract::text::TextSource::ActualText));
-    const std::vector<Match> spelt = backwards.has_any() ? matcher.find_among(characters) : matches;
+    const std::vector<Match> spelt = backwards.has_any() ? matcher.find_among(sought) : matches;
     add_by_actual_text(matcher, scan, characters, spelt, told, found);
   }
   return found;

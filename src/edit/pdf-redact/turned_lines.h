@@ -1,0 +1,17 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "edit/pdf-redact/model.h"
+
+namespace pdf_redact {
+
+// The characters of a scan as if each line ran level, with its letters upright. Those of different
+// directions are far apart. Nothing if no right-to-left letter is turned, which all else is found
+// without, or if any line is slanted or mirrored: its letters would lose each other.
+std::optional<std::vector<PositionedChar>> with_turned_lines_upright(
+    const Scan& scan, std::span<const PositionedChar> characters);
+
+}  // namespace pdf_redact
