@@ -50,6 +50,13 @@ bool share_baseline(Fragments left, Fragments right) {
 
 }  // namespace
 
+bool begins_with_small_letters(std::string_view text) {
+  const auto pop_small_letter = [&] {
+    return !text.empty() && support::is_lowercase(support::pop_code_point(text));
+  };
+  return pop_small_letter() && pop_small_letter();
+}
+
 bool is_figure(Fragments cell) {
   size_t digits = 0;
   size_t letters = 0;

@@ -12,6 +12,9 @@ inline bool is_text(size_t letters, size_t lines) {
   return static_cast<double>(letters) >= 2.15 * static_cast<double>(lines);
 }
 
+// As the rest of a sentence does. A single letter may well be a variable.
+bool begins_with_small_letters(std::string_view text);
+
 // Whether it is a number, or stands for one as a dash does in an empty cell.
 bool is_figure(Fragments cell);
 
