@@ -64,6 +64,7 @@ bool is_letter(std::string_view text) {
 // Whether a text can go on with a word: "he", "HE" and "’homme" can, "Use" and "• Use" cannot.
 bool can_go_on_with_word(const Fragment& fragment) {
   std::string_view text = support::trim(fragment.text);
+  if (text.empty()) return false;  // ideographic spaces count as letters
   // Hebrew is still in the order in which it is seen.
   const auto pop = fragment.is_mirrored ? support::pop_last_code_point : support::pop_code_point;
   const char32_t first = pop(text);

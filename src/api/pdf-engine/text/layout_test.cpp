@@ -1248,7 +1248,10 @@ TEST(Layout, ReadsALargeInitialWithItsWord) {
                {at(0, 12, "J"), {at(22, 24, "• Use"), at(22, 12, "this")}, "J • Use\nthis\n"},
                // Two that begin no word: one above how it is read, and a sum.
                {at(0, 12, "仲"), {at(22, 24, "ちゆう"), at(22, 0, "よし")}, "ちゆう\n仲\nよし\n"},
-               {at(0, 12, "Σ"), {at(22, 24, "2"), at(22, 0, "3")}, "2\nΣ\n3\n"}};
+               {at(0, 12, "Σ"), {at(22, 24, "2"), at(22, 0, "3")}, "2\nΣ\n3\n"},
+               // Beside an ideographic space.
+               {at(0, 12, "T"), {at(22, 24, "\u3000"), at(22, 0, "two")}, "T\ntwo\n"},
+               {at(182, 12, "ח"), {at(165, 24, "\u3000"), at(165, 0, "םולש")}, "ח\nשלום\n"}};
   for (const auto& c : cases) {
     std::vector<TextSpan> spans = c.lines;
     TextSpan& initial = *spans.insert(spans.begin(), c.initial);
