@@ -206,7 +206,7 @@ TEST(SearchText, TakesBlanksAroundAZeroWidthCharacterForOne) {
   EXPECT_EQ(document.search_text("one two").size(), 1U);
 }
 
-TEST(SearchText, FindsNumbersBesideLatinWordsAmongLettersFromTheRight) {
+TEST(SearchText, FindsNumbersAndSignsBesideLatinWordsAmongLettersFromTheRight) {
   // Lines as they are seen from left to right: with Hebrew letters, with Arabic ones and without.
   constexpr std::string_view kHebrew =
       "/Span << /ActualText <FEFF05D005D105D205D305D405D5> >> BDC (o) Tj EMC T*";
@@ -214,14 +214,15 @@ TEST(SearchText, FindsNumbersBesideLatinWordsAmongLettersFromTheRight) {
       "/Span << /ActualText <FEFF0627062806290628> >> BDC (o) Tj EMC T*";
   const PdfDocument document = open(
       fixtures::text_page(fmt::format("BT /F1 9 Tf 15 TL 10 70 Td (GB 5 ) Tj {0} (A 12-14 ) Tj {0} "
-                                      "(Tel 1234567-03+ ) Tj {1} (PM 7, 654-321) Tj ET",
+                                      "(Tel 1234567-03+ ) Tj {1} (PM 7, 654-321) Tj T* "
+                                      "[(x) -250 (=) -250 (y )] TJ {0} ET",
                                       kHebrew, kArabic)));
   const struct {
     std::string_view query;
     size_t pages;
   } cases[] = {{"5 GB", 1},  {"GB 5", 1},       {"ו 5 GB", 1},          {"12-14 A", 1},
                {"14-12", 0}, {"03-1234567", 1}, {"+03-1234567 tel", 1}, {"ب +03-1234567", 1},
-               {"PM 7", 1},  {"7 PM", 0},       {"321-654", 0}};
+               {"PM 7", 1},  {"7 PM", 0},       {"321-654", 0},         {"ו x = y", 1}};
   for (const auto& c : cases) {
     EXPECT_EQ(document.search_text(c.query).size(), c.pages) << c.query;
   }

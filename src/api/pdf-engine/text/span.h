@@ -64,8 +64,8 @@ enum class Detail {
 
 // Takes the place of a blank that the next letter covers, where one word may go on or two may meet,
 // of a gap between letters that are placed one by one, and of the line end after the hyphen of a
-// number. It is white space that no page shows.
-inline constexpr char kSeam = '\v';
+// number. It is white space that no page shows, and stands for a blank when a line is turned.
+inline constexpr char kSeam = '\f';
 // Takes the place of a hyphen and the line end after it. What follows may belong to the word
 // before, with the hyphen or without it, or be another. No page shows this character.
 inline constexpr char kBreak = '\x1F';
