@@ -779,7 +779,8 @@ def test_control_characters_are_blanks_for_every_method(kind, write, out):
         stream = pdf.add_stream(f"BT /F2 12 Tf 20 100 Td <{string}> Tj ET")
         add_bare_page(pdf, f"/Contents {stream} /Resources << {resources} >>")
     source = write(pdf.build())
-    assert tavorine.Document(source).extract_text(0) == "A A A \uFFFDf\uFFFD\tA\n"
+    blank = "\t" if kind == "told" else " "
+    assert tavorine.Document(source).extract_text(0) == f"A A A \uFFFDf\uFFFD{blank}A\n"
     assert tavorine.Document(source).search("a a a") == [0]
     assert [match["text"] for match in tavorine.TextEditor(source).find_text("A A A")] == ["A A A"]
     assert redact(source, out, "A A A").matches_found == 1

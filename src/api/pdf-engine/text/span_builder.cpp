@@ -82,6 +82,8 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   // Text that is printed again to look bold has an empty one, and leaves no trace.
   if (!text || (actual_texts_ > 0 && text->empty() && !follows_last(placed))) return;
   support::replace_control_characters(*text);
+  // So some fonts name their blank. An /ActualText means what it says.
+  if (*text == "\t" && actual_texts_ == 0) text = " ";
   if (!text->empty() && static_cast<uint8_t>(text->front()) >= 0x80) {
     if (is_placeholder(*text, glyph)) return;
     if (is_point(*text)) return add_points(*text);
