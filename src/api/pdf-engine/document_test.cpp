@@ -267,6 +267,21 @@ TEST(ExtractText, KeepsAWordTogetherWhoseLettersAreDrawnFromTheRight) {
   }
 }
 
+// The copy of a letter can lie where the next letter ends, or the blank after the word.
+TEST(ExtractText, LeavesOutABoldCopyThatIsDrawnFromTheRight) {
+  const struct {
+    std::string_view word, text;
+  } cases[] = {
+      {"(b) Tj -1 0 Td (d) Tj -5 0 Td (b) Tj -2.5 0 Td (a) Tj", "واوأ\n"},
+      {"(b) Tj -5 0 Td (b) Tj -2.5 0 Td (a) Tj -2.78 0 Td ( ) Tj", "ووأ\n"},
+  };
+  for (const auto& c : cases) {
+    const PdfDocument page = with_arabic_letters(fmt::format(
+        "1 0 0 1 50 50 Tm {0} /Span << /ActualText () >> BDC 1 0 0 1 50.3 50 Tm {0} EMC", c.word));
+    EXPECT_EQ(page.extract_text(0).value(), c.text);
+  }
+}
+
 // Office programs do so, and start each part with a blank below its first letter.
 TEST(ExtractText, JoinsAWordThatIsDrawnInPartsFromTheRight) {
   const struct {

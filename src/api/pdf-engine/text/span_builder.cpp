@@ -48,6 +48,13 @@ bool is_point(std::string_view text) {
 // Tells at once that no letter of the text is written from right to left.
 bool may_be_from_right(const std::string& text) { return static_cast<uint8_t>(text[0]) >= 0xD6; }
 
+// Whether text that is drawn from the right is read so too. Such a letter then begins its span,
+// maybe with points before it.
+bool is_word_from_right(std::string_view span) {
+  constexpr size_t kLongestStart = 32;
+  return support::has_right_to_left_letters(span.substr(0, kLongestStart));
+}
+
 // Whether the text is a zero-width space, a direction mark or the like. Some producers draw the
 // blank between two words as one, with the width of a space.
 bool is_unseen(std::string_view text) {
@@ -79,8 +86,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   if (is_outside(placed) || is_copy_of_last(glyph, placed)) return;
   // The first glyph takes all the text that stands for several.
   auto text = actual_texts_ > 0 ? std::exchange(actual_text_, "") : glyph.as_unicode();
-  // Text that is printed again to look bold has an empty one, and leaves no trace.
-  if (!text || (actual_texts_ > 0 && text->empty() && !follows_last(placed))) return;
+  if (!text || (actual_texts_ > 0 && text->empty() && leaves_no_trace(placed))) return;
   support::replace_control_characters(*text);
   // So some fonts name their blank. An /ActualText means what it says.
   if (*text == "\t" && actual_texts_ == 0) text = " ";
@@ -144,6 +150,7 @@ void SpanBuilder::start_actual_text(const std::string& text) {
   if (actual_texts_++ > 0) return;
   support::spend_memory(text.size());
   actual_text_ = text;
+  has_no_actual_text_ = text.empty();
 }
 
 bool SpanBuilder::is_outside(const Placement& placed) const {
@@ -158,6 +165,16 @@ bool SpanBuilder::is_copy_of_last(const font::Glyph& glyph, const Placement& pla
   if (spans_.empty() || glyph.char_code() != last_code_) return false;
   const Point pen = placed.is_vertical == last_.is_vertical ? placed.pen : placed.turned().pen;
   return (pen - last_.pen).length() < 0.1 * placed.size;
+}
+
+// Text that is printed again to look bold has an empty /ActualText. The copy of one letter can lie
+// where the last one ends, if they are drawn from the right.
+bool SpanBuilder::leaves_no_trace(const Placement& without_text) const {
+  if (!follows_last(without_text)) return true;
+  if (!has_no_actual_text_ || !is_drawn_from_right_) return false;
+  // The blank after a word is a span of its own there.
+  const size_t blanks = begins_with_blank_ && spans_.size() > 1 ? 1 : 0;
+  return is_word_from_right(spans_[spans_.size() - 1 - blanks].text);
 }
 
 bool SpanBuilder::keeps_font(const font::Glyph& glyph) {
@@ -239,11 +256,8 @@ bool SpanBuilder::jumps_over_letters(double visible_gap, std::string_view text,
   if (visible_gap < support::kLeastWordGap) return false;
   if (text == " " && runs_over_text(placed)) return true;
   const std::string_view before = spans_.back().text;
-  if (!is_drawn_from_right_ || !support::has_space_between(before, text)) return false;
-  // Such a letter begins its span, maybe with points before it.
-  constexpr size_t kLongestStart = 32;
-  return support::has_right_to_left_letters(before.substr(0, kLongestStart)) ||
-         support::has_right_to_left_letters(text);
+  return is_drawn_from_right_ && support::has_space_between(before, text) &&
+         (is_word_from_right(before) || support::has_right_to_left_letters(text));
 }
 
 // Whether the last two spans are an index and the exponent above it, in either order, and the glyph

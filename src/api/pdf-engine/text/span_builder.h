@@ -73,6 +73,7 @@ class SpanBuilder {
 
   void add_points(const std::string& points);
   void note_direction(const Placement& placed);
+  bool leaves_no_trace(const Placement& without_text) const;
 
   void start_span(std::string_view text, const Placement& placed);
   void start_appearance(RenderMode mode, const geometry::Affine& to_page);
@@ -92,9 +93,10 @@ class SpanBuilder {
   std::map<std::pair<std::shared_ptr<const pdf_interpret::font::Font>, uint32_t>, bool>
       seen_hyphens_;
   bool is_drawn_from_right_ = false;
-  float pending_adjustment_ = 0;  // the TJ numbers since the last glyph
-  std::string actual_text_;       // what is left of the outermost
-  size_t actual_texts_ = 0;       // those around the current glyph
+  float pending_adjustment_ = 0;     // the TJ numbers since the last glyph
+  std::string actual_text_;          // what is left of the outermost
+  bool has_no_actual_text_ = false;  // whether that was empty from its start
+  size_t actual_texts_ = 0;          // those around the current glyph
 
   // Of the last glyph.
   std::shared_ptr<const pdf_interpret::font::Font> font_;
