@@ -4,6 +4,7 @@
 #include <cmath>
 #include <string>
 
+#include "base/support/ascii.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 
@@ -47,6 +48,17 @@ char32_t mark_of_accent(char32_t c) {
 std::string_view start_of_hyphenated(std::string_view line) {
   line = trim_end(line);
   return !line.empty() && is_hyphen(pop_last_code_point(line)) ? line : std::string_view();
+}
+
+// Whether the last word is a web address.
+bool ends_in_web_address(std::string_view text) {
+  constexpr size_t kEnoughBytes = 500;  // a word that goes on from line to line can be very long
+  text.remove_prefix(text.size() - std::min(text.size(), kEnoughBytes));
+  std::string_view word;
+  for (std::string_view rest = text; !rest.empty() && !is_whitespace(pop_last_code_point(rest));) {
+    word = text.substr(rest.size());
+  }
+  return contains(word, "://") || contains(word, "www.");
 }
 
 }  // namespace
@@ -190,7 +202,8 @@ std::optional<std::string_view> start_of_broken_word(std::string_view line,
       to_utf32(to_plain_letters(first_code_points(next_line, kMinLetters))).substr(0, kMinLetters);
   const bool is_broken = letters >= kMinLetters && next.size() == kMinLetters &&
                          std::ranges::all_of(next, is_lowercase);
-  return is_broken ? start : std::nullopt;
+  if (!is_broken) return std::nullopt;
+  return c == '-' && ends_in_web_address(*start) ? line.substr(0, start->size() + 1) : *start;
 }
 
 }  // namespace support

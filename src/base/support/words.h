@@ -75,7 +75,7 @@ std::optional<std::string_view> before_hyphen(std::string_view line, std::string
 bool is_number_broken(std::string_view line, std::string_view next_line);
 
 // What `before_hyphen` tells, for callers that must choose: only if the word most likely goes on
-// without the hyphen.
+// without the hyphen. That of a web address is kept, at the end of the result.
 std::optional<std::string_view> start_of_broken_word(std::string_view line,
                                                      std::string_view next_line);
 

@@ -75,6 +75,19 @@ TEST(Words, GoOnAfterAHyphen) {
   }
 }
 
+TEST(Words, KeepTheHyphensOfWebAddresses) {
+  const std::string long_word(500, 'a');
+  const std::pair<std::string, std::string> cases[] = {
+      {"see https://a.org/value- ", "see https://a.org/value-"},
+      {"(www.value-", "(www.value-"},
+      {"www.value\u00AD", "www.value"},
+      {"www.a.org\u00A0inter-", "www.a.org\u00A0inter"},
+      {"ada@value-", "ada@value"},
+      {"www." + long_word + "-", "www." + long_word},
+  };
+  for (const auto& [line, start] : cases) EXPECT_EQ(start_of_broken_word(line, "iteration"), start);
+}
+
 TEST(Words, KeepTheHyphensOfNumbers) {
   for (const auto& [line, next_line] :
        {std::pair("7731- ", "0042"), {"post-", "1945"}, {"3-", "D"}}) {

@@ -63,6 +63,8 @@ TEST(Layout, JoinsSpansAndLines) {
       {{at(0, 12, "inter-"), at(0, 0, " national")}, "international\n"},
       {{at(0, 12, "dif- "), at(0, 0, "ﬁcult")}, "difﬁcult\n"},
       {{at(0, 12, "inter\u00AD"), at(0, 0, "national")}, "international\n"},
+      {{at(0, 12, "https://a.org/value-"), at(0, 0, "iteration")},
+       "https://a.org/value-iteration\n"},
       {{at(0, 12, "co-"), at(0, 0, "operate")}, "co-\noperate\n"},
       {{at(0, 12, "inter-"), at(0, 0, "Nations")}, "inter-\nNations\n"},
       {{at(0, 12, "inter-"), at(0, 6, " "), at(0, 0, "national")}, "international\n"},
