@@ -232,15 +232,24 @@ Result<ByteVector> apply(const Step& step, Bytes input, DecodeBudget& budget) {
 // What a stream that is decoded on its own never exceeds.
 DecodeBudget ample_budget() { return DecodeBudget(codec::kMaxFilters * codec::kMaxDecodedSize); }
 
+// Some producers flush their data and never finish them. What they write last is an empty block.
+bool inflates_to_end(Bytes input) {
+  constexpr size_t kZlibHeaderSize = 2;
+  constexpr std::string_view kEmptyBlock("\0\0\xFF\xFF", 4);
+  if (codec::flate::decode(input).status == DecodeStatus::Complete) return true;
+  if (input.size() <= kZlibHeaderSize) return true;
+  const Bytes blocks = input.subspan(kZlibHeaderSize);
+  const auto status =
+      support::inflate(blocks, codec::kMaxDecodedSize, support::DeflateFormat::Raw).status;
+  return status == support::InflateStatus::Truncated
+             ? support::as_text(blocks).ends_with(kEmptyBlock)
+             : status != support::InflateStatus::Damaged;
+}
+
 // A missing end marker or a wrong checksum loses nothing.
 bool reads_to_end(const Step& step, Bytes input) {
-  constexpr size_t kZlibHeaderSize = 2;
   switch (step.filter) {
-    case Filter::Flate:
-      return codec::flate::decode(input).status == DecodeStatus::Complete ||
-             input.size() <= kZlibHeaderSize ||
-             support::inflate_intact(input.subspan(kZlibHeaderSize), codec::kMaxDecodedSize,
-                                     support::DeflateFormat::Raw);
+    case Filter::Flate: return inflates_to_end(input);
     case Filter::Lzw:
       return codec::lzw::decode(input, step.has_early_change()).status != DecodeStatus::Damaged;
     case Filter::Ascii85: return codec::ascii_85::decode(input).status != DecodeStatus::Damaged;

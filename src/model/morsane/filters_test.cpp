@@ -70,6 +70,24 @@ TEST(StreamFilters, FailsRatherThanReturnWrongBytes) {
   }
 }
 
+TEST(StreamFilters, TellsCutDataFromThoseThatWereNeverFinished) {
+  // "ABC", as zlib gives it when it is flushed, and then "DEF".
+  const std::string flushed = from_hex("789C 7274720600 0000FFFF");
+  const std::string end = from_hex("7371750300 057E0196");
+  const std::pair<std::string, bool> cases[] = {
+      {flushed + end, true},
+      {flushed + end.substr(0, 5), true},  // without the checksum
+      {flushed + end.substr(0, 3), false},
+      {flushed, true},
+      {flushed.substr(0, flushed.size() - 1), false},
+      {from_hex("789C 07 0000FFFF"), false},  // a block of no known kind
+  };
+  for (const auto& [data, is_whole] : cases) {
+    EXPECT_EQ(stream_of("/Filter/FlateDecode", data).check_complete().has_value(), is_whole)
+        << testing::PrintToString(data);
+  }
+}
+
 TEST(StreamFilters, CompressesOnlyWhenItPaysAndDecompressesAllButJpeg) {
   const std::string text(1000, 'a');
   Stream stream = stream_of("/DecodeParms<</Predictor 12>>", text);
