@@ -199,6 +199,30 @@ def test_a_form_that_asks_for_new_appearances_loses_all_old_ones(out):
     assert run("pdftotext", out, "-").split() == ["new", "S", "L"]
 
 
+def test_a_text_that_is_stored_as_a_stream_stays_in_sight(write, out):
+    pdf = Builder()
+    font = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
+    look = pdf.add_stream(show("long", 2, 5), f"/Subtype /Form /BBox [0 0 80 30] {font}")
+    text = pdf.add_stream("long")
+    long, short = pdf.add(f"<< /T (a) /FT /Tx /V {text} >>"), pdf.add("<< /T (b) /FT /Tx /V (old) >>")
+    entries = [
+        "/T (name) /FT /Tx",
+        f"/T (notes) /FT /Tx /V {text} /AP << /N {look} >>",
+        f"/Parent {long} /AP << /N {look} >>",
+        f"/Parent {long} /V (short) /AP << /N {look} >>",
+        f"/Parent {short} /V {text} /AP << /N {look} >>",
+    ]
+    form = write(page_of_fields(pdf, entries, "/NeedAppearances true"))
+    document = tavorine.Document(form)
+    assert document.set_form_field("name", "new")
+    document.save(out)
+    assert run("pdftotext", out, "-").split() == ["new", "long", "long", "short", "long"]
+    cover = write(with_text(""))
+    for paths in [form, cover], [cover, form]:
+        tavorine.merge_pdfs(paths, out)
+        assert run("pdftotext", out, "-").split() == ["long", "long", "short", "long"]
+
+
 @pytest.mark.parametrize("listed", [slice(0), slice(1), slice(2)])
 def test_widgets_outside_of_the_form_keep_their_values(write, out, listed):
     """Their viewer drew them too, as long as the form asked for it."""

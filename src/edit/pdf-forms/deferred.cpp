@@ -66,6 +66,8 @@ bool draw_value(Document& document, Located field, bool is_outdated) {
       differing.push_back(id);
       return true;
     }
+    // We read no text from a stream, and would draw an empty field.
+    if (value.stream() && (has_look || !is_list)) return true;
     return !has_look && !has_value && !is_list && !has_frame(widget);
   });
   bool is_drawn =
