@@ -30,14 +30,16 @@ LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has
            other.char_spacing == state.char_spacing && glyph.code->width != 0 &&
            !support::trim(glyph.code->text).empty();
   };
-  // False at the end of the line. An accent and its letter tell nothing.
+  // False at the end of the line. An accent and its letter tell nothing, nor does a pair that is
+  // drawn from the right, as a digit and its point may be in Hebrew and Arabic lists.
   const auto add_pair = [&](const Glyph& glyph, const Glyph& next) {
     const Separation separation = scan.separation(glyph, next);
-    if (separation == Separation::None && counts(glyph) && counts(next) &&
+    const double gap = scan.gap(glyph, next).value_or(0);
+    const bool is_ahead = gap > -glyph.code->width / state.font->em();
+    if (separation == Separation::None && counts(glyph) && counts(next) && is_ahead &&
         !scan.lie_over_each_other(glyph, next)) {
-      const double spacing = scan.gap(glyph, next).value_or(0) - spacing_set;
-      all_.add(spacing);
-      by_code_[glyph.code].add(spacing);
+      all_.add(gap - spacing_set);
+      by_code_[glyph.code].add(gap - spacing_set);
     }
     return separation != Separation::NewLine;
   };

@@ -438,6 +438,8 @@ TEST(ReplaceText, SpacesTheLettersAsTheOldOnesWere) {
       {"[(h) -120 (o) -70 (h) -120 (o) -70 (h) -120 (o)] TJ", "hohoho",
        "[(h) -120.0(o) -70.0(s) -100.0(t)] TJ"},
       {"[(T) 120 (o)] TJ", "To", "(host) Tj"},
+      // The point is on the left of its digit.
+      {"3 0 Td (6) Tj -3 0 Td (.) Tj", "6.", "[300.0(host)] TJ"},
       {"[(d\302) 600 (ej\301) 600 (a d\302) 600 (ec\302) 600 (ed) 9 (e)] TJ", "de", "(ehost)] TJ"},
   };
   for (const auto& [content, text, expected] : cases) {
