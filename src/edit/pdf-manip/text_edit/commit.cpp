@@ -108,7 +108,7 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
   const GlyphRange glyphs = page.glyphs_of(edit.range);
   const bool is_mirrored = scan.is_mirrored(scan.glyphs[glyphs.first]);
   Extent extent = extent_of(scan, glyphs);
-  const std::optional<bool> from_right = starts_on_right(edit, match, extent, is_mirrored);
+  std::optional<bool> from_right = starts_on_right(edit, match, extent, is_mirrored);
   // Its label stands on the right. A mirrored line starts there anyway.
   if (!is_mirrored && support::has_right_to_left_letters(match.text) &&
       page.is_line_from_right(edit.range)) {
@@ -119,6 +119,10 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
   const std::string replacement = from_right && !edit.range.is_visual
                                       ? support::with_drawn_brackets(edit.replacement, *from_right)
                                       : std::string(edit.replacement);
+  // In a Hebrew or Arabic line, the point of a number can be drawn after it, on its left.
+  if (!from_right && !is_mirrored && extent.start != 0 && page.is_line_from_right(edit.range)) {
+    from_right = true;
+  }
   auto encoded = match.unsupported ? fail(describe(*match.unsupported))
                                    : fonts_.encode(page, glyphs, replacement, *edit.options);
   if (!encoded) {

@@ -257,12 +257,13 @@ TEST(ReplaceText, KeepsTheOrderOfRightToLeftLetters) {
   EXPECT_EQ(replace(document, "כהן", "לוי").replacements_applied, 1);
   EXPECT_THAT(first_page_content(document), HasSubstr("[2000.0<05D905D505DC>"));
 
-  // A name that is the same in either order, a letter in a line from the left, and the text of a
-  // scan, which is written as it is read.
+  // A name that is the same in either order, a letter in a line from the left, the text of a scan,
+  // which is written as it is read, and a number whose bracket was drawn after it, on its left.
   const std::tuple<std::string, std::string, std::string_view, std::string_view> cases[] = {
       {"<05D305D505D3> Tj", "דוד", "משה", "<05D405E905DE> Tj"},
       {"<0031003205D0> Tj", "12א", "34ב", "<0033003405D1> Tj"},
-      {"3 Tr -1 0 0 1 50 0 Tm <05DB05D405DF> Tj", "כהן", "לוי", "<05DC05D505D9> Tj"}};
+      {"3 Tr -1 0 0 1 50 0 Tm <05DB05D405DF> Tj", "כהן", "לוי", "<05DC05D505D9> Tj"},
+      {"<05D0> Tj /F1 10 Tf -9 0 Td (6) Tj -3 0 Td (\\() Tj", "6(", "17(", "(\\(17)] TJ"}};
   for (const auto& [content, text, replacement, expected] : cases) {
     document = page_showing("BT /H 10 Tf " + content + " ET");
     replace(document, text, replacement);
