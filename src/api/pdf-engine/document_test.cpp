@@ -274,6 +274,7 @@ TEST(ExtractText, LeavesOutABoldCopyThatIsDrawnFromTheRight) {
   } cases[] = {
       {"(b) Tj -1 0 Td (d) Tj -5 0 Td (b) Tj -2.5 0 Td (a) Tj", "واوأ\n"},
       {"(b) Tj -5 0 Td (b) Tj -2.5 0 Td (a) Tj -2.78 0 Td ( ) Tj", "ووأ\n"},
+      {"(b) Tj -5 0 Td (b) Tj -2.5 0 Td (a) Tj -2.78 0 Td (:) Tj -2.78 0 Td ( ) Tj", "ووأ:\n"},
   };
   for (const auto& c : cases) {
     const PdfDocument page = with_arabic_letters(fmt::format(

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "base/support/reading_order.h"
 #include "base/support/unicode.h"
@@ -53,6 +54,13 @@ bool may_be_from_right(const std::string& text) { return static_cast<uint8_t>(te
 bool is_word_from_right(std::string_view span) {
   constexpr size_t kLongestStart = 32;
   return support::has_right_to_left_letters(span.substr(0, kLongestStart));
+}
+
+// Whether the text is one character that is no letter, mark or digit.
+bool is_sign(std::string_view text) {
+  if (text.empty()) return true;
+  const char32_t c = support::pop_code_point(text);
+  return text.empty() && !support::is_alphanumeric(c) && !support::is_mark(c);
 }
 
 // Whether the text is a zero-width space, a direction mark or the like. Some producers draw the
@@ -172,9 +180,12 @@ bool SpanBuilder::is_copy_of_last(const font::Glyph& glyph, const Placement& pla
 bool SpanBuilder::leaves_no_trace(const Placement& without_text) const {
   if (!follows_last(without_text)) return true;
   if (!has_no_actual_text_ || !is_drawn_from_right_) return false;
-  // The blank after a word is a span of its own there.
-  const size_t blanks = begins_with_blank_ && spans_.size() > 1 ? 1 : 0;
-  return is_word_from_right(spans_[spans_.size() - 1 - blanks].text);
+  // The signs and blanks after a word are spans of their own there.
+  constexpr size_t kMostSigns = 4;
+  const std::span last(spans_.end() - std::min(spans_.size(), kMostSigns + 1), spans_.end());
+  const auto word = std::ranges::find_if_not(
+      last | std::views::reverse, [](const TextSpan& span) { return is_sign(span.text); });
+  return word != last.rend() && is_word_from_right(word->text);
 }
 
 bool SpanBuilder::keeps_font(const font::Glyph& glyph) {
