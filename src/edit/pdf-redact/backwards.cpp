@@ -134,9 +134,10 @@ bool BackwardMatches::is_seen_as_drawn(const View::Element& letter) const {
   const auto& glyph = scan_.glyphs[on_page(letter).glyph];
   const Show& show = scan_.show_of(glyph);
   const bool is_legible = is_set_upright_ ? !show.state.font->is_vertical() : is_upright(show);
+  const Rect cell = scan_.cell(glyph);
   return is_painted(show) && is_legible &&
          std::ranges::none_of(scan_.images, [&](const Image& image) {
-           return image.matrix.map_bounds({0, 0, 1, 1}).overlaps(scan_.cell(glyph)) &&
+           return image.matrix.map_bounds({0, 0, 1, 1}).overlaps(cell) &&
                   is_drawn_after(scan_, image, show);
          });
 }
