@@ -95,6 +95,30 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
   }
 }
 
+// Some editors of PDF files move text there. Producers hide dots and ornaments so.
+TEST(ExtractText, ReadsWordsUnderAnActualTextOfNothingButBlanks) {
+  const struct {
+    std::string_view told, covered, text;
+  } cases[] = {
+      {"( )", "(- Soup ) Tj [(of) -300 (day)] TJ", "1 - Soup of day 2\n"},
+      {"(\\t\\t)", "(7) Tj (5) Tj", "1 75 2\n"},
+      {"<FEFF00A0>", "/P BMC (So) Tj EMC /P BMC (up) Tj EMC", "1 Soup 2\n"},
+      {"( )", "/Span << /ActualText ( ) >> BDC (So) Tj EMC (up) Tj", "1 Soup 2\n"},
+      {"( )", "(o) Tj /Span << /ActualText (ffi) >> BDC (f) Tj EMC (ce) Tj", "1 office 2\n"},
+      {"( )", "(tea) Tj /Span << /ActualText (\\t) >> BDC (..) Tj EMC (7) Tj", "1 tea\t7 2\n"},
+      {"(\\t)", "(.......) Tj", "1 \t 2\n"},
+      {"(-)", "(Soup) Tj", "1 - 2\n"},
+      {"( )", "(\\(nn\\)) Tj", "1   2\n"},
+      {"( )", "3 Tr (Soup) Tj 0 Tr", "1   2\n"},
+  };
+  for (const auto& c : cases) {
+    const PdfDocument page = open(fixtures::text_page(fmt::format(
+        "BT /F1 12 Tf 10 10 Td (1 ) Tj /Span << /ActualText {} >> BDC {} EMC ( 2) Tj ET", c.told,
+        c.covered)));
+    EXPECT_EQ(page.extract_text(0).value(), c.text) << c.covered;
+  }
+}
+
 TEST(ExtractText, MeasuresType3GlyphsByTheirOwnWidths) {
   PdfBuilder pdf;
   const int glyph = pdf.add_stream("", "15 0 d0");

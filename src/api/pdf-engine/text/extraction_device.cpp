@@ -15,7 +15,9 @@ using namespace pdf_interpret;
 // Hands the glyphs on the page to a SpanBuilder, and the rules to a RuleCollector.
 class TextExtractionDevice final : public NullDevice {
  public:
-  TextExtractionDevice(const geometry::Rect& page, Detail detail) : builder_(page, detail) {}
+  TextExtractionDevice(const geometry::Rect& page, Detail detail,
+                       BlankActualTexts& blank_actual_texts)
+      : builder_(page, detail, blank_actual_texts) {}
 
   PageContent into_content() && {
     return {std::move(builder_).finish(), std::move(rules_).finish()};
@@ -38,16 +40,27 @@ class TextExtractionDevice final : public NullDevice {
   RuleCollector rules_;
 };
 
+PageContent read_page(const pdf_syntax::Page& page, const InterpreterSettings& settings,
+                      Detail detail, BlankActualTexts& blank_actual_texts) {
+  const auto [width, height] = page.render_dimensions();
+  const geometry::Rect shown{0, 0, width, height};
+  Context context(initial_transform(page, false), shown, page.xref(), settings);
+  TextExtractionDevice device(shown, detail, blank_actual_texts);
+  interpret_page(page, context, device);
+  return std::move(device).into_content();
+}
+
 }  // namespace
 
 PageContent collect_content(const pdf_syntax::Page& page, const InterpreterSettings& settings,
                             Detail detail) {
-  const auto [width, height] = page.render_dimensions();
-  const geometry::Rect shown{0, 0, width, height};
-  Context context(initial_transform(page, false), shown, page.xref(), settings);
-  TextExtractionDevice device(shown, detail);
-  interpret_page(page, context, device);
-  return std::move(device).into_content();
+  BlankActualTexts blank_actual_texts;
+  PageContent content = read_page(page, settings, detail, blank_actual_texts);
+  if (blank_actual_texts.start_again()) {
+    content = {};  // which frees its memory
+    content = read_page(page, settings, detail, blank_actual_texts);
+  }
+  return content;
 }
 
 }  // namespace pdf_engine::text

@@ -92,8 +92,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   const Affine to_page = transform * glyph_transform;
   Placement placed(glyph, to_page);
   if (is_outside(placed) || is_copy_of_last(glyph, placed)) return;
-  // The first glyph takes all the text that stands for several.
-  auto text = actual_texts_ > 0 ? std::exchange(actual_text_, "") : glyph.as_unicode();
+  auto text = actual_texts_ > 0 ? take_actual_text(glyph, mode) : glyph.as_unicode();
   if (!text || (actual_texts_ > 0 && text->empty() && leaves_no_trace(placed))) return;
   support::replace_control_characters(*text);
   // So some fonts name their blank. An /ActualText means what it says.
@@ -155,10 +154,20 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
 }
 
 void SpanBuilder::start_actual_text(const std::string& text) {
-  if (actual_texts_++ > 0) return;
+  if (blank_actual_texts_.start(text) || actual_texts_++ > 0) return;
   support::spend_memory(text.size());
   actual_text_ = text;
   has_no_actual_text_ = text.empty();
+}
+
+void SpanBuilder::end_actual_text() {
+  if (!blank_actual_texts_.end()) --actual_texts_;
+}
+
+// The first glyph takes all the text that stands for several.
+std::string SpanBuilder::take_actual_text(const font::Glyph& glyph, const GlyphDrawMode& mode) {
+  blank_actual_texts_.add(glyph, mode);
+  return std::exchange(actual_text_, "");
 }
 
 bool SpanBuilder::is_outside(const Placement& placed) const {

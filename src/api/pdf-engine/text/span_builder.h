@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+#include "api/pdf-engine/text/blank_actual_texts.h"
 #include "api/pdf-engine/text/gaps.h"
 #include "api/pdf-engine/text/ideographs.h"
 #include "api/pdf-engine/text/placement.h"
@@ -26,7 +27,8 @@ namespace pdf_engine::text {
 class SpanBuilder {
  public:
   // Glyphs outside the page are left out.
-  SpanBuilder(const geometry::Rect& page, Detail detail) : page_(page), detail_(detail) {}
+  SpanBuilder(const geometry::Rect& page, Detail detail, BlankActualTexts& blank_actual_texts)
+      : page_(page), detail_(detail), blank_actual_texts_(blank_actual_texts) {}
 
   // Takes the next glyph, with the arguments of `Device::draw_glyph`.
   void add(const pdf_interpret::font::Glyph& glyph, const geometry::Affine& transform,
@@ -36,7 +38,7 @@ class SpanBuilder {
   void adjust(float amount) { pending_adjustment_ += amount; }
   // What the glyphs up to the matching end stand for. Of nested texts the outermost counts.
   void start_actual_text(const std::string& text);
-  void end_actual_text() { --actual_texts_; }
+  void end_actual_text();
 
   // In drawing order.
   std::vector<TextSpan> finish() &&;
@@ -58,6 +60,8 @@ class SpanBuilder {
 
   // Not inline, so that nearly all glyphs pay for the comparison alone.
   [[gnu::noinline]] bool looks_like_last(const Color* color);
+  [[gnu::noinline]] std::string take_actual_text(const pdf_interpret::font::Glyph& glyph,
+                                                 const pdf_interpret::GlyphDrawMode& mode);
   bool jumps_over_letters(double visible_gap, std::string_view text, const Placement& placed) const;
   bool follows_index_and_exponent(const Placement& placed) const;
   bool part_words(double visible_gap, std::string_view text, const Placement& placed);
@@ -80,6 +84,7 @@ class SpanBuilder {
 
   const geometry::Rect page_;
   const Detail detail_;
+  BlankActualTexts& blank_actual_texts_;
   support::WorkTally work_;
   std::vector<TextSpan> spans_;
   std::shared_ptr<SpanAppearance> appearance_;  // of the last span
