@@ -6,7 +6,6 @@
 #include <cmath>
 #include <ranges>
 
-#include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "edit/pdf-manip/scan/show_writer.h"
 #include "model/morsane/transaction.h"
@@ -65,20 +64,6 @@ void write_lines(text_run::ShowWriter& writer, const Layout& layout, double pen)
   }
 }
 
-// Whether lines of the replacement start on the right, or nothing if its letters are to follow each
-// other as they are read.
-std::optional<bool> starts_on_right(const Edit& edit, const TextMatch& match, Extent extent,
-                                    bool is_mirrored) {
-  if (edit.range.is_visual) return true;
-  if (support::has_right_to_left_letters(match.text)) {
-    if (is_mirrored) return std::nullopt;
-    // "12א" is read as it stands only in a line that starts on the left.
-    return extent.start != 0 || match.text == support::logical_to_visual(match.text, true);
-  }
-  if (!support::has_right_to_left_letters(edit.replacement)) return std::nullopt;
-  return support::right_to_left_surplus(edit.replacement) > 0;
-}
-
 }  // namespace
 
 void Commit::plan_page(const PageText& page, std::span<const Edit> edits) {
@@ -108,32 +93,24 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
   const GlyphRange glyphs = page.glyphs_of(edit.range);
   const bool is_mirrored = scan.is_mirrored(scan.glyphs[glyphs.first]);
   Extent extent = extent_of(scan, glyphs);
-  std::optional<bool> from_right = starts_on_right(edit, match, extent, is_mirrored);
   // Its label stands on the right. A mirrored line starts there anyway.
   if (!is_mirrored && support::has_right_to_left_letters(match.text) &&
       page.is_line_from_right(edit.range)) {
     extent.kept_end = visible_end_of(scan, glyphs);
   }
-  // The fonts of Hebrew and Arabic text can name a bracket by its meaning, others only by its
-  // shape.
-  const std::string replacement = from_right && !edit.range.is_visual
-                                      ? support::with_drawn_brackets(edit.replacement, *from_right)
-                                      : std::string(edit.replacement);
-  // In a Hebrew or Arabic line, the point of a number can be drawn after it, on its left.
-  if (!from_right && !is_mirrored && extent.start != 0 && page.is_line_from_right(edit.range)) {
-    from_right = true;
-  }
-  auto encoded = match.unsupported ? fail(describe(*match.unsupported))
-                                   : fonts_.encode(page, glyphs, replacement, *edit.options);
+  const Order order =
+      order_of_replacement(page, edit.range, match.text, extent.start != 0, edit.replacement);
+  auto encoded = match.unsupported
+                     ? fail(describe(*match.unsupported))
+                     : fonts_.encode(page, glyphs, edit.replacement, order, *edit.options);
   if (!encoded) {
     result.diagnostics.push_back(std::move(encoded).error());
     return std::nullopt;
   }
 
-  Layout layout =
-      lay_out(std::move(encoded->paragraphs), encoded->state,
-              LetterSpacing(scan, glyphs, encoded->is_substituted), extent, edit.options->fit,
-              from_right, edit.range.is_visual ? page.letter_before(edit.range) : "");
+  Layout layout = lay_out(std::move(encoded->paragraphs), encoded->state,
+                          LetterSpacing(scan, glyphs, encoded->is_substituted), extent,
+                          edit.options->fit, order);
   const bool keeps_left_end = !is_mirrored && !extent.kept_end;
   if (keeps_left_end && page.text(text_run::TextSource::Glyphs).has_right_to_left_letters) {
     make_way_for_label(page, edit.range, match, letters, layout);

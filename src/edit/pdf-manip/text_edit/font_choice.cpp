@@ -131,18 +131,21 @@ TextState FontChoice::named(const PageText& page, TextState state) {
 
 support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page, GlyphRange glyphs,
                                                             std::string_view text,
+                                                            const Order& order,
                                                             const ReplaceOptions& options) {
   using Encoded = support::Result<EncodedText, Diagnostic>;
   const text_run::Scan& scan = page.scan();
   const TextState& own = scan.show_of(scan.glyphs[glyphs.first]).state;
-  const Characters characters(text, options.fit);
+  const Characters own_characters(order.with_named_brackets(text), options.fit);
   const auto own_glyph = own_codes(scan, glyphs);
   const Code* blank = own_glyph(' ');
   if (!blank) blank = &blanks_.emplace_back(blank_by_position(scan, glyphs));
   const auto own_code = [&](char32_t c) { return c == ' ' ? blank : own_glyph(c); };
-  const auto own_refusal = characters.refusal(label(own.font_name), own_code);
-  if (!own_refusal) return EncodedText{characters.encode(own_code), named(page, own)};
+  const auto own_refusal = own_characters.refusal(label(own.font_name), own_code);
+  if (!own_refusal) return EncodedText{own_characters.encode(own_code), named(page, own)};
 
+  // Any other font names brackets by their shape.
+  const Characters characters(order.with_drawn_brackets(text), options.fit);
   const auto substitute = [&](const Font& font, std::string_view name, auto code_for) {
     EncodedText encoded{characters.encode(code_for), own, true};
     encoded.state.font = &font;

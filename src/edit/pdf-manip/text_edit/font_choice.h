@@ -25,9 +25,10 @@ class FontChoice {
  public:
   FontChoice();
 
-  // In the font of the glyphs if that will do, and otherwise wholly in the fallback.
+  // In the font of the glyphs if that will do, and otherwise wholly in the fallback. The text stays
+  // as it is read, but with the brackets that the order asks for.
   support::Result<EncodedText, Diagnostic> encode(const PageText& page, GlyphRange glyphs,
-                                                  std::string_view text,
+                                                  std::string_view text, const Order& order,
                                                   const ReplaceOptions& options);
   // The state with a resource name for its font, which one set by `gs` lacks.
   text_run::TextState named(const PageText& page, text_run::TextState state);

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <map>
 
-#include "base/support/reading_order.h"
 #include "base/support/utf.h"
 #include "edit/pdf-manip/text_edit/match.h"
 
@@ -57,17 +56,15 @@ void break_into_lines(Letters rest, double width, Layout& layout) {
   }
 }
 
-void arrange(Line& line, bool starts_on_right, std::string_view letter_before) {
+void arrange(Line& line, const Order& order) {
   std::u32string text;
   std::map<char32_t, const Code*> codes;
   for (const auto& [character, code] : line) {
     text += character;
     codes.emplace(character, code);
   }
-  const std::string seen =
-      support::logical_to_visual(support::to_utf8(text), starts_on_right, letter_before);
   line.clear();
-  for (const char32_t character : support::to_utf32(seen)) {
+  for (const char32_t character : support::to_utf32(order.as_seen(support::to_utf8(text)))) {
     line.push_back({character, codes.at(character)});
   }
 }
@@ -102,8 +99,7 @@ double Layout::spacing_after(const Code& code) const {
 }
 
 Layout lay_out(std::vector<Line> paragraphs, const TextState& state, LetterSpacing spacing,
-               const Extent& place, FitPolicy fit, std::optional<bool> starts_on_right,
-               std::string_view letter_before) {
+               const Extent& place, FitPolicy fit, const Order& order) {
   const double width = place.width;
   Layout layout{.place = place, .state = state, .spacing = std::move(spacing)};
   if (fit == FitPolicy::Reflow) {
@@ -112,8 +108,8 @@ Layout lay_out(std::vector<Line> paragraphs, const TextState& state, LetterSpaci
   } else {
     layout.lines = std::move(paragraphs);
   }
-  if (starts_on_right) {
-    for (Line& line : layout.lines) arrange(line, *starts_on_right, letter_before);
+  if (order.starts_on_right) {
+    for (Line& line : layout.lines) arrange(line, order);
   }
 
   const double length = layout.lines.empty() ? 0 : length_of(layout.lines.front(), layout);

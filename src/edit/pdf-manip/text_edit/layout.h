@@ -6,6 +6,7 @@
 #include "edit/pdf-manip/scan/scan.h"
 #include "edit/pdf-manip/text_edit/letter_spacing.h"
 #include "edit/pdf-manip/text_edit/options.h"
+#include "edit/pdf-manip/text_edit/replacement_order.h"
 
 namespace pdf_manip::text_edit {
 
@@ -41,11 +42,8 @@ struct Layout {
   FitPolicy fit_applied = FitPolicy::Exact;
 };
 
-// `paragraphs` are the pieces between line feeds. Letters that are read from the right are put in
-// order if `starts_on_right` says where lines start. On the page they follow `letter_before`, if
-// there is any.
+// `paragraphs` are the pieces between line feeds, as they are read.
 Layout lay_out(std::vector<Line> paragraphs, const text_run::TextState& state,
-               LetterSpacing spacing, const Extent& place, FitPolicy fit,
-               std::optional<bool> starts_on_right, std::string_view letter_before);
+               LetterSpacing spacing, const Extent& place, FitPolicy fit, const Order& order);
 
 }  // namespace pdf_manip::text_edit

@@ -1,0 +1,114 @@
+#include "edit/pdf-manip/text_edit/replacement_order.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "base/support/reading_order.h"
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+// By the letters of both texts and of their line.
+Order order_of_letters(const PageText& page, TextRange range, std::string_view old_text,
+                       bool is_from_right, bool is_mirrored, std::string_view replacement) {
+  if (range.is_visual) return {true, page.letter_before(range), false};
+  if (support::has_right_to_left_letters(old_text)) {
+    if (is_mirrored) return {};
+    // "12א" is read as it stands only in a line that starts on the left.
+    return {is_from_right || old_text == support::logical_to_visual(old_text, true)};
+  }
+  if (support::has_right_to_left_letters(replacement)) {
+    return {support::right_to_left_surplus(replacement) > 0};
+  }
+  if (!is_from_right || is_mirrored || !page.is_line_from_right(range)) return {};
+  return {true, "", false};
+}
+
+// What the range shows from left to right, without its blanks.
+std::string seen_text(const PageText& page, TextRange range) {
+  struct Placed {
+    double place;
+    char32_t character;
+  };
+  std::vector<Placed> seen;
+  const text_run::Glyph& first = page.glyph_of(range.start, range.source);
+  for (uint32_t i = range.start; i < range.end; ++i) {
+    const char32_t c = page.text(range.source).characters[i];
+    if (c == kSeam || c == kLineEnd || support::is_whitespace(c)) continue;
+    seen.push_back({page.step(first, page.glyph_of(i, range.source)), c});
+  }
+  std::ranges::stable_sort(seen, {}, &Placed::place);
+  std::string text;
+  for (const Placed& placed : seen) support::append_utf8(text, placed.character);
+  return text;
+}
+
+// Of a number whose parts were drawn from the right: the first order that has it as it is seen.
+// Only a bracket, or a sign beside different digits, tells them apart.
+Order order_of_number(const PageText& page, TextRange range, std::string_view old_text,
+                      const Order& usual) {
+  const std::string seen = seen_text(page, range);
+  const Order orders[] = {{true, usual.letter_before},
+                          {true},
+                          {true, "\u0627"},
+                          {},
+                          {.starts_on_right = true, .turns_parts = true}};
+  for (Order order : orders) {
+    for (const bool names_shapes : {usual.names_shapes, !usual.names_shapes}) {
+      order.names_shapes = names_shapes;
+      std::string text = order.as_seen(order.with_named_brackets(old_text));
+      std::erase(text, ' ');
+      if (text == seen) return order;
+    }
+  }
+  return usual;
+}
+
+std::string with_last_part_first(std::string_view line) {
+  std::u32string text = support::to_utf32(line);
+  std::ranges::reverse(text);
+  for (auto part = text.begin(); part != text.end();) {
+    const auto end = std::find_if_not(part, text.end(), support::is_letter_or_digit);
+    std::reverse(part, end);
+    part = std::find_if(end, text.end(), support::is_letter_or_digit);
+  }
+  return support::to_utf8(text);
+}
+
+}  // namespace
+
+std::string Order::as_seen(std::string_view line) const {
+  if (!starts_on_right) return std::string(line);
+  if (turns_parts) return with_last_part_first(line);
+  return support::logical_to_visual(line, *starts_on_right, letter_before);
+}
+
+std::string Order::with_drawn_brackets(std::string_view text) const {
+  return starts_on_right ? support::with_drawn_brackets(text, *starts_on_right) : std::string(text);
+}
+
+std::string Order::with_named_brackets(std::string_view text) const {
+  if (names_shapes) return with_drawn_brackets(text);
+  // Such a font calls what opens a text from the left a closing bracket.
+  return starts_on_right ? std::string(text) : support::with_drawn_brackets(text, true);
+}
+
+Order order_of_replacement(const PageText& page, TextRange range, std::string_view old_text,
+                           bool is_from_right, std::string_view replacement) {
+  const bool is_mirrored = page.scan().is_mirrored(page.glyph_of(range.start, range.source));
+  Order order = order_of_letters(page, range, old_text, is_from_right, is_mirrored, replacement);
+  if (!is_from_right || is_mirrored || support::has_right_to_left_letters(old_text) ||
+      !page.text(range.source).has_right_to_left_letters) {
+    return order;
+  }
+  const Order number = order_of_number(page, range, old_text, order);
+  const bool has_letters =
+      std::ranges::any_of(support::to_utf32(replacement), support::is_alphabetic);
+  if (!has_letters) return number;
+  order.names_shapes = number.names_shapes;
+  return order;
+}
+
+}  // namespace pdf_manip::text_edit

@@ -1,0 +1,37 @@
+// In which order the characters of a replacement stand on the page.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "edit/pdf-manip/text_edit/page_text.h"
+
+namespace pdf_manip::text_edit {
+
+struct Order {
+  // From the order in which a line is read to the one in which it stands, from left to right.
+  std::string as_seen(std::string_view line) const;
+  // The text, as it is read, with the brackets that are drawn there: "(" opens Hebrew text as ")".
+  std::string with_drawn_brackets(std::string_view text) const;
+  // The same by the names that the font of the old text has for them.
+  std::string with_named_brackets(std::string_view text) const;
+
+  // Where lines start. Nothing if their characters stand as they are read.
+  std::optional<bool> starts_on_right;
+  // The right-to-left letter that lines follow on the page. Only for those that start on the right.
+  std::string letter_before;
+  // Whether the font of the old text names a bracket by its shape. Those of Hebrew and Arabic text
+  // can name it by its meaning.
+  bool names_shapes = true;
+  // Whether the words and numbers of a line stand from right to left, whatever signs join them.
+  bool turns_parts = false;
+};
+
+// A number that replaces itself stands as it did, and another one of its shape likewise.
+// `old_text` is that of the range, as it is read. `is_from_right` tells whether its last glyph
+// stands to the left of its first one.
+Order order_of_replacement(const PageText& page, TextRange range, std::string_view old_text,
+                           bool is_from_right, std::string_view replacement);
+
+}  // namespace pdf_manip::text_edit

@@ -1,0 +1,70 @@
+#include <fmt/core.h>
+#include <gmock/gmock.h>
+
+#include <ranges>
+
+#include "edit/pdf-manip/testing/documents.h"
+#include "edit/pdf-manip/text_edit/session.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+using fixtures::ref;
+
+// Codes are ASCII, but "a" is for an Arabic letter, "b" and "c" are for Hebrew ones and "5" for an
+// Arabic digit, and "7" has no glyph. Brackets are named by their shape or by their meaning.
+std::string add_font(fixtures::PdfBuilder& pdf, bool names_shapes) {
+  std::string map =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <20> <5A> <0020>"
+      " endbfrange 4 beginbfchar <61> <0627> <62> <05D0> <63> <05D1> <35> <0665> endbfchar";
+  if (!names_shapes) map += " 2 beginbfchar <28> <0029> <29> <0028> endbfchar";
+  std::string widths;
+  for (char code = ' '; code <= 'c'; ++code) widths += code == '7' ? "0 " : "400 ";
+  return "/Font << /F << /Type /Font /Subtype /TrueType /BaseFont /Arial /FirstChar 32 /LastChar 99"
+         " /Encoding /WinAnsiEncoding /Widths [" +
+         widths + "] /ToUnicode " + ref(pdf.add_stream("", map + " endcmap")) + " >> >>";
+}
+
+TEST(ReplacementOrder, KeepsThatOfANumberThatWasDrawnFromTheRight) {
+  // What the page shows from left to right, and what it shows in the place of that.
+  const struct {
+    std::string_view seen, text, replacement, expected;
+  } cases[] = {{"4-1", "4-1", "4-1", "(4-1)"},
+               {"4-1", "4-1", "69-12", "(69-12)"},
+               // As it is read after an Arabic letter, and as no standard has it.
+               {"4-1", "1-4", "12-69", "(69-12)"},
+               {"4:1", "1:4", "12:69", "(69:12)"},
+               {".3", ".3", ".3", "(.3)"},
+               {".3", "3.", "14.", "(.14)"},
+               {"(1)", "(1)", "(69)", "((69))"},
+               // The font has no "7".
+               {"(1)", "(1)", "(77)", "((77))"},
+               // A text of another kind.
+               {"(5)", "(٥)", "14.", "(.14)"},
+               {"(5)", "(٥)", "A אב", "(cb A)"},
+               {"(5)", "(٥)", "(אב)", "((cb))"}};
+  for (const bool names_shapes : {true, false}) {
+    // In a line from the right, and in one from the left.
+    for (const std::string label : {"aa", "LABEL"}) {
+      for (const auto& [seen, text, replacement, expected] : cases) {
+        SCOPED_TRACE(fmt::format("{} {} {} {}", names_shapes, label, text, replacement));
+        std::string content = "BT /F 10 Tf 100 50 Td (" + label + ") Tj";
+        for (const char code : seen | std::views::reverse) {
+          content += fmt::format(" -4 0 Td <{:02X}> Tj", code);
+        }
+        fixtures::PdfBuilder pdf;
+        pdf.add_page(content + " -9 0 Td (a) Tj ET", add_font(pdf, names_shapes));
+        Document document = tavorine_morsane::load(pdf.build());
+        const auto report = replace_text(document, {}, {std::string(text)}, replacement,
+                                         {.font_fallback = InjectStandardFont()},
+                                         std::make_shared<const Overview>(document));
+        ASSERT_TRUE(report) << report.error().message();
+        EXPECT_EQ(report->replacements_applied, 1);
+        EXPECT_THAT(first_page_content(document), testing::HasSubstr(std::string(expected)));
+      }
+    }
+  }
+}
+
+}  // namespace
+}  // namespace pdf_manip::text_edit
