@@ -1535,6 +1535,43 @@ def test_bookmarks_lose_the_terms_and_nothing_else(write, out):
     assert "Web".encode("utf-16-be").hex() in everything_in(out)
 
 
+def test_texts_that_have_their_low_bytes_first_lose_the_term(write, out):
+    """The mark of such a text is in no standard, but every viewer reads it."""
+
+    def text(words):
+        return f"<{chr(0xFEFF).encode('utf-16-le').hex()}{words.encode('utf-16-le').hex()}>"
+
+    name = "Ελένη"
+    held, kept = text(f"Hi {name}!"), text("Hi Ωμ!")
+    pdf = Builder()
+    fields, notes = [], []
+    for y, value in ((40, held), (60, kept)):
+        field = f"/Subtype /Widget /FT /Tx /T ({y}) /DA (/Helv 12 Tf) /V {value} /DV {value}"
+        note = f"/Subtype /Text /Contents {value} /T {value}"
+        fields.append(pdf.add(f"<< {field} /Rect [20 {y} 80 {y + 15}] >>"))
+        notes.append(pdf.add(f"<< {note} /Rect [100 {y} 120 {y + 15}] >>"))
+    tag = f"/Span << /ActualText {text(name)} >> BDC {show('Helen')} EMC"
+    pdf.add_page(KEPT + tag, entries=f"/Annots [{' '.join(fields + notes)}]")
+    bookmark, outline = pdf.next_reference(), pdf.next_reference(1)
+    pdf.add(f"<< /Title {held} /Parent {outline} >>")
+    pdf.add(f"<< /First {bookmark} /Last {bookmark} /Count 1 >>")
+    elements = " ".join(f"<< /S /Figure /Alt {value} >>" for value in (held, kept))
+    pdf.catalog = (
+        f"/AcroForm << /Fields [{' '.join(fields)}] >> /Outlines {outline}"
+        f" /StructTreeRoot << /Type /StructTreeRoot /K << /S /Sect /K [{elements}] >> >>"
+    )
+
+    assert redact(write(pdf.build()), out, name).matches_found == 3
+    saved = everything_in(out)
+    assert not any(name.encode(f"utf-16-{order}").hex() in saved for order in ("le", "be"))
+    assert saved.count(kept) == 5
+    with fitz.open(out) as document:
+        assert [title for _, title, _ in document.get_toc()] == ["Hi █!"]
+        assert [field.field_value for field in document[0].widgets()] == ["", "Hi Ωμ!"]
+        assert [note.info["content"] for note in document[0].annots()] == ["", "Hi Ωμ!"]
+        assert "Helen" not in document[0].get_text()
+
+
 def test_free_text_goes_even_from_a_font_without_unicode(write, out):
     pdf = Builder()
     font = HELVETICA.replace("/WinAnsiEncoding", "<< /Differences [65 /g1 /g2] >>")

@@ -405,9 +405,10 @@ TEST(SearchText, CountsTheWorkOnRepeatedLetters) {
 TEST(Metadata, DecodesEachKindOfTextString) {
   const struct {
     std::string_view bytes, text;
-  } cases[] = {{{"\xFE\xFF\0H\0i\0", 7}, "Hi"}, {{"\xFE\xFF\xD8\0", 4}, "\uFFFD"},
-               {"\xEF\xBB\xBF\xC3\xA9", "é"},   {"\xC3\xA9", "é"},
-               {"\xE9\x84\x80", "\u9100"},      {"\x84 \xE9", "— é"}};
+  } cases[] = {{{"\xFE\xFF\0H\0i\0", 7}, "Hi"},   {{"\xFE\xFF\xD8\0", 4}, "\uFFFD"},
+               {{"\xFF\xFEH\0\xA9\3i", 7}, "HΩ"}, {{"\xFF\xFE\0\xD8i\0", 6}, "\uFFFDi"},
+               {"\xEF\xBB\xBF\xC3\xA9", "é"},     {"\xC3\xA9", "é"},
+               {"\xE9\x84\x80", "\u9100"},        {"\x84 \xE9", "— é"}};
   for (const auto& c : cases) EXPECT_EQ(bytes_to_string(support::as_bytes(c.bytes)), c.text);
 }
 

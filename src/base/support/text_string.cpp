@@ -5,6 +5,8 @@
 namespace support {
 namespace {
 
+constexpr std::string_view kLowFirstMark = "\xFF\xFE";
+
 // The two runs of codes that differ from Latin-1.
 constexpr uint8_t kFirstAccent = 0x18;
 constexpr std::u32string_view kAccents = U"˘ˇˆ˙˝˛˚˜";
@@ -19,11 +21,22 @@ constexpr bool is_as_in_latin1(char32_t c) {
 
 }  // namespace
 
-std::optional<std::string> decode_marked_text(Bytes bytes) {
+std::optional<std::u16string> marked_utf16_units(Bytes bytes) {
   const std::string_view text = as_text(bytes);
-  if (text.starts_with(kUtf16Mark)) {
-    return utf16_to_utf8(utf16be_units(bytes.subspan(kUtf16Mark.size())));
+  const bool is_low_first = text.starts_with(kLowFirstMark);
+  if (!is_low_first && !text.starts_with(kUtf16Mark)) return std::nullopt;
+  std::u16string units = utf16be_units(bytes.subspan(kUtf16Mark.size()));
+  if (bytes.size() % 2 != 0) units.push_back(static_cast<char16_t>(bytes.back() << 8));
+  if (is_low_first) {
+    for (char16_t& unit : units) unit = static_cast<char16_t>(unit << 8 | unit >> 8);
   }
+  return units;
+}
+
+std::optional<std::string> decode_marked_text(Bytes bytes) {
+  const Bytes whole_units = bytes.first(bytes.size() / 2 * 2);
+  if (const auto units = marked_utf16_units(whole_units)) return utf16_to_utf8(*units);
+  const std::string_view text = as_text(bytes);
   if (text.starts_with(kUtf8Mark)) return utf8_lossy(text.substr(kUtf8Mark.size()));
   return std::nullopt;
 }

@@ -14,7 +14,13 @@ namespace support {
 inline constexpr std::string_view kUtf16Mark = "\xFE\xFF";
 inline constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
 
-// The text after either mark as UTF-8, with U+FFFD for what is ill-formed. Nothing without a mark.
+// The code units after a mark of UTF-16, or nothing without one. The standard has the high byte
+// first, but some producers write and mark the other order, and all readers take that too. A null
+// byte completes half a unit at the end.
+std::optional<std::u16string> marked_utf16_units(Bytes bytes);
+
+// The text after any of these marks as UTF-8, with U+FFFD for what is ill-formed, and without half
+// a unit at the end. Nothing without a mark.
 std::optional<std::string> decode_marked_text(Bytes bytes);
 
 // Nothing for an undefined code. Of the controls only tab, line feed and return are defined.

@@ -98,7 +98,10 @@ TEST(TextString, DecodesOtherFormsAndRefusesIllFormedUnicode) {
   EXPECT_EQ(decode_text_string(parse("<80A0AD41>")), "•€A");
   EXPECT_EQ(decode_text_string(parse("<EFBBBFC3A9>")), "é");
   EXPECT_EQ(decode_text_string(parse("<FEFF004142>")), "A\u4200");
+  EXPECT_EQ(decode_text_string(parse("<FFFEA9033DD800DE>")), "Ω😀");
+  EXPECT_EQ(decode_text_string(parse("<FFFE410042>")), "AB");
   EXPECT_EQ(decode_text_string(parse("<FEFFD800>")).error(), Error::TextStringDecode);
+  EXPECT_EQ(decode_text_string(parse("<FFFE00D8>")).error(), Error::TextStringDecode);
   EXPECT_EQ(decode_text_string(parse("<EFBBBFFF>")).error(), Error::TextStringDecode);
 }
 

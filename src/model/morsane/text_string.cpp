@@ -29,12 +29,9 @@ Result<std::string> decode_text_string(const Object& object) {
   // Many objects can share one long string.
   constexpr uint64_t kWorkPerByte = 15;
   support::spend_work(kWorkPerByte * stored.size());
-  if (stored.starts_with(kUtf16Mark)) {
-    const Bytes bytes = support::as_bytes(stored.substr(kUtf16Mark.size()));
-    std::u16string units = support::utf16be_units(bytes);
-    if (bytes.size() % 2 != 0) units.push_back(static_cast<char16_t>(bytes.back() << 8));
-    if (!support::is_valid_utf16(units)) return fail(Error::TextStringDecode);
-    return support::utf16_to_utf8(units);
+  if (const auto units = support::marked_utf16_units(support::as_bytes(stored))) {
+    if (!support::is_valid_utf16(*units)) return fail(Error::TextStringDecode);
+    return support::utf16_to_utf8(*units);
   }
   if (stored.starts_with(kUtf8Mark)) {
     const std::string_view text = stored.substr(kUtf8Mark.size());

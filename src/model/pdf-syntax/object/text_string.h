@@ -9,7 +9,7 @@
 
 namespace pdf_syntax {
 
-// UTF-16BE or UTF-8 after their marks, otherwise PDFDocEncoding with the controls left as they are.
+// UTF-16 or UTF-8 after their marks, otherwise PDFDocEncoding with the controls left as they are.
 // What is ill-formed becomes U+FFFD.
 std::string pdf_string_to_string(const String& string);
 
