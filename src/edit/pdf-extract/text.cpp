@@ -21,6 +21,8 @@ using pdf_manip::text_run::Reader;
 constexpr size_t kMaxShownWork = 12'000'000;
 constexpr size_t kMaxNamedWork = 100'000'000;
 
+constexpr char32_t kHamzaAbove = 0x654;
+
 // Some producers put the map of a composite font into its descendant.
 std::optional<Object> map_of_descendant(const Lookup& font) {
   if (font["ToUnicode"].stream()) return std::nullopt;
@@ -41,6 +43,17 @@ geometry::Rect letter_cell(const Scan& scan, const Glyph& glyph, size_t index, s
   pdf_manip::text_run::Code share = {.width = glyph.code->width / count};
   const double offset = scan.show_of(glyph).state.width(share) * index;
   return scan.cell({&share, glyph.show, glyph.pen + offset});
+}
+
+// Whether a hamza is none of the letter before it. TeX draws lines from the left, and there the
+// hamza of a final "هٔ" comes right after the first letter of the next word.
+bool stands_apart(const Scan& scan, const Glyph& hamza, const Glyph& letter) {
+  constexpr double kWidestGap = 0.15;  // in em, besides letter spacing
+  const auto to_letter = scan.matrix_at(letter).inverse();
+  if (!to_letter) return false;
+  const pdf_manip::text_run::TextState& state = scan.show_of(letter).state;
+  const double gap = (*to_letter * scan.matrix_at(hamza)).e - state.advance(*letter.code);
+  return gap / (state.em() * state.scaling()) > kWidestGap;
 }
 
 }  // namespace
@@ -157,7 +170,9 @@ Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, cons
     const auto add = [&](char32_t c, const geometry::Rect& box) {
       if (separation == Separation::None && !characters.empty()) {
         PositionedChar& letter = characters.back();
-        if (const auto both = support::compose(letter.ch, c)) {
+        const auto both = support::compose(letter.ch, c);
+        const Glyph& last = scan.glyphs[letter.glyph + letter.further_glyphs];
+        if (both && (c != kHamzaAbove || !stands_apart(scan, glyph, last))) {
           letter.ch = *both;
           letter.box = letter.box.unite(box);
           letter.further_glyphs = piece.last_glyph - letter.glyph;

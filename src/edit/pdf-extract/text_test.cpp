@@ -68,6 +68,34 @@ TEST(PositionedChars, DecodeThroughNamesAndTheDescendantsMap) {
   EXPECT_EQ(text_of(pdf.build()), "ctst\u0416\u0574\u0576");
 }
 
+TEST(PositionedChars, LeaveAHamzaToTheWordOnItsRight) {
+  // A is an alef, B a hamza without a width, and C a heh.
+  const std::string map = fixtures::stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
+3 beginbfchar <41> <0627> <42> <0654> <43> <0647> endbfchar)");
+  const std::pair<std::string_view, bool> cases[] = {
+      {"[(A) 600 (B) -600 (C)] TJ", true},
+      {"[(A) 900 (B) -900 (C)] TJ", true},
+      {"[(A) -140 (BC)] TJ", true},
+      {"[(A) -160 (BC)] TJ", false},
+      {"(A) Tj 10 0 Td (B) Tj -1 0 Td (C) Tj", false},
+      {"3 Tc (ABC) Tj", true},
+      {"3 Tc [(A) -140 (BC)] TJ", true},
+      {"3 Tc [(A) -160 (BC)] TJ", false}};
+  for (const std::string start : {"/F 10 Tf", "/F 10 Tf 50 Tz 0 2 -2 0 99 99 Tm"}) {
+    for (const auto& [content, is_composed] : cases) {
+      fixtures::PdfBuilder pdf;
+      const std::string font =
+          "<< /Subtype /Type1 /BaseFont /Sample /FirstChar 65 /LastChar 67 /Widths [600 0 600]"
+          " /ToUnicode " +
+          ref(pdf.add(map)) + " >>";
+      pdf.add_page("BT " + start + " " + std::string(content) + " ET",
+                   "/Font << /F " + font + " >>");
+      EXPECT_EQ(text_of(pdf.build()), is_composed ? "\u0623\u0647" : "\u0627\u0654\u0647")
+          << start << " " << content;
+    }
+  }
+}
+
 TEST(PositionedChars, RefuseAMissingPage) {
   const Document document = tavorine_morsane::load(fixtures::text_page(""));
   EXPECT_EQ(extract_positioned_chars(document, 0).error().kind(), ExtractError::PageOutOfRange);
