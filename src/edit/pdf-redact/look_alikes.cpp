@@ -45,6 +45,8 @@ bool look_alike(std::u32string_view a, std::u32string_view b) {
   });
 }
 
+bool is_arabic_or_persian_digit(char32_t c) { return c > U'9' && digit_value(c); }
+
 std::string with_digits(std::string_view text, char32_t zero) {
   std::u32string characters = support::to_utf32(text);
   for (char32_t& c : characters) {

@@ -11,6 +11,7 @@ namespace pdf_redact::search_redact {
 std::u32string look_alikes(char32_t c);
 bool look_alike(std::u32string_view a, std::u32string_view b);
 
+bool is_arabic_or_persian_digit(char32_t c);
 // The text with its digits as those from this zero on.
 std::string with_digits(std::string_view text, char32_t zero);
 

@@ -16,7 +16,8 @@ View with_last_line_first(const View& view, LineOrder order);
 // go on in the next line, but not in another cell.
 View in_reading_order(const View& lines);
 
-// With nothing to be found in the lines that have no right-to-left letter.
+// With nothing to be found in the lines that have neither right-to-left letters nor Arabic or
+// Persian digits.
 View with_lines_from_right_alone(View lines);
 
 }  // namespace pdf_redact::search_redact

@@ -383,6 +383,16 @@ TEST(TextMatcher, FollowsPhrasesOfBothDirections) {
   EXPECT_TRUE(matcher.find_among(page).empty());
 }
 
+TEST(TextMatcher, FindsNumbersAloneOnALineAsTheyAreRead) {
+  const auto matcher = search_redact::build_matcher("1386 - 1391", true, false).value();
+  for (const std::u32string_view line : {U"۱۳۹۱ - ۱۳۸۶", U"١٣٩١ - ١٣٨٦", U"1391 - 1386"}) {
+    std::vector<PositionedChar> page;
+    draw(U"لاس", 0, 20, page);
+    draw(line, 0, 5, page);
+    EXPECT_EQ(matcher.find_among(page).size(), line[0] == U'1' ? 0u : 1u);
+  }
+}
+
 TEST(TextMatcher, FollowsTextFromTheRightPastCoveredBlanks) {
   // The second part, which goes on to the left of the first, ends at x = 12.
   const std::tuple<double, std::string_view, size_t> cases[] = {
