@@ -23,6 +23,9 @@ namespace {
 
 using re2::RE2;
 
+// For U+0000, which views have where nothing is to be found.
+constexpr std::string_view kNoMatch = R"([^\x00-\x{10FFFF}])";
+
 // For literal texts. No page is expected to show them.
 constexpr Marks kMarksForLiterals[] = {{"\x1F", "\x1E", "\x1D\x1E", "\x1C"}};
 // For regular expressions, which know of none.
@@ -47,9 +50,10 @@ std::string literal_pattern(std::string_view text, std::string_view within_words
     if (!is_space) {
       if (follows_space == false) pattern += between_letters;
       const std::u32string alike = look_alikes(c);
-      pattern += support::is_hyphen(c) ? R"([\x1D\x{AD}\x{2010}\x{2011}\x{2212}-])"
-                 : alike.size() > 1    ? "[" + support::to_utf8(alike) + "]"
-                                       : RE2::QuoteMeta(support::to_utf8(c));
+      pattern += c == 0                  ? kNoMatch
+                 : support::is_hyphen(c) ? R"([\x1D\x{AD}\x{2010}\x{2011}\x{2212}-])"
+                 : alike.size() > 1      ? "[" + support::to_utf8(alike) + "]"
+                                         : RE2::QuoteMeta(support::to_utf8(c));
       if (c == support::kSoftHyphen) pattern += '?';
     } else if (follows_space != true) {
       pattern += between_words;

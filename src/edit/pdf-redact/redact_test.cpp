@@ -393,6 +393,18 @@ TEST(TextMatcher, FindsNumbersAloneOnALineAsTheyAreRead) {
   }
 }
 
+TEST(TextMatcher, FindsNoNullCharacters) {
+  std::vector<PositionedChar> page;
+  draw(U"Acme", 0, 20, page);
+  draw(U"תור", 0, 5, page);
+  for (const size_t length : {1, 4}) {
+    const std::string nulls(length, '\0');
+    const auto matcher = search_redact::build_matcher(nulls, true, false).value();
+    EXPECT_TRUE(matcher.find_among(page).empty()) << length;
+    EXPECT_FALSE(matcher.is_in(nulls)) << length;
+  }
+}
+
 TEST(TextMatcher, FollowsTextFromTheRightPastCoveredBlanks) {
   // The second part, which goes on to the left of the first, ends at x = 12.
   const std::tuple<double, std::string_view, size_t> cases[] = {
