@@ -31,6 +31,12 @@ bool is_upright(const Show& show) {
          std::abs(show.matrix.b) <= kMaxSlope * std::abs(show.matrix.a);
 }
 
+bool are_lam_and_alef(const PositionedChar* first, const PositionedChar* second) {
+  constexpr char32_t kLam = 0x644;
+  constexpr std::u32string_view kAlefs = U"\u0622\u0623\u0625\u0627\u0671";
+  return first->ch == kLam && kAlefs.find(second->ch) != kAlefs.npos;
+}
+
 bool is_painted(const Show& show) {
   constexpr int kOnlyClips = 7;
   return !show.state.is_invisible() && show.state.render_mode != kOnlyClips;
@@ -77,12 +83,12 @@ bool is_part_backwards(std::string_view text, ByteRange match, std::u32string_vi
 }
 
 bool BackwardMatches::contain(const View& view, ElementRange match) {
-  const bool is_backwards = !letters_.empty() && is_part_backwards(view, match);
-  has_any_ |= is_backwards;
-  return is_backwards;
+  const bool is_other = !letters_.empty() && is_other_word(view, match);
+  has_any_ |= is_other;
+  return is_other;
 }
 
-bool BackwardMatches::is_part_backwards(const View& view, ElementRange match) {
+bool BackwardMatches::is_other_word(const View& view, ElementRange match) {
   constexpr uint64_t kWorkPerLetter = 40;
   support::spend_work(kWorkPerLetter * (match.end - match.start));
   std::vector<View::Element> letters;  // from left to right
@@ -99,13 +105,16 @@ bool BackwardMatches::is_part_backwards(const View& view, ElementRange match) {
   }
   std::u32string text;
   for (const View::Element& letter : letters) text += letter.ch;
-  if (!look_alike(text, letters_) || look_alike(read_from_right(letters), letters_)) return false;
+  const bool is_backwards =
+      look_alike(text, letters_) && !look_alike(read_from_right(letters), letters_);
+  const bool has_lam_turned = look_alike(read_with_lam_turned(letters), letters_);
+  if (!is_backwards && !has_lam_turned) return false;
 
   const auto turn_back = [&](const View::Element& first, const View::Element& second) {
     return !go_on_to_right(first, second);
   };
   return std::ranges::adjacent_find(letters, turn_back) == letters.end() &&
-         is_in_word(letters.front(), letters.back()) &&
+         (has_lam_turned || is_in_word(letters.front(), letters.back())) &&
          std::ranges::all_of(letters, [&](const auto& letter) { return is_seen_as_drawn(letter); });
 }
 
@@ -117,6 +126,29 @@ std::u32string BackwardMatches::read_from_right(Letters letters) const {
     while (start > 0 && on_page(letters[start - 1]).glyph == glyph) --start;
     for (const View::Element& letter : letters.subspan(start, end - start)) text += letter.ch;
   }
+  return text;
+}
+
+// Glyph by glyph. The letters of each are in the order of its font, but lam and alef in the other
+// one. Empty if no glyph has both.
+std::u32string BackwardMatches::read_with_lam_turned(Letters letters) const {
+  std::vector<const PositionedChar*> read;
+  read.reserve(letters.size());
+  for (size_t i = letters.size(); i-- > 0;) read.push_back(&on_page(letters[i]));
+  bool has_turned = false;
+  for (auto glyph = read.begin(), next = glyph; glyph != read.end(); glyph = next) {
+    next = std::find_if(glyph, read.end(), [&](const PositionedChar* letter) {
+      return letter->glyph != (*glyph)->glyph;
+    });
+    std::sort(glyph, next);
+    const auto lam = std::adjacent_find(glyph, next, are_lam_and_alef);
+    if (lam == next) continue;
+    std::iter_swap(lam, lam + 1);
+    has_turned = true;
+  }
+  if (!has_turned) return {};
+  std::u32string text;
+  for (const PositionedChar* letter : read) text += letter->ch;
   return text;
 }
 

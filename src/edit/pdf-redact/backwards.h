@@ -1,5 +1,7 @@
 // Right-to-left words are sought in both orders of their letters, as producers draw them from
-// either side. So a match can be a part of another word that has the letters backwards.
+// either side. So a match can be a part of another word that has the letters backwards. The letters
+// of each glyph are sought in both orders too, and most fonts draw lam and alef as one. So a match
+// can also be another word, in which alef comes after lam and not before it.
 #pragma once
 
 #include <optional>
@@ -29,9 +31,10 @@ class BackwardMatches {
                   std::u32string_view letters)
       : scan_(scan), page_(page), is_set_upright_(is_set_upright), letters_(letters) {}
 
-  // Whether the match lies within a longer word and shows the letters from left to right. False if
-  // there is any doubt: some producers draw whole words backwards, and others lay text unseen over
-  // or under a picture, in any order.
+  // Whether the match lies within a longer word and shows the letters from left to right, or has
+  // them only because the lam and alef of a glyph changed places. False if there is any doubt: some
+  // producers draw whole words backwards, and others lay text unseen over or under a picture, in
+  // any order.
   bool contain(const View& view, ElementRange match);
   // Whether it has judged one to be such.
   bool has_any() const { return has_any_; }
@@ -40,8 +43,9 @@ class BackwardMatches {
   using Letters = std::span<const View::Element>;
 
   const PositionedChar& on_page(const View::Element& letter) const { return page_[letter.last]; }
-  bool is_part_backwards(const View& view, ElementRange match);
+  bool is_other_word(const View& view, ElementRange match);
   std::u32string read_from_right(Letters letters) const;
+  std::u32string read_with_lam_turned(Letters letters) const;
   bool go_on_to_right(const View::Element& first, const View::Element& second) const;
   bool is_seen_as_drawn(const View::Element& letter) const;
   bool is_in_word(const View::Element& first, const View::Element& last);
