@@ -32,6 +32,13 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"-7.7 Tc [(R) -655 (A) -655 (N)] TJ", "RAN\n"},
       {"2.4 Tc (A NEW ER) Tj 0 Tc (A) Tj", "A NEW ERA\n"},
       {"(t) Tj 2.4 Tc (ob) Tj 0 Tc (e) Tj", "to be\n"},
+      // A sign between two digits belongs to their number, if letter spacing alone parts them.
+      {"2.4 Tc (1,234.50 12:30 3/4) Tj", "1,234.50 12:30 3/4\n"},
+      {"2.4 Tc (- 2 - 5-fold 1...2) Tj", "- 2 - 5 - fold 1 . . . 2\n"},
+      {"2.4 Tc [(1) -100 (,2,) -100 (3)] TJ", "1 , 2 , 3\n"},
+      {"2.4 Tc (0-1,) Tj 1 0 0 rg (2-) Tj", "0-1 , 2 -\n"},
+      // Its exponent is drawn later.
+      {"4 Tc (5-x) Tj 0 Tc /F1 6 Tf 6.7 4 Td (2) Tj", "52- x\n"},
       {"[(Ratifi) 278 ( ) (ed)] TJ", "Ratified\n"},
       {"[(Ratifi) ( ) 278] TJ (ed) Tj", "Ratified\n"},
       {"(see) Tj ( ) Tj 19.344 0 Td (below) Tj", "see below\n"},
@@ -212,12 +219,12 @@ TEST(SearchText, FindsWordsWhoseLettersArePlacedOneByOne) {
   const PdfDocument document = open(
       fixtures::text_page("BT /F1 12 Tf 10 30 Td [(N) -200 (o) -200 ( ) -200 (7) -200 (-) -200 "
                           "(1)] TJ 0 -20 Td [(a) -250 (part) -250 (I) -250 (like)] TJ "
-                          "0 50 Td (94 ) Tj 13.7 0 Td (73) Tj ET"));
+                          "0 50 Td (94 ) Tj 13.7 0 Td (73) Tj 0 20 Td 2.4 Tc (5-fold 6-) Tj ET"));
   const struct {
     std::string_view query;
     size_t pages;
-  } cases[] = {{"no 7-1", 1}, {"N o 7 - 1", 1}, {"a part I like", 1},
-               {"apart", 0},  {"Ilike", 0},     {"9473", 1}};
+  } cases[] = {{"no 7-1", 1}, {"N o 7 - 1", 1}, {"a part I like", 1}, {"apart", 0},
+               {"Ilike", 0},  {"9473", 1},      {"5-fold", 1},        {"5 - fold 6 -", 1}};
   for (const auto& c : cases) {
     EXPECT_EQ(document.search_text(c.query).size(), c.pages) << c.query;
   }

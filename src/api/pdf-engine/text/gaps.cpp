@@ -13,12 +13,12 @@ Gaps::Edge Gaps::end_of(const TextSpan& span, Point pen) {
   return {pen, span.text.size(), span.appearance ? span.appearance->char_boxes.size() : 0};
 }
 
-void Gaps::add(const std::vector<TextSpan>& spans, const Edge& start, Point end) {
+void Gaps::add(const std::vector<TextSpan>& spans, const Edge& start, const Edge& end) {
   constexpr size_t kMostGaps = 256;  // each is tried for every later span
   const size_t span = spans.size() - 1;
   if (!gaps_.empty() && gaps_.back().span != span) gaps_.clear();
   if (gaps_.size() == kMostGaps) return;
-  gaps_.push_back({span, spans.back().font_size, start, end_of(spans.back(), end)});
+  gaps_.push_back({span, spans.back().font_size, start, end});
 }
 
 bool Gaps::Gap::has_room_for(const Placement& glyph) const {

@@ -20,9 +20,9 @@ class Gaps {
   };
   static Edge end_of(const TextSpan& span, geometry::Point pen);
 
-  // Notes the gap at the end of the last span, which has blanks for it from `start` on. The next
-  // character stands at `end`.
-  void add(const std::vector<TextSpan>& spans, const Edge& start, geometry::Point end);
+  // Notes a gap in the last span, which has blanks for it between both edges. The next character
+  // stands at `end`.
+  void add(const std::vector<TextSpan>& spans, const Edge& start, const Edge& end);
   void clear() { gaps_.clear(); }
 
   // If the glyph stands in a gap, splits the span there. What follows the gap becomes the last

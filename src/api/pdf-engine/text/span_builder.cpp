@@ -63,6 +63,17 @@ bool is_sign(std::string_view text) {
   return text.empty() && !support::is_alphanumeric(c) && !support::is_mark(c);
 }
 
+// Whether the sign belongs to the number before it if a digit follows.
+bool may_go_on_number(std::string_view before, std::string_view sign) {
+  constexpr std::string_view kSigns = ".,:/-";
+  return sign.size() == 1 && kSigns.find(sign) != kSigns.npos && !before.empty() &&
+         support::is_numeric(support::pop_last_code_point(before));
+}
+
+bool starts_with_digit(std::string_view text) {
+  return !text.empty() && support::is_numeric(support::pop_code_point(text));
+}
+
 // Whether the text is a zero-width space, a direction mark or the like. Some producers draw the
 // blank between two words as one, with the width of a space.
 bool is_unseen(std::string_view text) {
@@ -82,6 +93,7 @@ bool meet(const Placement& glyph, Point a, Point b) {
 }  // namespace
 
 std::vector<TextSpan> SpanBuilder::finish() && {
+  end_number();
   if (!spans_.empty()) spans_.back().text += points_;
   return std::move(spans_);
 }
@@ -134,6 +146,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   const bool same_color = keeps_color(paint);
   const bool is_joined = actual_texts_ == 0 && join_accent(*text, placed);
   if (!is_joined && !(same_font && same_color && extend_span(*text, placed))) {
+    end_number();
     if (!support::trim(*text).empty()) {
       end_tight_word(*text, placed);
       if (gaps_.make_room(placed, spans_)) ideographs_.clear();
@@ -219,6 +232,7 @@ bool SpanBuilder::looks_like_last(const Color* color) {
 void SpanBuilder::add_points(const std::string& points) {
   support::spend_memory(3 * points.size());
   if (is_drawn_from_right_ && !spans_.empty()) {
+    end_number();
     // A file may put any number of them on one letter.
     support::spend_work(spans_.back().text.size() / 16);
     spans_.back().text.insert(0, points);
@@ -311,6 +325,15 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
       !is_within_actual_text &&
       support::is_word_gap(visible_gap, span.text, text, {last_spacing_, pending_adjustment_ < 0});
   const bool was_apart = std::exchange(is_apart_, is_apart || has_space);
+  // Nothing else may part a number from its signs.
+  const bool is_all_spacing =
+      is_apart && !has_space && visible_gap < last_spacing_ + support::kLeastWordGap;
+  if (number_ && is_all_spacing && starts_with_digit(text) && !runs_over_text(placed)) {
+    number_.reset();
+    withheld_blank_.reset();
+    return true;
+  }
+  end_number();
   const auto withheld_blank = std::exchange(withheld_blank_, std::nullopt);
   if (withheld_blank && !is_apart_) {
     const bool has_seam = span.text[*withheld_blank] == kSeam;
@@ -326,10 +349,25 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
   const Gaps::Edge word_end = Gaps::end_of(span, last_.visible_end());
   // Letters that are placed one by one may make a word, which a search is to find.
   const bool may_be_nothing = detail_ == Detail::Seams && was_apart;
-  if (may_be_nothing) withheld_blank_ = span.text.size();
-  span.text += may_be_nothing ? kSeam : ' ';
-  if (!text.empty()) gaps_.add(spans_, word_end, placed.pen);
+  const char blank = may_be_nothing ? kSeam : ' ';
+  if (is_all_spacing && may_go_on_number(span.text, text)) {
+    number_ = {word_end, blank};
+    withheld_blank_ = word_end.text;
+    return true;
+  }
+  if (may_be_nothing) withheld_blank_ = word_end.text;
+  span.text += blank;
+  if (!text.empty()) gaps_.add(spans_, word_end, Gaps::end_of(span, placed.pen));
   return true;
+}
+
+// Adds the blank before the last glyph after all, if that is a sign that no digit follows.
+void SpanBuilder::end_number() {
+  if (!number_) return;
+  const auto [end, blank] = *std::exchange(number_, std::nullopt);
+  spans_.back().text.insert(end.text, 1, blank);
+  gaps_.add(spans_, end, {last_.pen, end.text + 1, end.glyphs});
+  if (blank != kSeam) withheld_blank_.reset();
 }
 
 // Blanks that are drawn may yet be for other text, if they are wide enough.
@@ -342,7 +380,7 @@ void SpanBuilder::note_drawn_blank(std::string_view text, const Placement& place
   const auto start = std::exchange(blank_start_, std::nullopt);
   if (start && !text.empty() &&
       dot(placed.direction, placed.pen - start->pen) > kWidestBlank * placed.em) {
-    gaps_.add(spans_, *start, placed.pen);
+    gaps_.add(spans_, *start, Gaps::end_of(spans_.back(), placed.pen));
   }
 }
 

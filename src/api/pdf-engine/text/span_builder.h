@@ -65,6 +65,7 @@ class SpanBuilder {
   bool jumps_over_letters(double visible_gap, std::string_view text, const Placement& placed) const;
   bool follows_index_and_exponent(const Placement& placed) const;
   bool part_words(double visible_gap, std::string_view text, const Placement& placed);
+  void end_number();
   void note_drawn_blank(std::string_view text, const Placement& placed);
   void end_tight_word(std::string_view text, const Placement& placed);
   bool runs_over_text(const Placement& placed) const;
@@ -113,6 +114,9 @@ class SpanBuilder {
   bool is_apart_ = false;  // from what is before it in its span, or the first one there
   // Where a blank belongs before it, unless it is a letter of a spaced-out word.
   std::optional<size_t> withheld_blank_;
+  // If it is a sign that may belong to the spaced-out number before it: where that ends, and the
+  // blank that parts them otherwise.
+  std::optional<std::pair<Gaps::Edge, char>> number_;
   // Of the letter that it is drawn over, if it is a blank.
   std::optional<geometry::Point> end_below_blank_;
 };
