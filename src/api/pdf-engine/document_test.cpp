@@ -37,6 +37,9 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"2.4 Tc (- 2 - 5-fold 1...2) Tj", "- 2 - 5 - fold 1 . . . 2\n"},
       {"2.4 Tc [(1) -100 (,2,) -100 (3)] TJ", "1 , 2 , 3\n"},
       {"2.4 Tc (0-1,) Tj 1 0 0 rg (2-) Tj", "0-1 , 2 -\n"},
+      // Digits that stand close together show that the spacing is a blank.
+      {"(page 1) Tj 2.4 Tc (2-) Tj 0 Tc (15) Tj", "page 12 - 15\n"},
+      {"2.4 Tc (3/) Tj 0 Tc (12) Tj", "3 / 12\n"},
       // Its exponent is drawn later.
       {"4 Tc (5-x) Tj 0 Tc /F1 6 Tf 6.7 4 Td (2) Tj", "52- x\n"},
       {"[(Ratifi) 278 ( ) (ed)] TJ", "Ratified\n"},

@@ -270,7 +270,7 @@ bool SpanBuilder::extend_span(std::string_view text, const Placement& placed) {
   const double gap = dot(placed.direction, placed.pen - last_.end());
   const double visible_gap = (gap + last_.padding) / placed.em;
   // Most letters just go on where the last one ended.
-  if (visible_gap < support::kLeastWordGap && !withheld_blank_) {
+  if (visible_gap < support::kLeastWordGap && !withheld_blank_ && !number_) {
     is_apart_ = support::has_space_between(span.text, text);
     if (is_apart_) note_drawn_blank(text, placed);
   } else if (jumps_over_letters(visible_gap, text, placed) ||
@@ -328,17 +328,17 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
   // Nothing else may part a number from its signs.
   const bool is_all_spacing =
       is_apart && !has_space && visible_gap < last_spacing_ + support::kLeastWordGap;
-  if (number_ && is_all_spacing && starts_with_digit(text) && !runs_over_text(placed)) {
-    number_.reset();
-    withheld_blank_.reset();
+  if (number_ && span.text.size() == number_->text + 1 && is_all_spacing &&
+      starts_with_digit(text) && !runs_over_text(placed)) {
+    withheld_blank_ = span.text.size();
     return true;
   }
-  end_number();
   const auto withheld_blank = std::exchange(withheld_blank_, std::nullopt);
   if (withheld_blank && !is_apart_) {
     const bool has_seam = span.text[*withheld_blank] == kSeam;
     span.text.replace(*withheld_blank, has_seam ? 1 : 0, " ");
   }
+  end_number();
   if (has_space) note_drawn_blank(text, placed);
   if (!is_apart || has_space) return true;
   if (was_apart && support::is_letter_spacing(visible_gap, last_spacing_, span.text, text)) {
@@ -349,25 +349,25 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
   const Gaps::Edge word_end = Gaps::end_of(span, last_.visible_end());
   // Letters that are placed one by one may make a word, which a search is to find.
   const bool may_be_nothing = detail_ == Detail::Seams && was_apart;
-  const char blank = may_be_nothing ? kSeam : ' ';
-  if (is_all_spacing && may_go_on_number(span.text, text)) {
-    number_ = {word_end, blank};
-    withheld_blank_ = word_end.text;
+  if (was_apart && is_all_spacing && may_go_on_number(span.text, text)) {
+    number_ = word_end;
     return true;
   }
   if (may_be_nothing) withheld_blank_ = word_end.text;
-  span.text += blank;
+  span.text += may_be_nothing ? kSeam : ' ';
   if (!text.empty()) gaps_.add(spans_, word_end, Gaps::end_of(span, placed.pen));
   return true;
 }
 
-// Adds the blank before the last glyph after all, if that is a sign that no digit follows.
+// Adds the blank before the sign after all, unless a digit follows that is spaced out too.
 void SpanBuilder::end_number() {
   if (!number_) return;
-  const auto [end, blank] = *std::exchange(number_, std::nullopt);
-  spans_.back().text.insert(end.text, 1, blank);
-  gaps_.add(spans_, end, {last_.pen, end.text + 1, end.glyphs});
-  if (blank != kSeam) withheld_blank_.reset();
+  const Gaps::Edge end = *std::exchange(number_, std::nullopt);
+  std::string& text = spans_.back().text;
+  const bool has_digit = text.size() > end.text + 1;
+  if (has_digit && is_apart_) return;
+  text.insert(end.text, 1, detail_ == Detail::Seams && is_apart_ ? kSeam : ' ');
+  if (!has_digit) gaps_.add(spans_, end, {last_.pen, end.text + 1, end.glyphs});
 }
 
 // Blanks that are drawn may yet be for other text, if they are wide enough.

@@ -114,9 +114,9 @@ class SpanBuilder {
   bool is_apart_ = false;  // from what is before it in its span, or the first one there
   // Where a blank belongs before it, unless it is a letter of a spaced-out word.
   std::optional<size_t> withheld_blank_;
-  // If it is a sign that may belong to the spaced-out number before it: where that ends, and the
-  // blank that parts them otherwise.
-  std::optional<std::pair<Gaps::Edge, char>> number_;
+  // If it is a sign with which the spaced-out number before it may go on, or the digit after such a
+  // sign: where the number ends otherwise.
+  std::optional<Gaps::Edge> number_;
   // Of the letter that it is drawn over, if it is a blank.
   std::optional<geometry::Point> end_below_blank_;
 };
