@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
@@ -160,18 +161,27 @@ bool BackwardMatches::go_on_to_right(const View::Element& first,
          (a.box.x0 < b.box.x0 && a.box.x1 < b.box.x1 && share_a_line(a.box, b.box));
 }
 
-bool BackwardMatches::is_seen_as_drawn(const View::Element& letter) const {
-  constexpr uint64_t kWorkPerImage = 10;
-  support::spend_work(kWorkPerImage * scan_.images.size());
+bool BackwardMatches::is_seen_as_drawn(const View::Element& letter) {
   const auto& glyph = scan_.glyphs[on_page(letter).glyph];
   const Show& show = scan_.show_of(glyph);
   const bool is_legible = is_set_upright_ ? !show.state.font->is_vertical() : is_upright(show);
-  const Rect cell = scan_.cell(glyph);
-  return is_painted(show) && is_legible &&
-         std::ranges::none_of(scan_.images, [&](const Image& image) {
-           return image.matrix.map_bounds({0, 0, 1, 1}).overlaps(cell) &&
-                  is_drawn_after(scan_, image, show);
-         });
+  return is_painted(show) && is_legible && !is_under_image(scan_.cell(glyph), show);
+}
+
+bool BackwardMatches::is_under_image(const Rect& cell, const Show& show) {
+  const auto bounds_of = [](const Image& image) { return image.matrix.map_bounds({0, 0, 1, 1}); };
+  if (!images_) {
+    std::vector<Rect> bounds;
+    std::ranges::transform(scan_.images, std::back_inserter(bounds), bounds_of);
+    images_.emplace(bounds);
+  }
+  bool is_under = false;
+  images_->visit_touching(cell, [&](size_t place) {
+    const Image& image = scan_.images[place];
+    is_under = bounds_of(image).overlaps(cell) && is_drawn_after(scan_, image, show);
+    return is_under;
+  });
+  return is_under;
 }
 
 // Whether a letter adjoins the first of these on the left or the last one on the right. Office

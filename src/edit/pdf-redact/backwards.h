@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "edit/pdf-redact/page_views.h"
+#include "edit/pdf-redact/plan/area_index.h"
 
 namespace pdf_redact::search_redact {
 
@@ -47,7 +48,8 @@ class BackwardMatches {
   std::u32string read_from_right(Letters letters) const;
   std::u32string read_with_lam_turned(Letters letters) const;
   bool go_on_to_right(const View::Element& first, const View::Element& second) const;
-  bool is_seen_as_drawn(const View::Element& letter) const;
+  bool is_seen_as_drawn(const View::Element& letter);
+  bool is_under_image(const Rect& cell, const pdf_manip::text_run::Show& show);
   bool is_in_word(const View::Element& first, const View::Element& last);
 
   const Scan& scan_;
@@ -55,7 +57,8 @@ class BackwardMatches {
   bool is_set_upright_;
   std::u32string_view letters_;
   bool has_any_ = false;
-  // Made for the first match that needs it.
+  // Made for the first match that needs them.
+  std::optional<AreaIndex> images_;
   std::optional<View> lines_;
   std::vector<size_t> places_in_lines_;  // by character
 };

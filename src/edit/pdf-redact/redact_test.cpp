@@ -230,6 +230,17 @@ TEST(SearchAndRedact, CountsTheWorkOnTextThatIsRepeatedBackwards) {
   }
 }
 
+// Each letter that stays would be held against every image.
+TEST(SearchAndRedact, SparesItsWorkAmongManyImages) {
+  std::string content;
+  for (int i = 0; i < 2000; ++i) content += "(HEG ) Tj ";
+  content += "ET 1 0 0 1 0 900 cm ";
+  for (int i = 0; i < 2000; ++i) content += "BI /W 1 /H 1 /BPC 8 /CS /G ID x EI ";
+  Document document = load(hebrew_page(content + "BT"));
+  const support::WorkLimit limit(100'000'000);
+  EXPECT_EQ(search(document, "سالم").value().matches_found, 0U);
+}
+
 TEST(TextMatcher, FindsCharactersThatLookAlike) {
   const struct {
     std::string_view sought, text;
