@@ -234,15 +234,23 @@ std::optional<View> without_shadows(const View& view) {
   return kept < view.size() ? std::optional(std::move(single)) : std::nullopt;
 }
 
-std::optional<View> without_high_hamzas(const View& view) {
+std::vector<View> without_high_hamzas(const View& view) {
   constexpr char32_t kHamzaAbove = 0x654;
   const auto is_high_hamza = [&](const View::Element& element) {
     return element.ch == kHamzaAbove && view.page[element.last].box.is_empty();
   };
-  if (std::ranges::none_of(view.elements, is_high_hamza)) return std::nullopt;
-  View letters = view;
-  std::erase_if(letters.elements, is_high_hamza);
-  return letters;
+  if (std::ranges::none_of(view.elements, is_high_hamza)) return {};
+  std::vector<View> views = {view};
+  for (size_t i = 1; i < view.size(); ++i) {
+    const View::Element& letter = view.elements[i];
+    if (!is_high_hamza(view.elements[i - 1]) || letter.separation != Separation::None) continue;
+    const auto both = support::compose(letter.ch, kHamzaAbove);
+    if (!both) continue;
+    if (views.size() == 1) views.push_back(view);
+    views[1].elements[i].ch = *both;
+  }
+  for (View& letters : views) std::erase_if(letters.elements, is_high_hamza);
+  return views;
 }
 
 std::optional<View> without_ruby(const View& view) {

@@ -59,8 +59,9 @@ std::optional<View> without_doubles(const View& view);
 // slides draw shadows, and the next part of a word comes only after that.
 std::optional<View> without_shadows(const View& view);
 // Without the hamzas (U+0654) that take no width. Some producers set them so high that they make a
-// line of their own.
-std::optional<View> without_high_hamzas(const View& view);
+// line of their own. TeX draws them before their letters. Where these can have one, there is a
+// second view, in which they do.
+std::vector<View> without_high_hamzas(const View& view);
 // Without the small kana between the characters that tell how they are read.
 std::optional<View> without_ruby(const View& view);
 

@@ -193,6 +193,28 @@ TEST(SearchAndRedact, LeavesWordsThatHaveTheTextBackwards) {
   }
 }
 
+// TeX draws a line from the left, and so each hamza right before its letter.
+TEST(SearchAndRedact, FindsLettersWhoseHamzaIsDrawnBeforeThem) {
+  // A is an alef, B a hamza without a width, C a heh, and D a meem.
+  const std::tuple<std::string, std::string_view, size_t> cases[] = {
+      {"[(DBA) -300 (BCD)] TJ", "أم", 1},
+      {"(DBA) Tj", "أم", 1},
+      {"(DBA) Tj", "ام", 1},
+      {"[(DA) -300 (BCD)] TJ", "أم", 0},
+      {"[(DA) -300 (BCD)] TJ", "ام", 1}};
+  for (const auto& [content, text, matches] : cases) {
+    fixtures::PdfBuilder pdf;
+    const int map = pdf.add_stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
+4 beginbfchar <41> <0627> <42> <0654> <43> <0647> <44> <0645> endbfchar)");
+    pdf.add_page("BT /F 10 Tf 50 99 Td " + content + " ET",
+                 "/Font << /F << /Subtype /Type1 /BaseFont /Sample /FirstChar 65 /LastChar 68"
+                 " /Widths [600 0 600 600] /ToUnicode " +
+                     ref(map) + " >> >>");
+    Document document = load(pdf.build());
+    EXPECT_EQ(search(document, text).value().matches_found, matches) << content << " " << text;
+  }
+}
+
 TEST(SearchAndRedact, FollowsTurnedLinesThatAreDrawnFromTheRight) {
   // From the left, the line shows "דג־בא". It runs up the page.
   const std::string name = "0 1 -1 0 99 50 Tm 18 0 Td (BA) Tj -6 0 Td (F) Tj -12 0 Td (DC) Tj ";
