@@ -13,7 +13,7 @@ namespace {
 // By the letters of both texts and of their line.
 Order order_of_letters(const PageText& page, TextRange range, std::string_view old_text,
                        bool is_from_right, bool is_mirrored, std::string_view replacement) {
-  if (range.is_visual) return {true, page.letter_before(range), false};
+  if (range.is_visual) return {true, page.letter_before(range), std::nullopt};
   if (support::has_right_to_left_letters(old_text)) {
     if (is_mirrored) return {};
     // "12א" is read as it stands only in a line that starts on the left.
@@ -23,7 +23,7 @@ Order order_of_letters(const PageText& page, TextRange range, std::string_view o
     return {support::right_to_left_surplus(replacement) > 0};
   }
   if (!is_from_right || is_mirrored || !page.is_line_from_right(range)) return {};
-  return {true, "", false};
+  return {true, "", std::nullopt};
 }
 
 // What the range shows from left to right, without its blanks.
@@ -55,8 +55,9 @@ Order order_of_number(const PageText& page, TextRange range, std::string_view ol
                           {true, "\u0627"},
                           {},
                           {.starts_on_right = true, .turns_parts = true}};
+  const bool usually_names_shapes = usual.names_shapes.value_or(false);
   for (Order order : orders) {
-    for (const bool names_shapes : {usual.names_shapes, !usual.names_shapes}) {
+    for (const bool names_shapes : {usually_names_shapes, !usually_names_shapes}) {
       order.names_shapes = names_shapes;
       std::string text = order.as_seen(order.with_named_brackets(old_text));
       std::erase(text, ' ');
@@ -86,11 +87,12 @@ std::string Order::as_seen(std::string_view line) const {
 }
 
 std::string Order::with_drawn_brackets(std::string_view text) const {
-  return starts_on_right ? support::with_drawn_brackets(text, *starts_on_right) : std::string(text);
+  const bool may_turn = starts_on_right && names_shapes;
+  return may_turn ? support::with_drawn_brackets(text, *starts_on_right) : std::string(text);
 }
 
 std::string Order::with_named_brackets(std::string_view text) const {
-  if (names_shapes) return with_drawn_brackets(text);
+  if (names_shapes.value_or(true)) return with_drawn_brackets(text);
   // Such a font calls what opens a text from the left a closing bracket.
   return starts_on_right ? std::string(text) : support::with_drawn_brackets(text, true);
 }

@@ -22,8 +22,8 @@ struct Order {
   // The right-to-left letter that lines follow on the page. Only for those that start on the right.
   std::string letter_before;
   // Whether the font of the old text names a bracket by its shape. Those of Hebrew and Arabic text
-  // can name it by its meaning.
-  bool names_shapes = true;
+  // can name it by its meaning. Nothing if there is no telling: all fonts then get what is read.
+  std::optional<bool> names_shapes = true;
   // Whether the words and numbers of a line stand from right to left, whatever signs join them.
   bool turns_parts = false;
 };

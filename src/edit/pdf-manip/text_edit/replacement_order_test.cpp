@@ -66,5 +66,14 @@ TEST(ReplacementOrder, KeepsThatOfANumberThatWasDrawnFromTheRight) {
   }
 }
 
+TEST(ReplacementOrder, LetsWhatReplacesAWordBeFoundAgain) {
+  Document document = page_showing("BT /H 10 Tf <05DF05D3002005D0> Tj ET");
+  const auto report =
+      replace_text(document, {}, {"דן"}, "ab)", {.font_fallback = InjectStandardFont()},
+                   std::make_shared<const Overview>(document));
+  ASSERT_TRUE(report) << report.error().message();
+  EXPECT_EQ(begin_text_edit(document)->find_text({"ab)"})->size(), 1);
+}
+
 }  // namespace
 }  // namespace pdf_manip::text_edit
