@@ -27,7 +27,7 @@ Order order_of_letters(const PageText& page, TextRange range, std::string_view o
 }
 
 // What the range shows from left to right, without its blanks.
-std::string seen_text(const PageText& page, TextRange range) {
+std::u32string seen_text(const PageText& page, TextRange range) {
   struct Placed {
     double place;
     char32_t character;
@@ -40,8 +40,8 @@ std::string seen_text(const PageText& page, TextRange range) {
     seen.push_back({page.step(first, page.glyph_of(i, range.source)), c});
   }
   std::ranges::stable_sort(seen, {}, &Placed::place);
-  std::string text;
-  for (const Placed& placed : seen) support::append_utf8(text, placed.character);
+  std::u32string text;
+  for (const Placed& placed : seen) text += placed.character;
   return text;
 }
 
@@ -49,7 +49,7 @@ std::string seen_text(const PageText& page, TextRange range) {
 // Only a bracket, or a sign beside different digits, tells them apart.
 Order order_of_number(const PageText& page, TextRange range, std::string_view old_text,
                       const Order& usual) {
-  const std::string seen = seen_text(page, range);
+  const std::u32string seen = seen_text(page, range);
   const Order orders[] = {{true, usual.letter_before},
                           {true},
                           {true, "\u0627"},
@@ -59,8 +59,8 @@ Order order_of_number(const PageText& page, TextRange range, std::string_view ol
   for (Order order : orders) {
     for (const bool names_shapes : {usually_names_shapes, !usually_names_shapes}) {
       order.names_shapes = names_shapes;
-      std::string text = order.as_seen(order.with_named_brackets(old_text));
-      std::erase(text, ' ');
+      std::u32string text = support::to_utf32(order.as_seen(order.with_named_brackets(old_text)));
+      std::erase_if(text, support::is_whitespace);
       if (text == seen) return order;
     }
   }

@@ -12,11 +12,13 @@ namespace {
 using fixtures::ref;
 
 // Codes are ASCII, but "a" is for an Arabic letter, "b" and "c" are for Hebrew ones and "5" for an
-// Arabic digit, and "7" has no glyph. Brackets are named by their shape or by their meaning.
+// Arabic digit, "&" for a no-break space, and "7" has no glyph. Brackets are named by their shape
+// or by their meaning.
 std::string add_font(fixtures::PdfBuilder& pdf, bool names_shapes) {
   std::string map =
       "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <20> <5A> <0020>"
-      " endbfrange 4 beginbfchar <61> <0627> <62> <05D0> <63> <05D1> <35> <0665> endbfchar";
+      " endbfrange 5 beginbfchar <26> <00A0> <61> <0627> <62> <05D0> <63> <05D1> <35> <0665> "
+      "endbfchar";
   if (!names_shapes) map += " 2 beginbfchar <28> <0029> <29> <0028> endbfchar";
   std::string widths;
   for (char code = ' '; code <= 'c'; ++code) widths += code == '7' ? "0 " : "400 ";
@@ -34,6 +36,7 @@ TEST(ReplacementOrder, KeepsThatOfANumberThatWasDrawnFromTheRight) {
                // As it is read after an Arabic letter, and as no standard has it.
                {"4-1", "1-4", "12-69", "(69-12)"},
                {"4:1", "1:4", "12:69", "(69:12)"},
+               {"%&4-1", "1-4\u00A0%", "12-69\u00A0%", "(%&69-12)"},
                {".3", ".3", ".3", "(.3)"},
                {".3", "3.", "14.", "(.14)"},
                {"(1)", "(1)", "(69)", "((69))"},
