@@ -50,6 +50,14 @@ std::u32string seen_text(const PageText& page, TextRange range) {
 Order order_of_number(const PageText& page, TextRange range, std::string_view old_text,
                       const Order& usual) {
   const std::u32string seen = seen_text(page, range);
+  const auto is_seen = [&](const Order& order) {
+    std::u32string text = support::to_utf32(order.as_seen(order.with_named_brackets(old_text)));
+    std::erase_if(text, support::is_whitespace);
+    return text == seen;
+  };
+  // "1-1" is the same from both sides.
+  if (!usual.starts_on_right && is_seen(usual)) return usual;
+
   const Order orders[] = {{true, usual.letter_before},
                           {true},
                           {true, "\u0627"},
@@ -59,9 +67,7 @@ Order order_of_number(const PageText& page, TextRange range, std::string_view ol
   for (Order order : orders) {
     for (const bool names_shapes : {usually_names_shapes, !usually_names_shapes}) {
       order.names_shapes = names_shapes;
-      std::u32string text = support::to_utf32(order.as_seen(order.with_named_brackets(old_text)));
-      std::erase_if(text, support::is_whitespace);
-      if (text == seen) return order;
+      if (is_seen(order)) return order;
     }
   }
   return usual;

@@ -27,6 +27,25 @@ std::string add_font(fixtures::PdfBuilder& pdf, bool names_shapes) {
          widths + "] /ToUnicode " + ref(pdf.add_stream("", map + " endcmap")) + " >> >>";
 }
 
+// The label, and on its left the codes of `seen`, drawn one by one from the right.
+Document page_from_right(const std::string& label, std::string_view seen, bool names_shapes) {
+  std::string content = "BT /F 10 Tf 100 50 Td (" + label + ") Tj";
+  for (const char code : seen | std::views::reverse) {
+    content += fmt::format(" -4 0 Td <{:02X}> Tj", code);
+  }
+  fixtures::PdfBuilder pdf;
+  pdf.add_page(content + " -9 0 Td (a) Tj ET", add_font(pdf, names_shapes));
+  return tavorine_morsane::load(pdf.build());
+}
+
+std::string content_after(Document document, std::string_view text, std::string_view replacement) {
+  const auto report = replace_text(document, {}, {std::string(text)}, replacement,
+                                   {.font_fallback = InjectStandardFont()},
+                                   std::make_shared<const Overview>(document));
+  EXPECT_TRUE(report && report->replacements_applied == 1);
+  return first_page_content(document);
+}
+
 TEST(ReplacementOrder, KeepsThatOfANumberThatWasDrawnFromTheRight) {
   // What the page shows from left to right, and what it shows in the place of that.
   const struct {
@@ -48,24 +67,20 @@ TEST(ReplacementOrder, KeepsThatOfANumberThatWasDrawnFromTheRight) {
                {"(5)", "(٥)", "(אב)", "((cb))"}};
   for (const bool names_shapes : {true, false}) {
     // In a line from the right, and in one from the left.
-    for (const std::string label : {"aa", "LABEL"}) {
+    for (const std::string label : {"aa", "L"}) {
       for (const auto& [seen, text, replacement, expected] : cases) {
         SCOPED_TRACE(fmt::format("{} {} {} {}", names_shapes, label, text, replacement));
-        std::string content = "BT /F 10 Tf 100 50 Td (" + label + ") Tj";
-        for (const char code : seen | std::views::reverse) {
-          content += fmt::format(" -4 0 Td <{:02X}> Tj", code);
-        }
-        fixtures::PdfBuilder pdf;
-        pdf.add_page(content + " -9 0 Td (a) Tj ET", add_font(pdf, names_shapes));
-        Document document = tavorine_morsane::load(pdf.build());
-        const auto report = replace_text(document, {}, {std::string(text)}, replacement,
-                                         {.font_fallback = InjectStandardFont()},
-                                         std::make_shared<const Overview>(document));
-        ASSERT_TRUE(report) << report.error().message();
-        EXPECT_EQ(report->replacements_applied, 1);
-        EXPECT_THAT(first_page_content(document), testing::HasSubstr(std::string(expected)));
+        EXPECT_THAT(content_after(page_from_right(label, seen, names_shapes), text, replacement),
+                    testing::HasSubstr(std::string(expected)));
       }
     }
+  }
+}
+
+TEST(ReplacementOrder, IsThatOfTheLineIfTheNumberIsTheSameFromBothSides) {
+  for (const auto& [label, expected] : {std::pair("aa", "(.14)"), std::pair("L", "(14.)")}) {
+    EXPECT_THAT(content_after(page_from_right(label, "1-1", true), "1-1", "14."),
+                testing::HasSubstr(expected));
   }
 }
 
