@@ -222,12 +222,13 @@ TEST(SearchText, FindsWordsWhoseLettersArePlacedOneByOne) {
   const PdfDocument document = open(
       fixtures::text_page("BT /F1 12 Tf 10 30 Td [(N) -200 (o) -200 ( ) -200 (7) -200 (-) -200 "
                           "(1)] TJ 0 -20 Td [(a) -250 (part) -250 (I) -250 (like)] TJ "
-                          "0 50 Td (94 ) Tj 13.7 0 Td (73) Tj 0 20 Td 2.4 Tc (5-fold 6-) Tj ET"));
+                          "0 50 Td (94 ) Tj 13.7 0 Td (73) Tj 0 20 Td 2.4 Tc (5-fold 6-) Tj "
+                          "0 20 Td (8:) Tj 0 Tc (30) Tj ET"));
   const struct {
     std::string_view query;
     size_t pages;
-  } cases[] = {{"no 7-1", 1}, {"N o 7 - 1", 1}, {"a part I like", 1}, {"apart", 0},
-               {"Ilike", 0},  {"9473", 1},      {"5-fold", 1},        {"5 - fold 6 -", 1}};
+  } cases[] = {{"no 7-1", 1}, {"N o 7 - 1", 1}, {"a part I like", 1}, {"apart", 0}, {"Ilike", 0},
+               {"9473", 1},   {"5-fold", 1},    {"5 - fold 6 -", 1},  {"8:", 1},    {"8 : 30", 1}};
   for (const auto& c : cases) {
     EXPECT_EQ(document.search_text(c.query).size(), c.pages) << c.query;
   }

@@ -366,7 +366,7 @@ void SpanBuilder::end_number() {
   std::string& text = spans_.back().text;
   const bool has_digit = text.size() > end.text + 1;
   if (has_digit && is_apart_) return;
-  text.insert(end.text, 1, detail_ == Detail::Seams && is_apart_ ? kSeam : ' ');
+  text.insert(end.text, 1, detail_ == Detail::Seams && (has_digit || is_apart_) ? kSeam : ' ');
   if (!has_digit) gaps_.add(spans_, end, {last_.pen, end.text + 1, end.glyphs});
 }
 
