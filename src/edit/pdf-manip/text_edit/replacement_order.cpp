@@ -93,8 +93,8 @@ std::string Order::as_seen(std::string_view line) const {
 }
 
 std::string Order::with_drawn_brackets(std::string_view text) const {
-  const bool may_turn = starts_on_right && names_shapes;
-  return may_turn ? support::with_drawn_brackets(text, *starts_on_right) : std::string(text);
+  if (!starts_on_right || !names_shapes.has_value()) return std::string(text);
+  return support::with_drawn_brackets(text, *starts_on_right);
 }
 
 std::string Order::with_named_brackets(std::string_view text) const {
