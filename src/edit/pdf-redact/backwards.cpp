@@ -188,7 +188,10 @@ bool BackwardMatches::is_under_image(const Rect& cell, const Show& show) {
 // programs draw the parts of a word in any order, each with a blank that its first letter covers.
 bool BackwardMatches::is_in_word(const View::Element& first, const View::Element& last) {
   if (!lines_) {
-    lines_ = with_last_line_first(in_content_order(page_), LineOrder::OfPlaces);
+    const View page = in_content_order(page_);
+    // One between two letters would part them.
+    const std::vector<View> letters = without_high_hamzas(page);
+    lines_ = with_last_line_first(letters.empty() ? page : letters.front(), LineOrder::OfPlaces);
     places_in_lines_.resize(page_.size());
     for (size_t i = 0; i < lines_->size(); ++i) places_in_lines_[lines_->elements[i].last] = i;
   }

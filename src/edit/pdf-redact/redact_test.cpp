@@ -200,6 +200,7 @@ TEST(SearchAndRedact, FindsLettersWhoseHamzaIsDrawnBeforeThem) {
       {"[(DBA) -300 (BCD)] TJ", "أم", 1},
       {"(DBA) Tj", "أم", 1},
       {"(DBA) Tj", "ام", 1},
+      {"(CBAD) Tj", "أم", 0},
       {"[(DA) -300 (BCD)] TJ", "أم", 0},
       {"[(DA) -300 (BCD)] TJ", "ام", 1}};
   for (const auto& [content, text, matches] : cases) {
