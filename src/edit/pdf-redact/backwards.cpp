@@ -32,10 +32,19 @@ bool is_upright(const Show& show) {
          std::abs(show.matrix.b) <= kMaxSlope * std::abs(show.matrix.a);
 }
 
+constexpr char32_t kLam = 0x644;
+constexpr std::u32string_view kAlefs = U"\u0622\u0623\u0625\u0627\u0671";
+
 bool are_lam_and_alef(const PositionedChar* first, const PositionedChar* second) {
-  constexpr char32_t kLam = 0x644;
-  constexpr std::u32string_view kAlefs = U"\u0622\u0623\u0625\u0627\u0671";
   return first->ch == kLam && kAlefs.find(second->ch) != kAlefs.npos;
+}
+
+// Many readers copy "الأحمد" as "األحمد". No other word is taken along with that.
+bool has_turned_article(std::u32string_view text) {
+  constexpr char32_t kAlef = 0x627;
+  return std::ranges::any_of(kAlefs, [&](char32_t second) {
+    return text.find(std::u32string{kAlef, second, kLam}) != text.npos;
+  });
 }
 
 bool is_painted(const Show& show) {
@@ -58,6 +67,7 @@ bool is_drawn_after(const Scan& scan, const Image& image, const Show& show) {
 }  // namespace
 
 std::u32string letters_to_judge(std::u32string_view search_text) {
+  if (has_turned_article(search_text)) return {};
   std::u32string letters;
   for (const char32_t c : search_text) {
     if (support::is_whitespace(c) || c == support::kTatweel) continue;

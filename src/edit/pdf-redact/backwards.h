@@ -16,7 +16,8 @@
 namespace pdf_redact::search_redact {
 
 // The letters of a search text, without its blanks. Empty if its matches cannot be judged: it has
-// others than right-to-left letters, or reads the same from both sides.
+// others than right-to-left letters, reads the same from both sides, or was copied from a reader
+// that turns the lam and alef of an article.
 std::u32string letters_to_judge(std::u32string_view search_text);
 
 // Whether a match in a text that is stored as it is read has the letters backwards and lies within

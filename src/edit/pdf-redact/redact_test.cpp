@@ -130,12 +130,13 @@ TEST(SearchAndRedact, FollowsAWordPastMarksThatAreDrawnBack) {
 }
 
 // Shows A to D as Hebrew letters that are 6 wide, E as the ligature of lam and alef, F as a maqaf,
-// and G and H as seen and meem. I is E in a font that names its letters from left to right.
+// and G and H as seen and meem. I is E in a font that names its letters from left to right, and J
+// an alef.
 std::string hebrew_page(const std::string& content, const std::string& matrix = "1 0 0 1 0 0") {
   fixtures::PdfBuilder pdf;
   const int map = pdf.add_stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
-1 beginbfrange <41> <44> <05D0> endbfrange 5 beginbfchar <45> <06440627> <46> <05BE>
-<47> <0633> <48> <0645> <49> <06270644> endbfchar)");
+1 beginbfrange <41> <44> <05D0> endbfrange 6 beginbfchar <45> <06440627> <46> <05BE>
+<47> <0633> <48> <0645> <49> <06270644> <4A> <0627> endbfchar)");
   pdf.add_page(
       matrix + " cm BT /F 10 Tf 50 99 Td " + content + " ET",
       "/Font << /F << /Subtype /Type1 /BaseFont /Courier /ToUnicode " + ref(map) + " >> >>");
@@ -173,6 +174,9 @@ TEST(SearchAndRedact, LeavesWordsThatHaveTheTextBackwards) {
       {"(G) Tj -6 0 Td (E) Tj -6 0 Td (H) Tj", "سلام", 1},
       {"(G) Tj -6 0 Td (E) Tj -6 0 Td (H) Tj", "سالم", 0},
       {"(HIG) Tj", "سلام", 1},
+      // The page shows "الاسم". Many readers copy it otherwise.
+      {"(HGEJ) Tj", "الاسم", 1},
+      {"(HGEJ) Tj", "االسم", 1},
       {"3 Tr (HEG) Tj", "سالم", 1},
       {"(HEG) Tj " + picture, "سالم", 1},
       {"(DC-BA) Tj", "ג-ב", 1},
