@@ -116,6 +116,41 @@ TEST(SimpleFont, LeavesAnUnknownEncodingToTheProgram) {
   });
 }
 
+// LibreOffice draws words out with such bars, and names them nowhere.
+TEST(SimpleFont, TakesANamelessBarBetweenArabicLettersForATatweel) {
+  constexpr std::string_view kSeen = "<42> <0633>";
+  constexpr std::string_view kBar = "0.001 0 0 0.0001 0 0";  // 100 wide, 70 high
+  const struct {
+    std::string_view what, map, matrix, width, entries, text;
+  } cases[] = {
+      {"a bar", kSeen, kBar, "100", "", "\u0640"},
+      {"reaching over both ends", kSeen, "0.0012 0 0 0.0001 -0.01 0", "100", "", "\u0640"},
+      {"width rounded up", kSeen, "0.000995 0 0 0.0001 0 0", "100", "", "\u0640"},
+      {"named by /ToUnicode", "<41> <0635>", kBar, "100", "", "\u0635"},
+      {"named by /Differences", kSeen, kBar, "100", "/Encoding << /Differences [65 /hyphen] >>",
+       "-"},
+      {"Latin letters", "<42> <0042>", kBar, "100", "", "A"},
+      {"a gap before it", kSeen, "0.001 0 0 0.0001 0.01 0", "110", "", "A"},
+      {"a gap after it", kSeen, kBar, "110", "", "A"},
+      {"without a width", kSeen, kBar, "0", "", "A"},
+      {"too high", kSeen, "0.001 0 0 0.00022 0 0", "100", "", "A"},
+      {"below the line", kSeen, "0.001 0 0 0.0001 0 -0.06", "100", "", "A"},
+      {"above the line", kSeen, "0.001 0 0 0.0001 0 0.14", "100", "", "A"},
+  };
+  for (const auto& c : cases) {
+    std::string program = sample_font("Type1");
+    const std::string_view matrix = "0.001 0 0 0.001 0 0";
+    program.replace(program.find(matrix), matrix.size(), c.matrix);
+    const std::string file = "/FontFile @(" + program + ")@";
+    Sample sample(simple("Type1", file,
+                         fmt::format("/FirstChar 65 /LastChar 65 /Widths [{}] {} {}", c.width,
+                                     to_unicode(c.map), c.entries)));
+    const auto font = sample.load();
+    EXPECT_EQ(font->char_code_to_unicode(font->read_code(support::as_bytes("A"))), c.text)
+        << c.what;
+  }
+}
+
 TEST(SimpleFont, TakesWidthsFromTheDictionaryFirst) {
   const auto cff = [](std::string_view descriptor, std::string_view widths) {
     return simple("Type1", fmt::format("/FontFile3 @Cff {}", descriptor), widths);

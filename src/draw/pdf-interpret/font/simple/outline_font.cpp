@@ -1,6 +1,7 @@
 #include "draw/pdf-interpret/font/simple/outline_font.h"
 
 #include "base/support/log.h"
+#include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "fonts/font-data/glyph_names.h"
 
@@ -18,8 +19,7 @@ GlyphPresence SimpleOutlineFont::presence(const Character& character) const {
 }
 
 bool SimpleOutlineFont::is_drawn_by_text(const Character& character) const {
-  const bool is_embedded = file_ && kind() && kind()->program() == file_->program();
-  if (is_embedded && !is_found_by_listed_names()) return false;
+  if (is_embedded() && !is_found_by_listed_names()) return false;
   const auto name = kind() ? kind()->code_to_ps_name(character.code) : std::nullopt;
   return !name || !(font_data::glyph_list_character(*name) || font_data::dingbat_character(*name));
 }
@@ -88,11 +88,21 @@ std::unique_ptr<const StandardKind> SimpleOutlineFont::closest_standard_kind(
 
 std::optional<std::string> SimpleOutlineFont::text_by_name(uint8_t code) const {
   if (const auto name = encoding().difference(code)) return text_of_name(name);
+  if (is_tatweel(code)) return support::to_utf8(support::kTatweel);
   // Symbol and ZapfDingbats are drawn by their own codes, whatever the dictionary says.
   if (to_unicode() == nullptr && (file_ || !symbol_font())) {
     if (auto text = text_of_name(encoding().glyph_name(code))) return text;
   }
   return kind() ? text_of_name(kind()->code_to_ps_name(code)) : std::nullopt;
+}
+
+bool SimpleOutlineFont::is_tatweel(uint8_t code) const {
+  if (!maps_right_to_left_letters() || !is_embedded()) return false;
+  constexpr double kRounding = 1;  // of the widths in the dictionary
+  const double width = glyph_width(code).value_or(0);
+  const geometry::Rect bar = outline_glyph({.code = code}).bounds();
+  return width > kRounding && bar.x0 <= kRounding && bar.x1 >= width - kRounding &&
+         bar.height() <= 150 && bar.y0 >= -50 && bar.y1 <= 200;
 }
 
 std::optional<font_data::StandardFont> SimpleOutlineFont::symbol_font() const {

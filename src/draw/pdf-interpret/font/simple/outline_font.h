@@ -42,10 +42,15 @@ class SimpleOutlineFont : public SimpleFont {
   // For a font of which only the description is left. Raises a warning.
   std::unique_ptr<const StandardKind> closest_standard_kind(std::string_view what_font) const;
 
-  // By the glyph's name. The font program is asked only where the dictionary names none.
+  // By the glyph's name, for a code that /ToUnicode lacks. The font program is asked only where the
+  // dictionary names none.
   std::optional<std::string> text_by_name(uint8_t code) const;
 
  private:
+  bool is_embedded() const { return file_ && kind() && kind()->program() == file_->program(); }
+  // Whether the glyph is a stroke between joined letters. LibreOffice draws words out with it, and
+  // names it nowhere.
+  bool is_tatweel(uint8_t code) const;
   std::optional<std::string> text_of_name(std::optional<std::string_view> name) const;
   // Symbol or ZapfDingbats, if the font goes by such a name.
   std::optional<font_data::StandardFont> symbol_font() const;

@@ -1,5 +1,7 @@
 #include "draw/pdf-interpret/font/simple/simple_font.h"
 
+#include "base/support/unicode.h"
+
 namespace pdf_interpret::font {
 
 SimpleFont::SimpleFont(const FontSource& source, const WidthTable& widths)
@@ -44,6 +46,16 @@ std::optional<std::string> SimpleFont::mapped_text(uint8_t code) const {
   const auto text = map ? map->lookup_bf_string(code) : std::nullopt;
   if (!text || text->as_char() == U'\0') return std::nullopt;
   return text->text();
+}
+
+bool SimpleFont::maps_right_to_left_letters() const {
+  return maps_right_to_left_letters_.get_or_init([&] {
+    if (to_unicode() == nullptr) return false;
+    for (int code = 0; code < 256; ++code) {
+      if (support::has_right_to_left_letters(mapped_text(code).value_or(""))) return true;
+    }
+    return false;
+  });
 }
 
 }  // namespace pdf_interpret::font

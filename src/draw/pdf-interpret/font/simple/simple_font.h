@@ -32,12 +32,15 @@ class SimpleFont : public Font {
   bool is_textless(uint8_t code) const;
   // What it gives the code, unless that is U+0000.
   std::optional<std::string> mapped_text(uint8_t code) const;
+  // Whether it gives any code a letter that is written from right to left.
+  bool maps_right_to_left_letters() const;
 
  private:
   FontSource source_;
   WidthTable widths_;
   support::Once<FontEncoding> encoding_;
   support::Once<pdf_font::cmap::SharedCMap> to_unicode_;
+  support::Once<bool> maps_right_to_left_letters_;
   CodeTable<std::optional<float>> advances_;
   CodeTable<std::optional<std::string>> texts_;
 };
