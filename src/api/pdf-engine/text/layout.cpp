@@ -8,6 +8,7 @@
 #include "api/pdf-engine/text/bands.h"
 #include "api/pdf-engine/text/columns.h"
 #include "api/pdf-engine/text/ideographs.h"
+#include "api/pdf-engine/text/line_numbers.h"
 #include "api/pdf-engine/text/rows.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
@@ -289,7 +290,10 @@ std::vector<Line> lay_out(std::span<Fragment> fragments, std::span<const Rule> r
   std::vector<Line> lines;
   if (fragments.empty()) return lines;
   sort_in_page_order(fragments);
+  const std::span line_numbers = fragments.first(put_line_numbers_first(fragments));
+  fragments = fragments.subspan(line_numbers.size());
   const PageStatistics page = measure(fragments, rules);
+  read_region(line_numbers, 0, page, lines);
   // A large word such as "DRAFT" that runs aslant over the page stands in none of its lines.
   const std::span stamps = std::ranges::stable_partition(fragments, [&](const Fragment& fragment) {
     return !(fragment.span->is_slanted && fragment.font_size > 2 * page.median_font_size);

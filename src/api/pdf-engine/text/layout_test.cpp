@@ -763,6 +763,57 @@ TEST(Layout, ReadsTheNamesInACaptionWithoutTheBracketsBesideThem) {
   }
 }
 
+// The numbers from 1 on down the left edge, each drawn before a line of the text.
+std::vector<TextSpan> numbered_paper(int count, double line_step) {
+  std::vector<TextSpan> spans;
+  for (int i = 0; i < count; ++i) {
+    spans.push_back(at(i < 9 ? 5 : 0, -24 * i, fmt::format("{}", i + 1)));
+    spans.push_back(at(40, -line_step * i, fmt::format("the court finds in line {} that", i)));
+  }
+  return spans;
+}
+
+TEST(Layout, ReadsTheNumbersOfCourtPaperBeforeItsText) {
+  constexpr double kLineStep = 22.75;
+  const std::vector<TextSpan> paper = numbered_paper(28, kLineStep);
+  const auto with = [&](std::initializer_list<TextSpan> others) {
+    std::vector<TextSpan> spans = paper;
+    spans.insert(spans.end(), others);
+    return spans;
+  };
+  std::vector<TextSpan> uneven = paper;
+  uneven[20].y -= 3;
+  std::vector<TextSpan> form = numbered_paper(28, 24);
+  std::erase_if(form, [](const TextSpan& span) { return span.x == 40 && span.y < -240; });
+  std::vector<TextSpan> centred = numbered_paper(28, 24);
+  for (const int row : {3, 4, 9}) {
+    centred[2 * row + 1].y += 6;
+    centred.push_back(at(40, -24 * row - 6, "and so on"));
+  }
+  std::vector<TextSpan> gap = paper;
+  gap.erase(gap.begin() + 20);
+  const struct {
+    std::string_view what;
+    std::vector<TextSpan> spans;
+    bool come_first;
+  } cases[] = {
+      {"court paper", paper, true},
+      {"text above and below", with({at(-10, 30, "Case 8:16"), at(-10, -680, "ORDER")}), true},
+      {"the number of the page", with({at(100, -672, "29")}), true},
+      {"numbered rows", numbered_paper(28, 24), false},
+      {"numbered rows, of which the last are empty", form, false},
+      {"numbered rows, of which some have two lines", centred, false},
+      {"too few", numbered_paper(19, kLineStep), false},
+      {"a gap", gap, false},
+      {"uneven", uneven, false},
+      {"text on their left", with({at(-30, -240, "a note")}), false},
+  };
+  for (const auto& c : cases) {
+    const std::string text = page_text(c.spans);
+    EXPECT_EQ(text.find("19\n") < text.find("the court"), c.come_first) << c.what;
+  }
+}
+
 TEST(Layout, ReadsTheFieldsOfAFormAcross) {
   const std::vector<TextSpan> spans{at(0, 60, "Name"),
                                     at(0, 30, "Signature"),
