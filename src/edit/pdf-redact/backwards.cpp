@@ -86,11 +86,16 @@ bool is_part_backwards(std::string_view text, ByteRange match, std::u32string_vi
       letters_to_judge(support::to_utf32(text.substr(match.start, match.end - match.start)));
   std::ranges::reverse(found);
   if (!look_alike(found, letters)) return false;
-  const auto is_in_word = [](char32_t c) { return c == kBlackBox || is_letter_from_right(c); };
-  std::string_view before = text.substr(0, match.start);
-  std::string_view after = text.substr(match.end);
-  return (!before.empty() && is_in_word(support::pop_last_code_point(before))) ||
-         (!after.empty() && is_in_word(support::pop_code_point(after)));
+  const auto goes_on = [](std::string_view rest, auto pop) {
+    char32_t c = 0;
+    do {
+      if (rest.empty()) return false;
+      c = pop(rest);
+    } while (support::is_mark(c));
+    return c == kBlackBox || is_letter_from_right(c);
+  };
+  return goes_on(text.substr(0, match.start), support::pop_last_code_point) ||
+         goes_on(text.substr(match.end), support::pop_code_point);
 }
 
 bool BackwardMatches::contain(const View& view, ElementRange match) {
@@ -215,13 +220,13 @@ bool BackwardMatches::is_in_word(const View::Element& first, const View::Element
   const auto starts_line = [&](size_t i) {
     return i == line.size() || line[i].separation == Separation::NewLine;
   };
-  // Blanks, and the copies that make the letter bold or are its shadow.
+  // Blanks, vowel marks, and the copies that make the letter bold or are its shadow.
   const auto is_passed = [&](size_t i, const PositionedChar& letter) {
     constexpr uint64_t kWorkPerCharacter = 20;
     constexpr double kMaxShift = 0.125;  // in em
     support::spend_work(kWorkPerCharacter);
     const PositionedChar& other = on_page(line[i]);
-    return support::is_whitespace(other.ch) ||
+    return support::is_whitespace(other.ch) || support::is_mark(other.ch) ||
            (other.ch == letter.ch && other.glyph != letter.glyph &&
             std::abs(other.box.x0 - letter.box.x0) < kMaxShift * letter.box.height());
   };

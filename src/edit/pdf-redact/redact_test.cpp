@@ -130,13 +130,13 @@ TEST(SearchAndRedact, FollowsAWordPastMarksThatAreDrawnBack) {
 }
 
 // Shows A to D as Hebrew letters that are 6 wide, E as the ligature of lam and alef, F as a maqaf,
-// and G and H as seen and meem. I is E in a font that names its letters from left to right, and J
-// an alef.
+// and G and H as seen and meem. I is E in a font that names its letters from left to right, J an
+// alef, and K a vowel mark.
 std::string hebrew_page(const std::string& content, const std::string& matrix = "1 0 0 1 0 0") {
   fixtures::PdfBuilder pdf;
   const int map = pdf.add_stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
-1 beginbfrange <41> <44> <05D0> endbfrange 6 beginbfchar <45> <06440627> <46> <05BE>
-<47> <0633> <48> <0645> <49> <06270644> <4A> <0627> endbfchar)");
+1 beginbfrange <41> <44> <05D0> endbfrange 7 beginbfchar <45> <06440627> <46> <05BE>
+<47> <0633> <48> <0645> <49> <06270644> <4A> <0627> <4B> <05B8> endbfchar)");
   pdf.add_page(
       matrix + " cm BT /F 10 Tf 50 99 Td " + content + " ET",
       "/Font << /F << /Subtype /Type1 /BaseFont /Courier /ToUnicode " + ref(map) + " >> >>");
@@ -159,6 +159,9 @@ TEST(SearchAndRedact, LeavesWordsThatHaveTheTextBackwards) {
       {"(D CBA) Tj", "גבא", 1},
       {"(CBA) Tj -9 0 Td (D) Tj", "גבא", 1},
       {"(CBAFD) Tj", "גבא", 1},
+      // The vowel mark stands over the letter beside it.
+      {"[(DK) 600 (CBA)] TJ", "גבא", 0},
+      {"[(CBK) 600 (A)] TJ", "גב", 0},
       // Struck twice, the second word with thin letters.
       {"(DCBA) Tj .3 0 Td (DCBA) Tj", "גבא", 0},
       {"15 Tz [(C) 500 (CB) 500 (BA) 500 (A)] TJ", "גבא", 1},
@@ -328,6 +331,9 @@ TEST(TextMatcher, LeavesStoredWordsThatHaveTheTextBackwards) {
       {"تامین", "تامین"},
       {"نیم تامین", "█ تامین"},
       {"تامـــین، نیمه", "تامـــین، █ه"},
+      {"تاَمین", "تاَمین"},
+      {"مینَا", "مینَا"},
+      {"مینَ ا", "█َ ا"},
       {"نیممین", "█مین"},
       // Some programs store titles as they stand from left to right.
       {"مین یلع", "█ یلع"}};
