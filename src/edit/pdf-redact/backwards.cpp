@@ -32,6 +32,8 @@ bool is_upright(const Show& show) {
          std::abs(show.matrix.b) <= kMaxSlope * std::abs(show.matrix.a);
 }
 
+constexpr uint64_t kWorkPerCharacter = 20;
+
 constexpr char32_t kLam = 0x644;
 constexpr std::u32string_view kAlefs = U"\u0622\u0623\u0625\u0627\u0671";
 
@@ -116,9 +118,9 @@ bool BackwardMatches::is_other_word(const View& view, ElementRange match) {
     letters.push_back(letter);
   }
   if (letters.empty()) return false;
-  if (on_page(letters.front()).box.x0 > on_page(letters.back()).box.x0) {
-    std::ranges::reverse(letters);
-  }
+  const Rect& start = on_page(letters.front()).box;
+  const Rect& end = on_page(letters.back()).box;
+  if (start.x0 > end.x0) std::ranges::reverse(letters);
   std::u32string text;
   for (const View::Element& letter : letters) text += letter.ch;
   const bool is_backwards =
@@ -129,9 +131,36 @@ bool BackwardMatches::is_other_word(const View& view, ElementRange match) {
   const auto turn_back = [&](const View::Element& first, const View::Element& second) {
     return !go_on_to_right(first, second);
   };
-  return std::ranges::adjacent_find(letters, turn_back) == letters.end() &&
-         (has_lam_turned || is_in_word(letters.front(), letters.back())) &&
+  const bool is_other =
+      std::ranges::adjacent_find(letters, turn_back) == letters.end()
+          ? has_lam_turned || is_in_word(letters.front(), letters.back())
+          : is_backwards && start.x0 >= end.x1 && are_words_in_other_order(letters);
+  return is_other &&
          std::ranges::all_of(letters, [&](const auto& letter) { return is_seen_as_drawn(letter); });
+}
+
+// Whether the letters spell the text from left to right, but stand in another order, in one line
+// without a wide gap. Two cells of a table may be read in either order.
+bool BackwardMatches::are_words_in_other_order(Letters letters) {
+  const auto turn_back = [&](const View::Element& first, const View::Element& second) {
+    const PositionedChar& a = on_page(first);
+    const PositionedChar& b = on_page(second);
+    return a.glyph != b.glyph && b.box.center().x < a.box.center().x;
+  };
+  if (std::ranges::adjacent_find(letters, turn_back) == letters.end()) return false;
+  set_lines();
+  const auto place_of = [&](const View::Element& letter) { return places_in_lines_[letter.last]; };
+  const auto [first, last] = std::ranges::minmax(letters, {}, place_of);
+  double end = on_page(first).box.x1;
+  for (size_t i = place_of(first) + 1; i <= place_of(last); ++i) {
+    support::spend_work(kWorkPerCharacter);
+    if (starts_line(i)) return false;
+    const PositionedChar& character = on_page(lines_->elements[i]);
+    if (support::is_whitespace(character.ch)) continue;
+    if (character.box.x0 - end >= character.box.height()) return false;
+    end = std::max(end, character.box.x1);
+  }
+  return true;
 }
 
 // Glyph by glyph. The letters of each keep their order.
@@ -199,17 +228,24 @@ bool BackwardMatches::is_under_image(const Rect& cell, const Show& show) {
   return is_under;
 }
 
+void BackwardMatches::set_lines() {
+  if (lines_) return;
+  const View page = in_content_order(page_);
+  // One between two letters would part them.
+  const std::vector<View> letters = without_high_hamzas(page);
+  lines_ = with_last_line_first(letters.empty() ? page : letters.front(), LineOrder::OfPlaces);
+  places_in_lines_.resize(page_.size());
+  for (size_t i = 0; i < lines_->size(); ++i) places_in_lines_[lines_->elements[i].last] = i;
+}
+
+bool BackwardMatches::starts_line(size_t place) const {
+  return place == lines_->size() || lines_->elements[place].separation == Separation::NewLine;
+}
+
 // Whether a letter adjoins the first of these on the left or the last one on the right. Office
 // programs draw the parts of a word in any order, each with a blank that its first letter covers.
 bool BackwardMatches::is_in_word(const View::Element& first, const View::Element& last) {
-  if (!lines_) {
-    const View page = in_content_order(page_);
-    // One between two letters would part them.
-    const std::vector<View> letters = without_high_hamzas(page);
-    lines_ = with_last_line_first(letters.empty() ? page : letters.front(), LineOrder::OfPlaces);
-    places_in_lines_.resize(page_.size());
-    for (size_t i = 0; i < lines_->size(); ++i) places_in_lines_[lines_->elements[i].last] = i;
-  }
+  set_lines();
   const auto adjoin = [](const PositionedChar& left, const PositionedChar& right) {
     constexpr double kMaxKerning = 0.1;  // in em
     const double gap = (right.box.x0 - left.box.x1) / right.box.height();
@@ -217,12 +253,8 @@ bool BackwardMatches::is_in_word(const View::Element& first, const View::Element
            (left.glyph == right.glyph || (gap > -kMaxKerning && gap < support::kLeastWordGap));
   };
   const auto& line = lines_->elements;
-  const auto starts_line = [&](size_t i) {
-    return i == line.size() || line[i].separation == Separation::NewLine;
-  };
   // Blanks, vowel marks, and the copies that make the letter bold or are its shadow.
   const auto is_passed = [&](size_t i, const PositionedChar& letter) {
-    constexpr uint64_t kWorkPerCharacter = 20;
     constexpr double kMaxShift = 0.125;  // in em
     support::spend_work(kWorkPerCharacter);
     const PositionedChar& other = on_page(line[i]);

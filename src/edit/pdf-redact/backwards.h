@@ -33,10 +33,10 @@ class BackwardMatches {
                   std::u32string_view letters)
       : scan_(scan), page_(page), is_set_upright_(is_set_upright), letters_(letters) {}
 
-  // Whether the match lies within a longer word and shows the letters from left to right, or has
-  // them only because the lam and alef of a glyph changed places. False if there is any doubt: some
-  // producers draw whole words backwards, and others lay text unseen over or under a picture, in
-  // any order.
+  // Whether the match lies within a longer word and shows the letters from left to right, has them
+  // only because the lam and alef of a glyph changed places, or shows the words of a phrase in
+  // another order. False if there is any doubt: some producers draw whole words backwards, and
+  // others lay text unseen over or under a picture, in any order.
   bool contain(const View& view, ElementRange match);
   // Whether it has judged one to be such.
   bool has_any() const { return has_any_; }
@@ -48,9 +48,12 @@ class BackwardMatches {
   bool is_other_word(const View& view, ElementRange match);
   std::u32string read_from_right(Letters letters) const;
   std::u32string read_with_lam_turned(Letters letters) const;
+  bool are_words_in_other_order(Letters letters);
   bool go_on_to_right(const View::Element& first, const View::Element& second) const;
   bool is_seen_as_drawn(const View::Element& letter);
   bool is_under_image(const Rect& cell, const pdf_manip::text_run::Show& show);
+  void set_lines();
+  bool starts_line(size_t place) const;
   bool is_in_word(const View::Element& first, const View::Element& last);
 
   const Scan& scan_;

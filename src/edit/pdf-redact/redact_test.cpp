@@ -162,6 +162,13 @@ TEST(SearchAndRedact, LeavesWordsThatHaveTheTextBackwards) {
       // The vowel mark stands over the letter beside it.
       {"[(DK) 600 (CBA)] TJ", "גבא", 0},
       {"[(CBK) 600 (A)] TJ", "גב", 0},
+      // Word by word from the right, the page shows "אבג ד".
+      {"(CBA) Tj -12 0 Td (D) Tj", "אבג ד", 1},
+      {"(CBA) Tj -12 0 Td (D) Tj", "ד אבג", 0},
+      {"(CBA) Tj -12 0 Td (D) Tj", "ד אב", 0},
+      {"3 Tr (CBA) Tj -12 0 Td (D) Tj", "ד אב", 1},
+      // The cells of a table may be read in either order.
+      {"(CBA) Tj -24 0 Td (D) Tj", "ד אבג", 1},
       // Struck twice, the second word with thin letters.
       {"(DCBA) Tj .3 0 Td (DCBA) Tj", "גבא", 0},
       {"15 Tz [(C) 500 (CB) 500 (BA) 500 (A)] TJ", "גבא", 1},
