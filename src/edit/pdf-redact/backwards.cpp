@@ -14,13 +14,9 @@
 namespace pdf_redact::search_redact {
 namespace {
 
+using pdf_manip::text_run::Glyph;
 using pdf_manip::text_run::Image;
 using pdf_manip::text_run::Show;
-
-// Some punctuation is written from right to left too, such as a maqaf or an Urdu full stop.
-bool is_letter_from_right(char32_t c) {
-  return support::is_right_to_left(c) && support::is_alphabetic(c);
-}
 
 // Whether the text runs to the right, with its letters upright.
 bool is_upright(const Show& show) {
@@ -68,6 +64,10 @@ bool is_drawn_after(const Scan& scan, const Image& image, const Show& show) {
 
 }  // namespace
 
+bool is_letter_from_right(char32_t c) {
+  return support::is_right_to_left(c) && support::is_alphabetic(c);
+}
+
 std::u32string letters_to_judge(std::u32string_view search_text) {
   if (has_turned_article(search_text)) return {};
   std::u32string letters;
@@ -104,6 +104,36 @@ bool BackwardMatches::contain(const View& view, ElementRange match) {
   const bool is_other = !letters_.empty() && is_other_word(view, match);
   has_any_ |= is_other;
   return is_other;
+}
+
+bool BackwardMatches::run_over_blank(const View& view, ElementRange match) {
+  constexpr uint64_t kWorkPerLetter = 40;
+  support::spend_work(kWorkPerLetter * (match.end - match.start));
+  const Letters letters = Letters(view.elements).subspan(match.start, match.end - match.start);
+  const auto are_parted = [&](const View::Element& first, const View::Element& second) {
+    const Glyph& a = scan_.glyphs[on_page(first).glyph];
+    const Glyph& b = scan_.glyphs[on_page(second).glyph];
+    return gap_in_em(on_page(first), on_page(second)) < kThinSpace &&
+           scan_.gap(a, b) > kThinSpace && !has_glyph_between(scan_.cell(a), scan_.cell(b));
+  };
+  if (std::ranges::adjacent_find(letters, are_parted) == letters.end()) return false;
+  const auto place_of = [&](const View::Element& letter) { return on_page(letter).box.x0; };
+  const auto [first, last] = std::ranges::minmax(letters, {}, place_of);
+  const bool is_part = is_in_word(first, last);
+  has_any_ |= is_part;
+  return is_part;
+}
+
+// The strokes with which office programs draw words out have no text.
+bool BackwardMatches::has_glyph_between(const Rect& a, const Rect& b) {
+  if (!glyphs_) {
+    std::vector<Rect> cells;
+    cells.reserve(scan_.glyphs.size());
+    for (const Glyph& glyph : scan_.glyphs) cells.push_back(scan_.cell(glyph));
+    glyphs_.emplace(cells);
+  }
+  return glyphs_->contains({(std::min(a.x1, b.x1) + std::max(a.x0, b.x0)) / 2,
+                            (std::min(a.y1, b.y1) + std::max(a.y0, b.y0)) / 2});
 }
 
 bool BackwardMatches::is_other_word(const View& view, ElementRange match) {

@@ -15,6 +15,9 @@
 
 namespace pdf_redact::search_redact {
 
+// Some punctuation is written from right to left too, such as a maqaf or an Urdu full stop.
+bool is_letter_from_right(char32_t c);
+
 // The letters of a search text, without its blanks. Empty if its matches cannot be judged: it has
 // others than right-to-left letters, reads the same from both sides, or was copied from a reader
 // that turns the lam and alef of an article.
@@ -38,6 +41,9 @@ class BackwardMatches {
   // another order. False if there is any doubt: some producers draw whole words backwards, and
   // others lay text unseen over or under a picture, in any order.
   bool contain(const View& view, ElementRange match);
+  // Whether the match cuts a word and goes on in the next one. The blank between them is a thin one
+  // only beside the cells of its font, which are high.
+  bool run_over_blank(const View& view, ElementRange match);
   // Whether it has judged one to be such.
   bool has_any() const { return has_any_; }
 
@@ -45,6 +51,7 @@ class BackwardMatches {
   using Letters = std::span<const View::Element>;
 
   const PositionedChar& on_page(const View::Element& letter) const { return page_[letter.last]; }
+  bool has_glyph_between(const Rect& a, const Rect& b);
   bool is_other_word(const View& view, ElementRange match);
   std::u32string read_from_right(Letters letters) const;
   std::u32string read_with_lam_turned(Letters letters) const;
@@ -63,6 +70,7 @@ class BackwardMatches {
   bool has_any_ = false;
   // Made for the first match that needs them.
   std::optional<AreaIndex> images_;
+  std::optional<AreaIndex> glyphs_;
   std::optional<View> lines_;
   std::vector<size_t> places_in_lines_;  // by character
 };

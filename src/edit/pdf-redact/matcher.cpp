@@ -199,7 +199,10 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
                                           : std::span<const Marks>(kMarksForPatterns)) {
       const ViewText text(view, runs_over_lines_, marks);
       const auto is_match = [&](ByteRange bytes) {
-        return !backwards || !backwards->contain(view, text.elements_in(bytes));
+        if (!backwards) return true;
+        const ElementRange match = text.elements_in(bytes);
+        return !backwards->contain(view, match) &&
+               !(is_word_from_right_ && backwards->run_over_blank(view, match));
       };
       for (const ByteRange bytes : find_all(text.text(), expression, is_match)) {
         const ElementRange match = text.elements_in(bytes);
@@ -276,6 +279,9 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   const std::u32string characters = support::to_utf32(text);
   matcher.is_literal_ = true;
   matcher.is_seen_from_right_ = support::has_right_to_left_letters(text);
+  // Not even half a space, which plain letters lack.
+  matcher.is_word_from_right_ =
+      std::ranges::all_of(support::to_utf32(search_text), is_letter_from_right);
   matcher.letters_to_judge_ = letters_to_judge(characters);
   matcher.may_have_ruby_ = std::ranges::any_of(characters, support::is_of_unspaced_script);
   // No edges of two lines are likely to spell so much.

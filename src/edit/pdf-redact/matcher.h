@@ -88,6 +88,8 @@ class TextMatcher {
   std::shared_ptr<const re2::RE2> as_typed_;
   std::u32string letters_to_judge_;
   bool is_literal_ = false;
+  // Whether this is a text of right-to-left letters alone.
+  bool is_word_from_right_ = false;
   // Whether this is a right-to-left text, to be sought by the places of its letters too.
   bool is_seen_from_right_ = false;
   // Whether the page may show, between the characters, how they are read.

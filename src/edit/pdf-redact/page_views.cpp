@@ -39,8 +39,6 @@ bool runs_over_line_end(const View& view, size_t last, size_t first, bool over_a
 
 // Whether a word can go on from the character before this one although the page parts them.
 bool runs_on(const View& view, size_t i, bool over_line_ends) {
-  // A sixth of an em, as it is set within "St. John", and some more as the cells may be lower.
-  constexpr double kThinSpace = 0.185;
   const PositionedChar before = view[i - 1];
   const PositionedChar character = view[i];
   if (character.separation == Separation::Seam) return true;

@@ -65,6 +65,8 @@ std::vector<View> without_high_hamzas(const View& view);
 // Without the small kana between the characters that tell how they are read.
 std::optional<View> without_ruby(const View& view);
 
+// In em. A sixth of one, as it is set within "St. John", and some more as the cells may be lower.
+inline constexpr double kThinSpace = 0.185;
 // Between the cells of two characters, in whatever direction. NaN if they have no size.
 double gap_in_em(const PositionedChar& before, const PositionedChar& character);
 // Whether they stand as far from each other as words do.

@@ -131,15 +131,15 @@ TEST(SearchAndRedact, FollowsAWordPastMarksThatAreDrawnBack) {
 
 // Shows A to D as Hebrew letters that are 6 wide, E as the ligature of lam and alef, F as a maqaf,
 // and G and H as seen and meem. I is E in a font that names its letters from left to right, J an
-// alef, and K a vowel mark.
-std::string hebrew_page(const std::string& content, const std::string& matrix = "1 0 0 1 0 0") {
+// alef, K a vowel mark, and L a glyph without text.
+std::string hebrew_page(const std::string& content, const std::string& matrix = "1 0 0 1 0 0",
+                        const std::string& font = "/BaseFont /Courier") {
   fixtures::PdfBuilder pdf;
   const int map = pdf.add_stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
-1 beginbfrange <41> <44> <05D0> endbfrange 7 beginbfchar <45> <06440627> <46> <05BE>
-<47> <0633> <48> <0645> <49> <06270644> <4A> <0627> <4B> <05B8> endbfchar)");
-  pdf.add_page(
-      matrix + " cm BT /F 10 Tf 50 99 Td " + content + " ET",
-      "/Font << /F << /Subtype /Type1 /BaseFont /Courier /ToUnicode " + ref(map) + " >> >>");
+1 beginbfrange <41> <44> <05D0> endbfrange 8 beginbfchar <45> <06440627> <46> <05BE>
+<47> <0633> <48> <0645> <49> <06270644> <4A> <0627> <4B> <05B8> <4C> <> endbfchar)");
+  pdf.add_page(matrix + " cm BT /F 10 Tf 50 99 Td " + content + " ET",
+               "/Font << /F << /Subtype /Type1 " + font + " /ToUnicode " + ref(map) + " >> >>");
   return pdf.build();
 }
 
@@ -204,6 +204,31 @@ TEST(SearchAndRedact, LeavesWordsThatHaveTheTextBackwards) {
       EXPECT_EQ(search(document, text).value().matches_found, matches)
           << matrix << " " << content << " " << text;
     }
+  }
+}
+
+// Beside cells that are two em high, a common blank looks like a thin one.
+TEST(SearchAndRedact, KeepsToWordsInFontsWithHighCells) {
+  std::string font = "/BaseFont /Sample /FontDescriptor << /Ascent 1400 /Descent -600 >>";
+  font += " /FirstChar 65 /LastChar 76 /Widths [";
+  for (int code = 65; code <= 76; ++code) font += "600 ";
+  font += "]";
+  // The page shows "אב גד".
+  const std::string phrase = "[(DC) -250 (BA)] TJ";
+  const std::tuple<std::string, std::string_view, size_t> cases[] = {
+      {phrase, "בג", 0},
+      {phrase, "אבג", 0},
+      {"(BA) Tj -14.5 0 Td (DC) Tj", "אבג", 0},
+      {phrase, "אבגד", 1},
+      {phrase, "אב גד", 1},
+      {phrase, "ב ג", 1},
+      {phrase, "ב\u200Cג", 1},
+      {"[(DC) -150 (BA)] TJ", "אבג", 1},
+      // The stroke draws the word out.
+      {"[(DCL) 350 (BA)] TJ", "אבג", 1}};
+  for (const auto& [content, text, matches] : cases) {
+    Document document = load(hebrew_page(content, "1 0 0 1 0 0", font));
+    EXPECT_EQ(search(document, text).value().matches_found, matches) << content << " " << text;
   }
 }
 
