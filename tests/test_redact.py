@@ -887,6 +887,38 @@ def test_numbers_that_change_places_among_right_to_left_letters_are_found_by_eve
 
 
 @pytest.mark.parametrize(
+    "brackets, line, text",
+    [
+        # By their meaning, and in a line without letters.
+        ("<28> <0029> <29> <0028>", "(ab) ' (12) '", "12"),
+        # By their shape, beside others whose meaning is told.
+        (
+            "<28> <0028> <29> <0029>",
+            "(cd ) ' /Span << /ActualText (\\)) >> BDC (\\() Tj EMC (ab 1) Tj"
+            " /Span << /ActualText (\\() >> BDC (\\)) Tj EMC",
+            "\u05d3\u05d2",
+        ),
+    ],
+)
+def test_brackets_are_found_by_every_method_however_a_font_names_them(brackets, line, text, write, out, tmp_path):
+    pdf = Builder()
+    letters = pdf.add_stream(
+        "1 begincodespacerange <00> <FF> endcodespacerange 2 beginbfrange <20> <39> <0020> <61> <7A> <05D0>"
+        f" endbfrange 2 beginbfchar {brackets} endbfchar"
+    )
+    font = HELVETICA.replace(">>", f"/ToUnicode {letters} >>")
+    stream = pdf.add_stream(f"BT /F1 12 Tf 20 TL 20 150 Td {line} ET")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+    editor = tavorine.TextEditor(write(pdf.build()))
+    editor.replace_text(text, f"({text})")
+    edited = str(tmp_path / "edited.pdf")
+    editor.save(edited)
+    assert len(editor.find_text(f"({text})")) == 1
+    assert tavorine.Document(edited).search(f"({text})") == [0]
+    assert redact(edited, out, f"({text})").matches_found == 1
+
+
+@pytest.mark.parametrize(
     "text, parts, other",
     [
         # Drawn from the right.

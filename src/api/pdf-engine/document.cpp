@@ -398,6 +398,11 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
   const auto holds_match = [&](std::string_view text) {
     if (holds_any(comparable(text))) return true;
     if (!has_number || !support::has_right_to_left_letters(text)) return false;
+    // Beside others that a font names by their meaning, its brackets can be turned.
+    if (support::has_just_round_brackets(needles[0]) &&
+        may_contain(comparable(text), support::with_drawn_brackets(needles[0], true))) {
+      return true;
+    }
     const bool starts_on_right = support::right_to_left_surplus(text) > 0;
     return std::ranges::any_of(support::split_lines(text), [&](std::string_view line) {
       return line.size() <= kLongestLine && support::mixes_directions(line) &&

@@ -229,6 +229,26 @@ std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right
   return read;
 }
 
+std::vector<uint32_t> places_as_seen(std::string_view line, bool starts_on_right,
+                                     std::string_view letter_before) {
+  spend_on_pairing_brackets(line);
+  DirectedLine directed(std::string(letter_before).append(line), starts_on_right);
+  // By unit, the place in the line of the character that it starts.
+  constexpr uint32_t kNone = UINT32_MAX;
+  std::vector<uint32_t> places;
+  size_t left_out = count_code_points(letter_before);
+  uint32_t place = 0;
+  for (const char16_t unit : directed.text()) {
+    const bool is_left_out = is_low_surrogate(unit) || (left_out > 0 && left_out-- > 0);
+    places.push_back(is_left_out ? kNone : place++);
+  }
+  std::vector<uint32_t> seen;
+  for (const int32_t unit : directed.origins()) {
+    if (places[unit] != kNone) seen.push_back(places[unit]);
+  }
+  return seen;
+}
+
 std::string with_numbers_apart(std::string_view line, bool starts_on_right) {
   return as_read(logical_to_visual(line, starts_on_right), /*starts_on_right=*/true);
 }
@@ -241,6 +261,17 @@ std::string with_drawn_brackets(std::string_view line, bool starts_on_right) {
     if (directed.is_turned(i)) drawn[i] = static_cast<char16_t>(u_charMirror(drawn[i]));
   }
   return utf16_to_utf8(drawn);
+}
+
+bool has_just_round_brackets(std::string_view text) {
+  bool has_any = false;
+  for (std::string_view rest = text; !rest.empty();) {
+    const char32_t c = pop_code_point(rest);
+    const bool is_round = c == '(' || c == ')';
+    has_any |= is_round;
+    if (!is_round && u_charMirror(static_cast<UChar32>(c)) != static_cast<UChar32>(c)) return false;
+  }
+  return has_any && count_unmatched_brackets(text) == 0;
 }
 
 std::vector<std::string> possible_orders(std::string_view text) {
@@ -261,6 +292,8 @@ std::vector<std::string> possible_orders_from_right(std::string_view text, bool 
   add_all(0);
   // The end of "f(x)" is not the start of "(x)".
   if (may_be_mirrored && count_unmatched_brackets(text) == 0) add_all(UBIDI_DO_MIRRORING);
+  // A line can have some that are named by their shape, and some by their meaning.
+  if (may_be_mirrored && has_just_round_brackets(text)) add(with_drawn_brackets(text, true));
   return orders;
 }
 

@@ -16,12 +16,17 @@ std::string logical_to_visual(std::string_view line, bool starts_on_right,
                               std::string_view letter_before = "");
 // Where each character of `visual_to_logical` stands in the line.
 std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right);
+// The character of the line that stands at each place of `logical_to_visual`.
+std::vector<uint32_t> places_as_seen(std::string_view line, bool starts_on_right,
+                                     std::string_view letter_before = "");
 // The other way to read a line that has letters of both directions. Numbers beside a Latin word
 // look the same there whether they belong to it, as visual_to_logical has it, or to the text from
 // the right, as here.
 std::string with_numbers_apart(std::string_view line, bool starts_on_right);
 // The line as it is read, with each bracket as it is drawn there: "(" opens Hebrew text as ")".
 std::string with_drawn_brackets(std::string_view line, bool starts_on_right);
+// Whether the text has pairs of round brackets, and nothing else that would be drawn otherwise.
+bool has_just_round_brackets(std::string_view text);
 // A search text as a page may have it: as it is read and, if it has such letters, as they stand
 // from left to right, which is the order in which many producers write them.
 std::vector<std::string> possible_orders(std::string_view text);

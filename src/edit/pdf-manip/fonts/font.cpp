@@ -136,6 +136,26 @@ const geometry::Rect& Font::ink(const Code& code) const {
   return known->second;
 }
 
+std::optional<bool> Font::names_brackets_by_shape() const {
+  if (!names_brackets_by_shape_) names_brackets_by_shape_ = compare_brackets();
+  return *names_brackets_by_shape_;
+}
+
+std::optional<bool> Font::compare_brackets() const {
+  for (const char32_t name : {U'(', U')'}) {
+    const Code* code = code_for(name);
+    if (!code) continue;
+    const geometry::Path outline = reader_->outline_glyph(character_of(*code));
+    if (outline.empty()) continue;
+    const double middle = outline.bounds().center().y;
+    const auto [left, right] = std::ranges::minmax(outline.points(), {}, &geometry::Point::x);
+    const double left_height = std::abs(left.y - middle);
+    const double right_height = std::abs(right.y - middle);
+    if (left_height != right_height) return (left_height < right_height) == (name == '(');
+  }
+  return std::nullopt;
+}
+
 bool Font::is_drawn_by_text(const Code& code) const {
   return is_usable_ && reader_->is_drawn_by_text(character_of(code));
 }

@@ -16,12 +16,16 @@ using text_run::Font;
 using text_run::Glyph;
 using text_run::TextState;
 
-// A replacement as characters.
+// A replacement as characters, and as those that a font is to show for them.
 class Characters {
  public:
-  Characters(std::string_view text, FitPolicy fit)
-      : text_(support::to_utf32(text)), has_breaks_(fit == FitPolicy::Reflow) {
-    if (has_breaks_) std::erase(text_, U'\r');
+  Characters(std::string_view read, std::string_view text, FitPolicy fit)
+      : read_(support::to_utf32(read)),
+        text_(support::to_utf32(text)),
+        has_breaks_(fit == FitPolicy::Reflow) {
+    if (!has_breaks_) return;
+    std::erase(read_, U'\r');
+    std::erase(text_, U'\r');
   }
 
   // The reason for refusing a font, if it lacks one of the characters.
@@ -37,11 +41,11 @@ class Characters {
 
   std::vector<Line> encode(auto code_for) const {
     std::vector<Line> paragraphs(text_.empty() ? 0 : 1);
-    for (const char32_t c : text_) {
-      if (is_break(c)) {
+    for (size_t i = 0; i < text_.size(); ++i) {
+      if (is_break(text_[i])) {
         paragraphs.emplace_back();
       } else {
-        paragraphs.back().push_back({c, code_for(c)});
+        paragraphs.back().push_back({read_[i], code_for(text_[i])});
       }
     }
     return paragraphs;
@@ -50,6 +54,7 @@ class Characters {
  private:
   bool is_break(char32_t c) const { return has_breaks_ && c == '\n'; }
 
+  std::u32string read_;
   std::u32string text_;
   bool has_breaks_;
 };
@@ -136,7 +141,10 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
   using Encoded = support::Result<EncodedText, Diagnostic>;
   const text_run::Scan& scan = page.scan();
   const TextState& own = scan.show_of(scan.glyphs[glyphs.first]).state;
-  const Characters own_characters(order.with_named_brackets(text), options.fit);
+  const auto names_shapes = page.text(text_run::TextSource::Glyphs).has_right_to_left_letters
+                                ? own.font->names_brackets_by_shape()
+                                : std::nullopt;
+  const Characters own_characters(text, order.with_named_brackets(text, names_shapes), options.fit);
   const auto own_glyph = own_codes(scan, glyphs);
   const Code* blank = own_glyph(' ');
   if (!blank) blank = &blanks_.emplace_back(blank_by_position(scan, glyphs));
@@ -145,7 +153,7 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
   if (!own_refusal) return EncodedText{own_characters.encode(own_code), named(page, own)};
 
   // Any other font names brackets by their shape.
-  const Characters characters(order.with_drawn_brackets(text), options.fit);
+  const Characters characters(text, order.with_drawn_brackets(text), options.fit);
   const auto substitute = [&](const Font& font, std::string_view name, auto code_for) {
     EncodedText encoded{characters.encode(code_for), own, true};
     encoded.state.font = &font;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 
 #include "base/support/utf.h"
 #include "edit/pdf-manip/text_edit/match.h"
@@ -57,16 +56,11 @@ void break_into_lines(Letters rest, double width, Layout& layout) {
 }
 
 void arrange(Line& line, const Order& order) {
-  std::u32string text;
-  std::map<char32_t, const Code*> codes;
-  for (const auto& [character, code] : line) {
-    text += character;
-    codes.emplace(character, code);
-  }
-  line.clear();
-  for (const char32_t character : support::to_utf32(order.as_seen(support::to_utf8(text)))) {
-    line.push_back({character, codes.at(character)});
-  }
+  std::string text;
+  for (const Letter& letter : line) support::append_utf8(text, letter.character);
+  Line seen;
+  for (const uint32_t i : order.as_seen(text)) seen.push_back(line[i]);
+  line = std::move(seen);
 }
 
 }  // namespace

@@ -107,6 +107,8 @@ struct Needle {
   std::string text;
   bool is_visual;  // as in TextRange
   bool is_turned;  // has its last word first
+  // Of a text that is read from the left, in a font that calls "(" what closes it.
+  bool has_turned_brackets = false;
 };
 
 // Whether the page shows right-to-left letters in the other order than the one in which the range
@@ -147,15 +149,19 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
                                bool ignore_case) {
   const PageText::Text& text = page.text(source);
   std::vector<Needle> needles;
+  const bool has_round_brackets = support::has_just_round_brackets(sought);
   const auto add_orders = [&](const std::string& phrase, bool is_turned) {
-    // A replacement could not tell how the font names its brackets.
+    // Of other brackets a replacement could not tell how the font names them.
     const auto orders = text.has_right_to_left_letters
-                            ? support::possible_orders_from_right(phrase, /*may_be_mirrored=*/false)
+                            ? support::possible_orders_from_right(phrase, has_round_brackets)
                             : std::vector{phrase};
     for (size_t i = 0; i < orders.size(); ++i) needles.push_back({orders[i], i > 0, is_turned});
   };
-  add_orders(sought, false);
   const bool is_from_right = support::has_right_to_left_letters(sought);
+  if (text.has_right_to_left_letters && !is_from_right && has_round_brackets) {
+    needles.push_back({support::with_drawn_brackets(sought, true), false, false, true});
+  }
+  add_orders(sought, false);
   const std::string turned = is_from_right ? with_last_word_first(sought) : sought;
   const bool may_be_turned = source == TextSource::Glyphs && turned != sought;
   if (may_be_turned) {
@@ -169,11 +175,21 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
   Comparable searched(text.characters, ignore_case);
   bool is_page_visual = false;
   // Just one order of numbers is right beside a letter: only Arabic ones turn the parts of a date.
-  const auto is_wrong_order = [&](TextRange range, std::string_view order) {
-    return range.is_visual && !is_from_right &&
-           order != support::logical_to_visual(sought, true, page.letter_before(range));
+  const auto is_wrong_order = [&](TextRange range, const std::string& order) {
+    if (!range.is_visual || is_from_right) return false;
+    const auto without_brackets = [](std::string text) {
+      std::erase_if(text, [](char c) { return c == '(' || c == ')'; });
+      return text;
+    };
+    const std::string right = support::logical_to_visual(sought, true, page.letter_before(range));
+    return without_brackets(order) != without_brackets(right);
   };
-  for (const auto& [order, is_visual, is_turned] : needles) {
+  // Beside a letter, the order in which they stand can be the same.
+  const auto is_found_as_seen = [&](TextRange range, std::string_view order) {
+    const std::string before = page.letter_before(range);
+    return !before.empty() && order == support::logical_to_visual(sought, true, before);
+  };
+  for (const auto& [order, is_visual, is_turned, has_turned_brackets] : needles) {
     if (is_visual && !std::exchange(is_page_visual, true)) {
       const std::u32string& seen = text.seen.empty() ? text.characters : text.seen;
       searched = Comparable(is_from_right ? seen : with_lines_from_right_alone(seen), ignore_case);
@@ -186,10 +202,12 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
       if (end == 0) continue;
       const TextRange range{searched.places[start], searched.places[end - 1] + 1, source,
                             is_visual};
-      const bool is_wrong = (may_be_backwards && is_spelt_backwards(page, range)) ||
-                            is_wrong_order(range, order) ||
-                            (may_be_turned && page.has_turned_words(range) != is_turned) ||
-                            (is_turned && surrounds_its_neighbour(page, range));
+      const bool is_wrong =
+          (may_be_backwards && is_spelt_backwards(page, range)) || is_wrong_order(range, order) ||
+          (may_be_turned && page.has_turned_words(range) != is_turned) ||
+          (is_turned && surrounds_its_neighbour(page, range)) ||
+          (has_turned_brackets &&
+           (page.names_brackets_by_shape(range) || is_found_as_seen(range, order)));
       // A match may start within what only looks like one.
       if (is_wrong) continue;
       found.push_back(range);

@@ -1,6 +1,7 @@
 #include "edit/pdf-manip/text_edit/replacement_order.h"
 
 #include <algorithm>
+#include <numeric>
 #include <vector>
 
 #include "base/support/reading_order.h"
@@ -51,7 +52,9 @@ Order order_of_number(const PageText& page, TextRange range, std::string_view ol
                       const Order& usual) {
   const std::u32string seen = seen_text(page, range);
   const auto is_seen = [&](const Order& order) {
-    std::u32string text = support::to_utf32(order.as_seen(order.with_named_brackets(old_text)));
+    const std::u32string named = support::to_utf32(order.with_named_brackets(old_text));
+    std::u32string text;
+    for (const uint32_t i : order.as_seen(old_text)) text += named[i];
     std::erase_if(text, support::is_whitespace);
     return text == seen;
   };
@@ -73,32 +76,44 @@ Order order_of_number(const PageText& page, TextRange range, std::string_view ol
   return usual;
 }
 
-std::string with_last_part_first(std::string_view line) {
-  std::u32string text = support::to_utf32(line);
-  std::ranges::reverse(text);
-  for (auto part = text.begin(); part != text.end();) {
-    const auto end = std::find_if_not(part, text.end(), support::is_letter_or_digit);
+std::vector<uint32_t> with_last_part_first(std::string_view line) {
+  const std::u32string text = support::to_utf32(line);
+  const auto is_of_part = [&](uint32_t i) { return support::is_letter_or_digit(text[i]); };
+  std::vector<uint32_t> places(text.size());
+  std::iota(places.rbegin(), places.rend(), 0);
+  for (auto part = places.begin(); part != places.end();) {
+    const auto end = std::find_if_not(part, places.end(), is_of_part);
     std::reverse(part, end);
-    part = std::find_if(end, text.end(), support::is_letter_or_digit);
+    part = std::find_if(end, places.end(), is_of_part);
   }
-  return support::to_utf8(text);
+  return places;
 }
 
 }  // namespace
 
-std::string Order::as_seen(std::string_view line) const {
-  if (!starts_on_right) return std::string(line);
+std::vector<uint32_t> Order::as_seen(std::string_view line) const {
   if (turns_parts) return with_last_part_first(line);
-  return support::logical_to_visual(line, *starts_on_right, letter_before);
+  if (starts_on_right) return support::places_as_seen(line, *starts_on_right, letter_before);
+  std::vector<uint32_t> places(support::count_code_points(line));
+  std::iota(places.begin(), places.end(), 0);
+  return places;
 }
 
 std::string Order::with_drawn_brackets(std::string_view text) const {
-  if (!starts_on_right || !names_shapes.has_value()) return std::string(text);
+  if (!starts_on_right) return std::string(text);
+  if (!names_shapes && !support::has_just_round_brackets(text)) return std::string(text);
   return support::with_drawn_brackets(text, *starts_on_right);
 }
 
-std::string Order::with_named_brackets(std::string_view text) const {
-  if (names_shapes.value_or(true)) return with_drawn_brackets(text);
+std::string Order::with_named_brackets(std::string_view text,
+                                       std::optional<bool> names_round_shapes) const {
+  const bool is_told = names_round_shapes && support::has_just_round_brackets(text);
+  if (is_told || names_shapes.value_or(true)) {
+    std::string drawn = with_drawn_brackets(text);
+    if (!is_told || *names_round_shapes) return drawn;
+    for (char& c : drawn) c = c == '(' ? ')' : c == ')' ? '(' : c;
+    return drawn;
+  }
   // Such a font calls what opens a text from the left a closing bracket.
   return starts_on_right ? std::string(text) : support::with_drawn_brackets(text, true);
 }

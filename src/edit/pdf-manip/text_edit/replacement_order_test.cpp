@@ -27,23 +27,31 @@ std::string add_font(fixtures::PdfBuilder& pdf, bool names_shapes) {
          widths + "] /ToUnicode " + ref(pdf.add_stream("", map + " endcmap")) + " >> >>";
 }
 
-// The label, and on its left the codes of `seen`, drawn one by one from the right.
-Document page_from_right(const std::string& label, std::string_view seen, bool names_shapes) {
-  std::string content = "BT /F 10 Tf 100 50 Td (" + label + ") Tj";
-  for (const char code : seen | std::views::reverse) {
-    content += fmt::format(" -4 0 Td <{:02X}> Tj", code);
-  }
+Document page_of(const std::string& content, bool names_shapes) {
   fixtures::PdfBuilder pdf;
-  pdf.add_page(content + " -9 0 Td (a) Tj ET", add_font(pdf, names_shapes));
+  pdf.add_page("BT /F 10 Tf 100 50 Td " + content + " ET", add_font(pdf, names_shapes));
   return tavorine_morsane::load(pdf.build());
 }
 
-std::string content_after(Document document, std::string_view text, std::string_view replacement) {
+// The label, and on its left the codes of `seen`, drawn one by one from the right.
+Document page_from_right(const std::string& label, std::string_view seen, bool names_shapes) {
+  std::string content = "(" + label + ") Tj";
+  for (const char code : seen | std::views::reverse) {
+    content += fmt::format(" -4 0 Td <{:02X}> Tj", code);
+  }
+  return page_of(content + " -9 0 Td (a) Tj", names_shapes);
+}
+
+Document edited(Document document, std::string_view text, std::string_view replacement) {
   const auto report = replace_text(document, {}, {std::string(text)}, replacement,
                                    {.font_fallback = InjectStandardFont()},
                                    std::make_shared<const Overview>(document));
   EXPECT_TRUE(report && report->replacements_applied == 1);
-  return first_page_content(document);
+  return document;
+}
+
+std::string content_after(Document document, std::string_view text, std::string_view replacement) {
+  return first_page_content(edited(std::move(document), text, replacement));
 }
 
 TEST(ReplacementOrder, KeepsThatOfANumberThatWasDrawnFromTheRight) {
@@ -82,6 +90,31 @@ TEST(ReplacementOrder, IsThatOfTheLineIfTheNumberIsTheSameFromBothSides) {
     EXPECT_THAT(content_after(page_from_right(label, "1-1", true), "1-1", "14."),
                 testing::HasSubstr(expected));
   }
+}
+
+TEST(ReplacementOrder, ShowsRoundBracketsAsTheyAreTyped) {
+  // Hebrew as it stands from left to right, and what shows in its place or in that of a number.
+  const struct {
+    std::string_view text, replacement, expected;
+  } cases[] = {{"אב", "(אב)", "((cb))"},
+               {"אב", "אב (A) C", "(C (A) cb)"},
+               {"12", "(69)", "((69))"},
+               // The font has no "7".
+               {"12", "(77)", "((77))"},
+               // Others are found as they are typed.
+               {"אב", "<אב>", "(>cb<)"}};
+  for (const bool names_shapes : {true, false}) {
+    for (const std::string content : {"(cb) Tj 0 20 Td (12) Tj", "(12) Tj 11 0 Td (cb) Tj"}) {
+      for (const auto& [text, replacement, expected] : cases) {
+        SCOPED_TRACE(fmt::format("{} {} {}", names_shapes, content, replacement));
+        Document document = edited(page_of(content, names_shapes), text, replacement);
+        EXPECT_THAT(first_page_content(document), testing::HasSubstr(std::string(expected)));
+        EXPECT_EQ(begin_text_edit(document)->find_text({std::string(replacement)})->size(), 1);
+      }
+    }
+  }
+  Document document = edited(page_of("(cb) Tj 0 20 Td (12) Tj", false), "12", "(69)");
+  EXPECT_EQ(begin_text_edit(document)->find_text({"(69)"})->front().text, "(69)");
 }
 
 TEST(ReplacementOrder, LetsWhatReplacesAWordBeFoundAgain) {
