@@ -164,7 +164,19 @@ std::string PageText::letter_before(TextRange range) const {
   line.remove_prefix(std::min<size_t>(length, line.size()));
   support::spend_work(line.size());
   const auto letter = std::ranges::find_if(line, support::is_right_to_left);
-  return letter == line.end() ? "" : support::to_utf8(*letter);
+  if (letter != line.end()) return support::to_utf8(*letter);
+
+  // Some producers draw the parts of a line from the right.
+  constexpr uint64_t kWorkPerLetter = 100;
+  const std::u32string_view characters = text(range.source).characters;
+  const Glyph& first = glyph_of(range.start, range.source);
+  const uint32_t farthest = range.start - std::min(range.start, kFarthest);
+  for (uint32_t i = range.start; i-- > farthest && characters[i] != kLineEnd;) {
+    if (!support::is_right_to_left(characters[i])) continue;
+    support::spend_work(kWorkPerLetter);
+    if (step(first, glyph_of(i, range.source)) > 0) return support::to_utf8(characters[i]);
+  }
+  return "";
 }
 
 bool PageText::is_line_from_right(TextRange range) const {

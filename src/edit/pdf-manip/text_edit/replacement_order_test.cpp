@@ -117,6 +117,14 @@ TEST(ReplacementOrder, ShowsRoundBracketsAsTheyAreTyped) {
   EXPECT_EQ(begin_text_edit(document)->find_text({"(69)"})->front().text, "(69)");
 }
 
+TEST(ReplacementOrder, LetsANumberBeFoundAgainThatEndsItsLine) {
+  // "اا 4-2", drawn part by part from the right.
+  const std::string content = "(aa) Tj -8 0 Td (4) Tj -4 0 Td (-) Tj -4 0 Td (2) Tj";
+  Document document = edited(page_of(content, true), "4-2", "4-6");
+  EXPECT_THAT(first_page_content(document), testing::HasSubstr("(6-4)"));
+  EXPECT_EQ(begin_text_edit(document)->find_text({"4-6"})->size(), 1);
+}
+
 TEST(ReplacementOrder, LetsWhatReplacesAWordBeFoundAgain) {
   Document document = page_showing("BT /H 10 Tf <05DF05D3002005D0> Tj ET");
   const auto report =
