@@ -118,6 +118,10 @@ bool is_alphabetic(char32_t c) { return has_property(c, UCHAR_ALPHABETIC); }
 bool is_lowercase(char32_t c) { return has_property(c, UCHAR_LOWERCASE); }
 bool is_numeric(char32_t c) { return in_categories(c, U_GC_N_MASK); }
 bool is_letter_or_digit(char32_t c) { return in_categories(c, U_GC_L_MASK | U_GC_ND_MASK); }
+std::optional<uint32_t> digit_value(char32_t c) {
+  const int32_t value = u_charDigitValue(static_cast<UChar32>(c));
+  return value < 0 ? std::nullopt : std::optional<uint32_t>(value);
+}
 bool is_mark(char32_t c) { return in_categories(c, U_GC_M_MASK); }
 bool is_ignorable(char32_t c) { return has_property(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT); }
 bool is_of_unspaced_script(char32_t c) {

@@ -18,7 +18,8 @@ constexpr bool is_private_use(char32_t c) { return (c >= 0xE000 && c <= 0xF8FF) 
 bool is_mark(char32_t c);       // general category M
 bool is_ignorable(char32_t c);  // Default_Ignorable_Code_Point, such as a soft hyphen
 inline bool is_alphanumeric(char32_t c) { return is_alphabetic(c) || is_numeric(c); }
-bool is_letter_or_digit(char32_t c);  // general category L or Nd
+bool is_letter_or_digit(char32_t c);              // general category L or Nd
+std::optional<uint32_t> digit_value(char32_t c);  // of general category Nd
 // Whether lines end beside the character without a space or a hyphen, as in Chinese and Thai.
 bool is_of_unspaced_script(char32_t c);
 // Draws an Arabic word out.

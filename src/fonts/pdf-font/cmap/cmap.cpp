@@ -106,6 +106,13 @@ bool CMap::has_empty_text(uint32_t code) const {
   return usecmap_ && usecmap_->has_empty_text(code);
 }
 
+void CMap::for_each_bf_run(
+    support::FunctionRef<void(uint32_t first, uint32_t last, std::string_view text)> visit) const {
+  bf_ranges_.for_each_run([&](uint32_t first, uint32_t last, const auto& match) {
+    if (const auto text = bf_text(match.value, match.offset)) visit(first, last, text->text());
+  });
+}
+
 std::optional<BfString> CMap::bf_text(Destination destination, uint32_t offset) const {
   const auto units = std::u16string_view(bf_units_).substr(destination.offset, destination.length);
   if (units.empty() || units.size() > kMaxDestinationUnits) return std::nullopt;

@@ -10,6 +10,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/support/functional.h"
 #include "fonts/pdf-font/cmap/name.h"
 #include "fonts/pdf-font/cmap/range_map.h"
 
@@ -108,6 +109,10 @@ class CMap {
   // Whether a bf mapping states that the code has no text. Some producers give the text of several
   // glyphs to one of them.
   bool has_empty_text(uint32_t code) const;
+  // Visits the runs of codes to which this CMap, without its parent, gives a text, in ascending
+  // order. The last character of `text`, which is that of the first code, counts up with the codes.
+  void for_each_bf_run(
+      support::FunctionRef<void(uint32_t first, uint32_t last, std::string_view text)> visit) const;
 
   // Roughly the bytes that this CMap holds, without its parent.
   size_t memory_size() const;

@@ -44,6 +44,14 @@ class RangeMap {
     return Match{piece->value, code - piece->range_start};
   }
 
+  // In ascending order. `visit` gets the first and last code of a run, and the match of the first.
+  template <typename Visit>
+  void for_each_run(Visit visit) const {
+    for (const Piece& piece : pieces_) {
+      visit(piece.first, piece.last, Match{piece.value, piece.first - piece.range_start});
+    }
+  }
+
   size_t memory_size() const { return pieces_.size() * sizeof(Piece); }
 
  private:

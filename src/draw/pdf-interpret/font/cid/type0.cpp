@@ -269,9 +269,23 @@ const Type0Font::UnicodeMap& Type0Font::collection_map() const {
   });
 }
 
+const MisnamedGlyphs& Type0Font::misnamed_glyphs() const {
+  return misnamed_glyphs_.get_or_init([&] {
+    const UnicodeMap& map = to_unicode();
+    const bool are_codes_glyphs =
+        is_identity_ && !descendant_.get<pdf_syntax::Stream>("CIDToGIDMap");
+    if (!map.cmap || map.is_keyed_by_cid || !file_ || !are_codes_glyphs) return MisnamedGlyphs();
+    return MisnamedGlyphs(*map.cmap, [&]() -> const FontProgram* {
+      const FontProgram* program = file_->program();
+      return program && program->face() && !program->cff() ? program : nullptr;
+    });
+  });
+}
+
 std::optional<std::string> Type0Font::char_code_to_unicode(const Character& character) const {
   const UnicodeMap& map = to_unicode();
   if (const auto key = map.key(character)) {
+    if (const std::string* text = misnamed_glyphs().text_of(*key)) return *text;
     if (const auto text = map.cmap->lookup_bf_string(*key)) return text->text();
     if (map.cmap->has_empty_text(*key)) return std::nullopt;
   }

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "draw/pdf-interpret/font/cid/metrics.h"
+#include "draw/pdf-interpret/font/cid/misnamed_glyphs.h"
 #include "draw/pdf-interpret/font/description.h"
 #include "draw/pdf-interpret/font/font.h"
 #include "draw/pdf-interpret/font/source.h"
@@ -67,6 +68,7 @@ class Type0Font final : public Font {
   // The font's own map, or failing that the collection's.
   const UnicodeMap& to_unicode() const;
   const UnicodeMap& collection_map() const;
+  const MisnamedGlyphs& misnamed_glyphs() const;
   std::optional<std::string> unicode_from_font_program(const Character& character) const;
 
   FontSource source_;
@@ -83,6 +85,7 @@ class Type0Font final : public Font {
   support::Once<Glyphs> glyphs_;
   support::Once<UnicodeMap> to_unicode_;
   support::Once<UnicodeMap> collection_map_;
+  support::Once<MisnamedGlyphs> misnamed_glyphs_;
 };
 
 }  // namespace pdf_interpret::font

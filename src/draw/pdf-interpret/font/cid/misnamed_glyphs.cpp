@@ -1,0 +1,191 @@
+#include "draw/pdf-interpret/font/cid/misnamed_glyphs.h"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+#include "base/support/work.h"
+
+namespace pdf_interpret::font {
+namespace {
+
+using pdf_font::cmap::CMap;
+
+// Whether the map has Arabic letters or, without any letter, a digit or one text twice: the figures
+// and signs of such lines can have a font of their own.
+bool may_misname(const CMap& map) {
+  constexpr uint64_t kWorkPerRun = 50;
+  constexpr uint64_t kWorkPerCharacter = 10;
+  constexpr std::pair<char32_t, char32_t> kArabic[] = {
+      {0x620, 0x6D3}, {0xFB50, 0xFDFB}, {0xFE70, 0xFEFC}};
+  support::WorkTally tally;
+  std::set<std::string, std::less<>> texts;
+  bool has_arabic = false;
+  bool has_letters = false;
+  bool has_digits = false;
+  bool has_twins = false;
+  map.for_each_bf_run([&](uint32_t first, uint32_t last, std::string_view text) {
+    tally.add(kWorkPerRun);
+    if (!has_letters) has_twins |= !texts.emplace(text).second;
+    while (!text.empty()) {
+      const char32_t start = support::pop_code_point(text);
+      const char32_t end = text.empty() ? start + (last - first) : start;
+      has_arabic |= std::ranges::any_of(
+          kArabic, [&](const auto& block) { return start <= block.second && end >= block.first; });
+      for (char32_t c = start; c <= end && !has_letters; ++c) {
+        tally.add(kWorkPerCharacter);
+        has_letters = support::is_alphabetic(c);
+        has_digits |= support::digit_value(c).has_value();
+      }
+    }
+  });
+  return has_arabic || (!has_letters && (has_digits || has_twins));
+}
+
+// Other alphabets share glyphs with these letters, so theirs are taken as they are stated.
+bool is_common_letter(char32_t c) {
+  constexpr std::u32string_view kPersian = U"پچژکگی";
+  return (c >= 0x620 && c <= 0x64A) || kPersian.find(c) != kPersian.npos;
+}
+
+bool is_other_letter(char32_t c) {
+  return support::is_letter_or_digit(c) && !support::digit_value(c) && !is_common_letter(c);
+}
+
+// Without vowel marks, with digits by their value, and with one letter for those that alphabets
+// write otherwise: a text that has another of them contradicts nothing.
+std::u32string in_comparable_letters(std::string_view text) {
+  constexpr std::u32string_view kAlike[] = {U"يىی", U"كک", U"هةە", U"اٱ"};
+  std::u32string comparable;
+  // Decomposing parts a hamza from its letter, too.
+  for (char32_t c : support::to_utf32(support::decompose_compatibly(text))) {
+    if (support::is_mark(c)) continue;
+    if (const auto digit = support::digit_value(c)) c = U'0' + *digit;
+    for (const std::u32string_view letters : kAlike) {
+      if (letters.find(c) != letters.npos) c = letters[0];
+    }
+    comparable += c;
+  }
+  return comparable;
+}
+
+std::optional<char32_t> zero_of(char32_t c) {
+  const auto value = support::digit_value(c);
+  return value ? std::optional<char32_t>(c - *value) : std::nullopt;
+}
+
+bool is_ascii_sign(char32_t c) { return c > ' ' && c < 0x7F && !support::is_letter_or_digit(c); }
+
+// Whether such maps give the text of another glyph to one that is drawn so. Of a ligature, its
+// neighbours can have a part, unless it is one of lam and alef.
+bool can_be_misnamed(std::u32string_view drawn, std::u32string_view stated) {
+  constexpr std::u32string_view kAlefs = U"اأإآ";
+  constexpr char32_t kDecimalSeparator = 0x66B;
+  if (std::ranges::any_of(stated, is_other_letter)) return false;
+  if (drawn.size() == 2) return drawn[0] == U'ل' && kAlefs.find(drawn[1]) != kAlefs.npos;
+  if (drawn.size() != 1) return false;
+  return is_common_letter(drawn[0]) || support::digit_value(drawn[0]) ||
+         drawn[0] == kDecimalSeparator ||
+         (is_ascii_sign(drawn[0]) && std::ranges::any_of(stated, support::is_letter_or_digit));
+}
+
+// A code that has a text in the map and a character in the font program.
+struct NamedGlyph {
+  uint32_t code;
+  std::u32string stated;
+  std::u32string drawn;  // in plain letters (support/unicode.h)
+  bool is_right;
+
+  bool is_blank() const { return std::ranges::all_of(stated, support::is_whitespace); }
+};
+
+// What the map states, beside what the program draws for it.
+class Comparison {
+ public:
+  Comparison(const CMap& map, const FontProgram& program) : program_(program) {
+    const uint32_t count = program.face()->number_of_glyphs();
+    map.for_each_bf_run([&](uint32_t first, uint32_t last, std::string_view) {
+      for (uint32_t code = first; code <= last && code < count; ++code) {
+        if (const auto text = map.lookup_bf_string(code)) add(code, text->text());
+      }
+    });
+  }
+
+  // The character maps of some programs are wrong throughout.
+  bool is_program_reliable() const {
+    size_t right = 0;
+    size_t wrong = 0;
+    for (const NamedGlyph& glyph : glyphs_) {
+      if (!glyph.is_blank()) ++(glyph.is_right ? right : wrong);
+    }
+    return 2 * right >= wrong;
+  }
+
+  std::vector<std::pair<uint32_t, std::string>> corrections() const {
+    std::vector<std::pair<uint32_t, std::string>> texts;
+    for (const NamedGlyph& glyph : glyphs_) {
+      // The text of a blank can lie with a neighbour.
+      if (glyph.is_right || (glyph.is_blank() && has_joined_texts_)) continue;
+      if (!can_be_misnamed(glyph.drawn, glyph.stated)) continue;
+      support::spend_on_growth(texts);
+      texts.emplace_back(glyph.code, support::to_utf8(with_stated_digits(glyph)));
+    }
+    return texts;
+  }
+
+ private:
+  void add(uint32_t code, const std::string& text) {
+    constexpr uint64_t kWorkPerGlyph = 500;
+    support::spend_work(kWorkPerGlyph);
+    std::u32string stated = support::to_utf32(text);
+    has_joined_texts_ |= stated.size() > 1;
+    for (const char32_t c : stated) {
+      const auto zero = zero_of(c);
+      if (zero && zeros_.find(*zero) == zeros_.npos) zeros_ += *zero;
+    }
+    const auto name = program_.glyph_text(code);
+    // A redaction leaves U+FFFD for what it has removed.
+    if (!name || stated.find(support::kReplacementCharacter) != stated.npos) return;
+    // A glyph can serve several characters, of which `name` is one.
+    const bool is_right =
+        (stated.size() == 1 && program_.glyph_by_character(stated[0]) == code) ||
+        in_comparable_letters(text).find(in_comparable_letters(*name)) != std::u32string::npos;
+    support::spend_on_growth(glyphs_);
+    glyphs_.push_back(
+        {code, std::move(stated), support::to_utf32(support::to_plain_letters(*name)), is_right});
+  }
+
+  // Fonts name the shapes of Persian digits as they like, so that their kind is the map's to tell.
+  std::u32string with_stated_digits(const NamedGlyph& glyph) const {
+    const auto zero = zero_of(glyph.drawn[0]);
+    if (!zero || zeros_.empty()) return glyph.drawn;
+    char32_t stated_zero = zeros_.find(*zero) == zeros_.npos ? zeros_[0] : *zero;
+    for (const char32_t c : glyph.stated) stated_zero = zero_of(c).value_or(stated_zero);
+    return {glyph.drawn[0] - *zero + stated_zero};
+  }
+
+  const FontProgram& program_;
+  std::vector<NamedGlyph> glyphs_;
+  std::u32string zeros_;  // of the kinds of digits that the map states
+  bool has_joined_texts_ = false;
+};
+
+}  // namespace
+
+MisnamedGlyphs::MisnamedGlyphs(const CMap& map,
+                               support::FunctionRef<const FontProgram*()> load_program) {
+  const FontProgram* program = may_misname(map) ? load_program() : nullptr;
+  if (program == nullptr) return;
+  const Comparison comparison(map, *program);
+  if (comparison.is_program_reliable()) texts_ = comparison.corrections();
+}
+
+const std::string* MisnamedGlyphs::text_of(uint32_t code) const {
+  const auto found =
+      std::ranges::lower_bound(texts_, code, {}, &std::pair<uint32_t, std::string>::first);
+  return found != texts_.end() && found->first == code ? &found->second : nullptr;
+}
+
+}  // namespace pdf_interpret::font

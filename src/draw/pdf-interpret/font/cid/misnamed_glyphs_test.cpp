@@ -1,0 +1,96 @@
+#include "draw/pdf-interpret/font/cid/misnamed_glyphs.h"
+
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include "base/support/utf.h"
+#include "fonts/pdf-font/cmap/parse.h"
+
+namespace pdf_interpret::font {
+namespace {
+
+std::string big_endian(std::initializer_list<uint32_t> numbers) {
+  std::string bytes;
+  for (const uint32_t number : numbers) {
+    for (int shift = 24; shift >= 0; shift -= 8) bytes += static_cast<char>(number >> shift);
+  }
+  return bytes;
+}
+
+// A TrueType program of two tables, whose character map names glyph 1 after the first character,
+// glyph 2 after the second, and so on.
+std::string program_of(std::u32string_view characters) {
+  std::vector<std::pair<char32_t, uint32_t>> glyphs;
+  for (const char32_t c : characters) glyphs.emplace_back(c, glyphs.size() + 1);
+  std::ranges::sort(glyphs);
+  std::string groups;
+  for (const auto& [c, glyph] : glyphs) groups += big_endian({c, c, glyph});
+
+  constexpr uint32_t kTables = 12 + 2 * 16;
+  const uint32_t count = characters.size();
+  const std::string cmap =
+      big_endian({0x0000'0001, 0x0003'000A, 12}) +
+      big_endian({0x000C'0000, 16 + static_cast<uint32_t>(groups.size()), 0, count}) + groups;
+  const auto size = static_cast<uint32_t>(cmap.size());
+  return big_endian({0x0001'0000, 0x0002'0000, 0}) + "cmap" + big_endian({0, kTables, size}) +
+         "maxp" + big_endian({0, kTables + size, 6}) + cmap +
+         big_endian({0x0000'5000, (count + 1) << 16});
+}
+
+std::string map_of(std::initializer_list<std::string_view> texts) {
+  std::string map = fmt::format("begincmap {} beginbfchar", texts.size());
+  for (int code = 0; const std::string_view text : texts) {
+    map += fmt::format(" <{:04X}> <", ++code);
+    for (const uint8_t byte : support::to_utf16be(text)) map += fmt::format("{:02X}", byte);
+    map += ">";
+  }
+  return map + " endbfchar endcmap";
+}
+
+TEST(MisnamedGlyphs, AreReadAsTheProgramHasThem) {
+  const struct {
+    std::string_view what;
+    std::u32string_view drawn;
+    std::initializer_list<std::string_view> stated;
+    std::string_view corrected;  // with "-" for each glyph whose text stays
+  } cases[] = {
+      {"digits", U"اب۱۲۳", {"ا", "ب", "۳", "۱", "۲"}, "--۱۲۳"},
+      {"of the kind that the map states", U"اب123", {"ا", "ب", "۱", "ی", "۲"}, "---۲۳"},
+      {"digits without letters", U"1234/", {"1", "2", "4", "3", "2"}, "--34/"},
+      {"joined letters", U"ابﺑﻢﯽ", {"ا", "ب", "م", "ب", "ن"}, "--بمی"},
+      {"strokes with the letter before them", U"ابـ", {"ا", "ب", "ب"}, "--ـ"},
+      {"lam and alef", U"ابﻼ", {"ا", "ب", "ل"}, "--لا"},
+      {"other ligatures", U"ابﷲ", {"ا", "ب", "لله"}, "---"},
+      {"signs and separators", U"اب/٫", {"ا", "ب", "۳", "۴"}, "--/٫"},
+      {"mirrored brackets", U"اب()", {"ا", "ب", ")", "("}, "----"},
+      {"other digits of the same value", U"اب١", {"ا", "ب", "1"}, "---"},
+      {"letters that alphabets write otherwise",
+       U"ابيكةأؤ",
+       {"ا", "ب", "ی", "ک", "ه", "ا", "و"},
+       "-------"},
+      {"letters with vowel marks", U"ابﺖ", {"ا", "ب", "تَ"}, "---"},
+      {"letters of other alphabets", U"ابکی", {"ا", "ب", "ڪ", "ے"}, "----"},
+      {"redacted codes", U"اب۱", {"ا", "ب", "\uFFFD"}, "---"},
+      {"blanks", U"ابت", {"ا", "ب", " "}, "--ت"},
+      {"blanks whose text a neighbour has", U"ابت", {"ات", "ب", " "}, "---"},
+      {"a program that is wrong throughout", U"ابتثجح", {"ا", "ب", "ج", "ح", "ت", "ث"}, "--تثجح"},
+      {"the same", U"ابتثجح", {"ا", "ت", "ج", "ح", "ب", "ث"}, "------"},
+      {"Latin letters", U"AB12", {"A", "B", "2", "1"}, "----"},
+  };
+  for (const auto& c : cases) {
+    const std::string bytes = program_of(c.drawn);
+    const auto program = FontProgram::parse(support::as_bytes(bytes));
+    ASSERT_TRUE(program);
+    const auto map = pdf_font::cmap::parse_inner(support::as_bytes(map_of(c.stated)));
+    const MisnamedGlyphs misnamed(*map, [&] { return program.get(); });
+    std::string corrected;
+    for (uint32_t code = 1; code <= c.drawn.size(); ++code) {
+      const std::string* text = misnamed.text_of(code);
+      corrected += text ? *text : "-";
+    }
+    EXPECT_EQ(corrected, c.corrected) << c.what;
+  }
+}
+
+}  // namespace
+}  // namespace pdf_interpret::font
