@@ -155,6 +155,7 @@ Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, cons
   Separation separation = Separation::None;
   const Font* font = nullptr;
   FontInfo* info = nullptr;
+  std::u32string misnomer;
   Reader reader(scan, source);
   for (pdf_manip::text_run::Piece piece; reader.next(piece);) {
     const uint32_t first = piece.first_glyph;
@@ -198,17 +199,19 @@ Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, cons
       }
       info = &info_of(*font);
     }
-    const auto& letters = info->characters(*glyph.code);
-    if (!letters) {
+    const auto& own_letters = info->characters(*glyph.code);
+    if (!own_letters) {
       return fail(ExtractError::unreadable(
           page.number, "an earlier redaction removed the /ToUnicode map of one of its fonts"));
     }
-    const auto blanks =
-        std::find_if_not(letters->rbegin(), letters->rend(), support::is_whitespace);
-    const size_t end = letters->rend() - blanks;
-    for (size_t k = 0; k < letters->size(); ++k) {
-      add((*letters)[k], letter_cell(scan, glyph, k, letters->size()));
-      characters.back().is_before_blanks = k + 1 == end && end < letters->size();
+    const bool is_misnamed = source == TextSource::Misnomers && !glyph.code->misnomer.empty();
+    const std::u32string& letters =
+        is_misnamed ? misnomer = support::to_utf32(glyph.code->misnomer) : *own_letters;
+    const auto blanks = std::find_if_not(letters.rbegin(), letters.rend(), support::is_whitespace);
+    const size_t end = letters.rend() - blanks;
+    for (size_t k = 0; k < letters.size(); ++k) {
+      add(letters[k], letter_cell(scan, glyph, k, letters.size()));
+      characters.back().is_before_blanks = k + 1 == end && end < letters.size();
     }
   }
   return characters;

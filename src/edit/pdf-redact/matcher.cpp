@@ -278,6 +278,9 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   const std::string text = support::to_plain_letters(search_text);
   const std::u32string characters = support::to_utf32(text);
   matcher.is_literal_ = true;
+  matcher.is_number_ = std::ranges::any_of(characters, support::is_numeric) &&
+                       std::ranges::none_of(characters, support::is_alphabetic);
+  matcher.seeks_misnomers_ = !matcher.is_number_;
   matcher.is_seen_from_right_ = support::has_right_to_left_letters(text);
   // Not even half a space, which plain letters lack.
   matcher.is_word_from_right_ =

@@ -61,6 +61,13 @@ class TextMatcher {
   // For the text of a glyph, which may have its letters in either order.
   bool is_in_glyph(std::string_view text) const;
 
+  // Whether the text has digits and no letter.
+  bool is_number() const { return is_number_; }
+  // Whether to seek the text as other readers copy it, too, where a font misnames its glyphs. That
+  // of a number can be what another place shows, so it is not sought at first.
+  bool seeks_misnomers() const { return seeks_misnomers_; }
+  void seek_misnomers() { seeks_misnomers_ = true; }
+
   // In order. Many files part their words by position alone, and others space out their letters or
   // strike each twice, so there are several ways to read them. What more than one finds is one
   // match. What `backwards` contains is none.
@@ -90,6 +97,8 @@ class TextMatcher {
   bool is_literal_ = false;
   // Whether this is a text of right-to-left letters alone.
   bool is_word_from_right_ = false;
+  bool is_number_ = false;
+  bool seeks_misnomers_ = false;
   // Whether this is a right-to-left text, to be sought by the places of its letters too.
   bool is_seen_from_right_ = false;
   // Whether the page may show, between the characters, how they are read.

@@ -38,6 +38,25 @@ Result<std::vector<Page>> listed_pages(const Document& document, const pdf_manip
   return pages;
 }
 
+// Adds to the report what is found.
+Result<Plan> search_pages(Planner planner, std::span<const Page> pages,
+                          const RedactSearchOptions& options, SearchRedactReport& report) {
+  std::unordered_map<ObjectId, Findings> searched;
+  std::unordered_set<uint32_t> affected;
+  for (const Page& page : pages) {
+    const auto [known, is_new] = searched.try_emplace(page.id);
+    Findings& findings = known->second;
+    if (is_new) {
+      TRY_ASSIGN(findings, planner.search(page, {.color = options.color, .label = options.label}));
+    }
+    report.matches_found += findings.matches;
+    for (const Rect& area : findings.areas) report.areas.emplace_back(page.number, area);
+    if (!findings.areas.empty()) affected.insert(page.number);
+  }
+  report.pages_affected = affected.size();
+  return std::move(planner).finish();
+}
+
 }  // namespace
 
 Result<SearchRedactReport> search_and_redact(Document& document, std::string_view search_text,
@@ -51,31 +70,31 @@ Result<SearchRedactReport> search_and_redact(Document& document, std::string_vie
     sweep(document, *later);
   }
   TRY_ASSIGN(const auto pages, listed_pages(document, *tree, options));
-  TRY_ASSIGN(const TextMatcher matcher,
+  TRY_ASSIGN(TextMatcher matcher,
              build_matcher(search_text, options.case_sensitive, options.use_regex));
 
+  const auto search = [&](std::span<const Page> searched, SearchRedactReport& report) {
+    return search_pages(Planner(document, tree, fields, replaced_maps, &matcher), searched, options,
+                        report);
+  };
   SearchRedactReport report;
-  Planner planner(document, std::move(tree), fields, replaced_maps, &matcher);
-  std::unordered_map<ObjectId, Findings> searched;
-  std::unordered_set<uint32_t> affected;
-  for (const Page& page : pages) {
-    const auto [known, is_new] = searched.try_emplace(page.id);
-    Findings& findings = known->second;
-    if (is_new) {
-      TRY_ASSIGN(findings, planner.search(page, {.color = options.color, .label = options.label}));
+  TRY_ASSIGN(Plan plan, search(pages, report));
+  if (!plan.removes_text() && plan.has_misnomers && matcher.is_number()) {
+    SearchRedactReport anywhere;
+    if (options.pages) {
+      TRY_ASSIGN(const auto all_pages, listed_pages(document, *tree, {}));
+      TRY(search(all_pages, anywhere));
     }
-    report.matches_found += findings.matches;
-    for (const Rect& area : findings.areas) report.areas.emplace_back(page.number, area);
-    if (!findings.areas.empty()) affected.insert(page.number);
+    if (anywhere.matches_found > 0) return SearchRedactReport();
+    matcher.seek_misnomers();
+    TRY_ASSIGN(plan, search(pages, report));
   }
-  TRY_ASSIGN(Plan plan, std::move(planner).finish());
   if (!plan.removes_text()) return SearchRedactReport();
   // Otherwise a page that keeps its matches may need their text.
   if (options.pages) plan.telling_maps.clear();
 
   report.areas_redacted = report.areas.size();
   report.text_ops_removed = plan.text_ops_removed;
-  report.pages_affected = affected.size();
   report.completed = true;
   TRY(carry_out(std::move(plan), document, replaced_maps, later));
   return report;

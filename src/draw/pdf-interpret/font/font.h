@@ -86,6 +86,10 @@ class Font {
   // False if that text is inferred from the glyph or guessed from the CID.
   virtual bool states_text(const Character&) const { return true; }
 
+  // What the document states in place of that text, if it gives the glyph that of another. Other
+  // readers copy it.
+  virtual std::optional<std::string> misnomer(const Character&) const { return std::nullopt; }
+
   // Whether the document's font, rather than a stand-in for a damaged one, can show the character.
   virtual GlyphPresence presence(const Character& character) const = 0;
   // Whether some viewer finds the glyph by the text that /ToUnicode gives: the document has no

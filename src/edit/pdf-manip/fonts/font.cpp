@@ -85,6 +85,7 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
     code = {.value = value,
             .length = character.length,
             .text = support::to_plain_letters(unicode.value_or("")),
+            .misnomer = support::to_plain_letters(reader_->misnomer(character).value_or("")),
             .is_text_stated = reader_->states_text(character),
             .width = character.advance / 1000.0,
             .letter_width = letter_width(character)};

@@ -15,6 +15,10 @@ bool is_hyphen(std::string_view text) {
 
 }  // namespace
 
+const std::string& text_of(const Code& code, TextSource source) {
+  return source == TextSource::Misnomers && !code.misnomer.empty() ? code.misnomer : code.text;
+}
+
 // Extends the piece over all that its /ActualText stands for, if it has one.
 bool Reader::take_actual_text(Piece& piece) {
   const auto owner_of = [&](uint32_t glyph) {
@@ -38,7 +42,7 @@ bool Reader::take_actual_text(Piece& piece) {
 // Whether the piece and the next glyph may be a letter and its accent. Hardly any are.
 bool Reader::may_take_accent(const Piece& piece) const {
   return next_glyph_ < scan_.glyphs.size() &&
-         support::may_have_accent(piece.text, scan_.glyphs[next_glyph_].code->text);
+         support::may_have_accent(piece.text, text_of(*scan_.glyphs[next_glyph_].code, source_));
 }
 
 // Extends the piece over the accents that are drawn as glyphs of their own, and returns its letter.
@@ -46,7 +50,7 @@ const Glyph& Reader::take_accents(Piece& piece) {
   const Glyph* letter = &scan_.glyphs[piece.first_glyph];
   while (may_take_accent(piece)) {
     const Glyph& next = scan_.glyphs[next_glyph_];
-    const auto both = support::accented_letter(piece.text, next.code->text);
+    const auto both = support::accented_letter(piece.text, text_of(*next.code, source_));
     if (!both || !scan_.lie_over_each_other(*letter, next)) break;
     if (support::is_accent(piece.text)) letter = &next;
     text_ = support::to_utf8(*both);
@@ -62,7 +66,7 @@ const Glyph& Reader::take_accents(Piece& piece) {
 bool Reader::skip_covered_blanks() {
   const auto is_blank = [&](const Glyph& glyph) {
     return glyph.code->is_blank &&
-           (source_ == TextSource::Glyphs || !scan_.actual_text_of(scan_.show_of(glyph)));
+           (source_ != TextSource::ActualText || !scan_.actual_text_of(scan_.show_of(glyph)));
   };
   if (!is_blank(scan_.glyphs[next_glyph_]) || !last_read_ || is_blank(*last_read_)) return false;
   const auto rest = std::span(scan_.glyphs).subspan(next_glyph_);
@@ -78,7 +82,7 @@ bool Reader::next(Piece& piece) {
     follows_blank |= skip_covered_blanks();
     const Glyph& glyph = scan_.glyphs[next_glyph_];
     piece.first_glyph = piece.last_glyph = next_glyph_++;
-    piece.text = glyph.code->text;
+    piece.text = text_of(*glyph.code, source_);
     piece.is_actual_text = source_ == TextSource::ActualText && take_actual_text(piece);
     const bool is_alone = piece.is_actual_text || !may_take_accent(piece);
     const Glyph& letter = is_alone ? glyph : take_accents(piece);

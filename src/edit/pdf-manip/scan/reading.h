@@ -10,9 +10,12 @@
 
 namespace pdf_manip::text_run {
 
-// Whether a search reads the texts of the glyphs themselves, or, where there is one, the
-// /ActualText that a producer gives for several.
-enum class TextSource : uint8_t { Glyphs, ActualText };
+// What a search reads: the texts of the glyphs themselves, or, where there is one, the /ActualText
+// that a producer gives for several, or the misnomers that other readers copy.
+enum class TextSource : uint8_t { Glyphs, ActualText, Misnomers };
+
+// The text of a single glyph.
+const std::string& text_of(const Code& code, TextSource source);
 
 // Glyphs that have one text: a single one, a letter with its accents, or all those under an
 // /ActualText.

@@ -16,6 +16,8 @@ namespace {
 using pdf_manip::text_run::MarkedContent;
 using search_redact::Match;
 using search_redact::TextMatcher;
+using tavorine_extract::text::Extractor;
+using tavorine_extract::text::TextSource;
 using Characters = std::span<const PositionedChar>;
 
 // Around slanted text, a common box would take in its neighbours, and around words that stand far
@@ -129,13 +131,31 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
   }
 }
 
+// Whoever copies a search text from another reader has it with the misnomers.
+Result<> add_by_misnomers(const TextMatcher& matcher, Extractor& extractor, const Page& page,
+                          const Scan& scan, Occurrences& found) {
+  TRY_ASSIGN(const auto characters, extractor.characters(page, scan, TextSource::Misnomers));
+  const auto upright = with_turned_lines_upright(scan, characters);
+  const Characters sought = upright ? *upright : characters;
+  search_redact::BackwardMatches backwards(scan, sought, upright.has_value(),
+                                           matcher.letters_to_judge());
+  std::vector<Match> matches = matcher.find_among(sought, &backwards);
+  std::erase_if(matches, [&](const Match& match) {
+    const Characters letters = Characters(characters).subspan(match.start, match.end - match.start);
+    return std::ranges::all_of(
+        letters, [&](const PositionedChar& letter) { return found.glyphs[letter.glyph]; });
+  });
+  found.count += std::ranges::count(matches, false, &Match::is_further_part);
+  return visit_whole_matches(scan, characters, matches,
+                             [&](Characters match) { add_match(scan, match, found); });
+}
+
 }  // namespace
 
 bool is_paintable(const Rect& box) { return Rect{-1e37, -1e37, 1e37, 1e37}.contains(box); }
 
-Result<Occurrences> find_occurrences(const TextMatcher& matcher,
-                                     tavorine_extract::text::Extractor& extractor, const Page& page,
-                                     const Scan& scan) {
+Result<Occurrences> find_occurrences(const TextMatcher& matcher, Extractor& extractor,
+                                     const Page& page, const Scan& scan) {
   Occurrences found{.glyphs = Choice(scan.glyphs.size())};
   TRY_ASSIGN(const auto characters, extractor.characters(page, scan));
   // Only the search goes by other places than those on the page.
@@ -151,10 +171,14 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher,
     return marked.with_actual_text.has_value();
   };
   if (std::ranges::any_of(scan.marked_content, has_text)) {
-    TRY_ASSIGN(const auto told,
-               extractor.characters(page, scan, tavorine_extract::text::TextSource::ActualText));
+    TRY_ASSIGN(const auto told, extractor.characters(page, scan, TextSource::ActualText));
     const std::vector<Match> spelt = backwards.has_any() ? matcher.find_among(sought) : matches;
     add_by_actual_text(matcher, scan, characters, spelt, told, found);
+  }
+  found.has_misnomers = std::ranges::any_of(
+      scan.glyphs, [](const auto& glyph) { return !glyph.code->misnomer.empty(); });
+  if (found.has_misnomers && matcher.seeks_misnomers()) {
+    TRY(add_by_misnomers(matcher, extractor, page, scan, found));
   }
   return found;
 }

@@ -13,13 +13,16 @@ struct Occurrences {
   Choice glyphs;  // those with a part in a match
   // One for each line of each match, or more around slanted text. Blanks have none of their own.
   std::vector<Rect> boxes;
+  // Whether a font misnames any glyph of the scan.
+  bool has_misnomers = false;
 };
 
 // Whether the corners of a box can be written as reals.
 bool is_paintable(const Rect& box);
 
-// By the text of the glyphs, and by the /ActualText that producers give for ligatures and other
-// glyphs which their fonts cannot explain. `scan` is one of the extractor's.
+// By the text of the glyphs, by the /ActualText that producers give for ligatures and other glyphs
+// which their fonts cannot explain, and by misnomers if the matcher seeks them. `scan` is one of
+// the extractor's.
 Result<Occurrences> find_occurrences(const search_redact::TextMatcher& matcher,
                                      tavorine_extract::text::Extractor& extractor, const Page& page,
                                      const Scan& scan);

@@ -59,6 +59,8 @@ struct Plan {
   const search_redact::TextMatcher* matcher = nullptr;
   // Whether an area is covered or a match was counted. Then whatever else may repeat it has to go.
   bool has_finds = false;
+  // Whether a font misnames any glyph of the pages, so that other readers copy other texts.
+  bool has_misnomers = false;
   size_t text_ops_removed = 0;  // those that lose any glyph
   size_t annotation_texts_removed = 0;
 };

@@ -99,6 +99,7 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   for (const Layer& layer : layers) {
     TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, page, layer.scan));
     findings.matches += found.count;
+    plan_.has_misnomers |= found.has_misnomers;
     if (layer.annotation) {
       shown_by[*layer.annotation] = found.count;
       if (std::ranges::count(found.glyphs, true) > 0) matched.insert(*layer.annotation);

@@ -302,6 +302,12 @@ bool Type0Font::states_text(const Character& character) const {
   return key && (map.cmap->lookup_bf_string(*key) || map.cmap->has_empty_text(*key));
 }
 
+std::optional<std::string> Type0Font::misnomer(const Character& character) const {
+  const auto key = to_unicode().key(character);
+  if (!key || !misnamed_glyphs().text_of(*key)) return std::nullopt;
+  return to_unicode().cmap->lookup_bf_string(*key)->text();
+}
+
 std::optional<std::string> Type0Font::unicode_from_font_program(const Character& character) const {
   const FontProgram* program = glyphs().program;
   const uint32_t glyph = program ? map_code(character) : kNoGlyph;

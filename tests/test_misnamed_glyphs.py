@@ -1,0 +1,82 @@
+"""Pages whose fonts state other letters and digits than they show."""
+
+import fitz
+import pytest
+import tavorine
+from fontTools.ttLib import TTFont
+from pdfs import Builder
+
+SANS = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf"
+
+
+def document(stated, *pages):
+    """Shows a line on each page, in a font whose map has `stated` for some characters."""
+    font = TTFont(SANS)
+    glyphs = {c: font.getGlyphID(font.getBestCmap()[ord(c)]) for c in set("".join(pages))}
+    widths = {g: font["hmtx"][font.getGlyphName(g)][0] * 1000 // 2048 for g in glyphs.values()}
+    pairs = "".join(f"<{g:04X}> <{ord(stated.get(c, c)):04X}>\n" for c, g in glyphs.items())
+    pdf = Builder()
+    with open(SANS, "rb") as file:
+        program = pdf.add_stream(file.read())
+    descendant = (
+        "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Sans /CIDToGIDMap /Identity /W ["
+        + "".join(f"{glyph} [{width}] " for glyph, width in sorted(widths.items()))
+        + f"] /FontDescriptor << /Type /FontDescriptor /FontName /Sans /Flags 4 /FontFile2 {program} >>"
+        " /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>"
+    )
+    unicode_map = pdf.add_stream(
+        "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange"
+        f" {len(glyphs)} beginbfchar\n{pairs}endbfchar endcmap"
+    )
+    sans = pdf.add(
+        "<< /Type /Font /Subtype /Type0 /BaseFont /Sans /Encoding /Identity-H"
+        f" /DescendantFonts [{descendant}] /ToUnicode {unicode_map} >>"
+    )
+    for text in pages:
+        # As the letters stand from left to right.
+        codes = "".join(f"{glyphs[c]:04X}" for c in text)
+        pdf.add_page(f"BT /F2 12 Tf 20 100 Td <{codes}> Tj ET", f"/Font << /F2 {sans} >>")
+    return pdf.build()
+
+
+def black_pixels(path, page):
+    with fitz.open(path) as pdf:
+        pixels = pdf[page].get_pixmap()
+        return sum(pixels.pixel(x, y) == (0, 0, 0) for x in range(200) for y in range(85, 105))
+
+
+STATED = {"۵": "۳", "۳": "۵", "۲": "۸", "۱": "۰"}  # "۵۳۲۱" is stated as "۳۵۸۰"
+
+
+def test_what_the_page_shows_is_read_and_edited(write, out):
+    path = write(document(STATED, "۵۳۲۱ هرامش"))
+    assert tavorine.Document(path).extract_text(0).strip() == "شماره ۵۳۲۱"
+    assert tavorine.Document(path).search("۵۳۲۱")
+    editor = tavorine.TextEditor(path)
+    assert editor.replace_text("۵۳۲۱", "۱۲۵")["replacements_applied"] == 1
+    editor.save(out)
+    # The first glyph is now the one that shows "۱", which other readers take for "۰".
+    with fitz.open(out) as pdf:
+        assert "۰۸۳" in pdf[0].get_text()
+
+
+@pytest.mark.parametrize(
+    "pages, term, is_redacted",
+    [
+        (["۵۳۲۱ هرامش"], "۵۳۲۱", [True]),
+        (["۵۳۲۱ هرامش"], "3580", [True]),  # as another reader copies it
+        (["۵۳۲۱ هرامش", "۳۵۸۰ هرامش"], "3580", [False, True]),
+        (["۵۳۲۱ هرامش", "۳۵۸۰ هرامش"], "5321", [True, False]),
+    ],
+)
+def test_numbers_are_redacted_as_they_are_shown_or_else_copied(write, out, pages, term, is_redacted):
+    pdf = tavorine.Document(write(document(STATED, *pages)))
+    assert pdf.redact_text(term).matches_found == 1
+    pdf.save(out)
+    assert [black_pixels(out, page) > 200 for page in range(len(pages))] == is_redacted
+
+
+def test_words_are_redacted_as_they_are_shown_and_as_they_are_copied(write):
+    source = document({"ش": "س"}, "شیر", "سیر")  # both are stated as "ریس"
+    for term, matches in [("ریش", 1), ("ریس", 2)]:
+        assert tavorine.Document(write(source)).redact_text(term).matches_found == matches, term
