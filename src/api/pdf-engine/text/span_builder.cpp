@@ -63,17 +63,6 @@ bool is_sign(std::string_view text) {
   return text.empty() && !support::is_alphanumeric(c) && !support::is_mark(c);
 }
 
-// Whether the sign belongs to the number before it if a digit follows.
-bool may_go_on_number(std::string_view before, std::string_view sign) {
-  constexpr std::string_view kSigns = ".,:/-";
-  return sign.size() == 1 && kSigns.find(sign) != kSigns.npos && !before.empty() &&
-         support::is_numeric(support::pop_last_code_point(before));
-}
-
-bool starts_with_digit(std::string_view text) {
-  return !text.empty() && support::is_numeric(support::pop_code_point(text));
-}
-
 // Whether the text is a zero-width space, a direction mark or the like. Some producers draw the
 // blank between two words as one, with the width of a space.
 bool is_unseen(std::string_view text) {
@@ -93,7 +82,7 @@ bool meet(const Placement& glyph, Point a, Point b) {
 }  // namespace
 
 std::vector<TextSpan> SpanBuilder::finish() && {
-  end_number();
+  number_.end(spans_, gaps_);
   if (!spans_.empty()) spans_.back().text += points_;
   return std::move(spans_);
 }
@@ -146,7 +135,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   const bool same_color = keeps_color(paint);
   const bool is_joined = actual_texts_ == 0 && join_accent(*text, placed);
   if (!is_joined && !(same_font && same_color && extend_span(*text, placed))) {
-    end_number();
+    number_.end(spans_, gaps_);
     if (!support::trim(*text).empty()) {
       end_tight_word(*text, placed);
       if (gaps_.make_room(placed, spans_)) ideographs_.clear();
@@ -232,7 +221,7 @@ bool SpanBuilder::looks_like_last(const Color* color) {
 void SpanBuilder::add_points(const std::string& points) {
   support::spend_memory(3 * points.size());
   if (is_drawn_from_right_ && !spans_.empty()) {
-    end_number();
+    number_.end(spans_, gaps_);
     // A file may put any number of them on one letter.
     support::spend_work(spans_.back().text.size() / 16);
     spans_.back().text.insert(0, points);
@@ -270,7 +259,7 @@ bool SpanBuilder::extend_span(std::string_view text, const Placement& placed) {
   const double gap = dot(placed.direction, placed.pen - last_.end());
   const double visible_gap = (gap + last_.padding) / placed.em;
   // Most letters just go on where the last one ended.
-  if (visible_gap < support::kLeastWordGap && !withheld_blank_ && !number_) {
+  if (visible_gap < support::kLeastWordGap && !withheld_blank_ && !number_.is_open()) {
     is_apart_ = support::has_space_between(span.text, text);
     if (is_apart_) note_drawn_blank(text, placed);
   } else if (jumps_over_letters(visible_gap, text, placed) ||
@@ -328,8 +317,7 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
   // Nothing else may part a number from its signs.
   const bool is_all_spacing =
       is_apart && !has_space && visible_gap < last_spacing_ + support::kLeastWordGap;
-  if (number_ && span.text.size() == number_->text + 1 && is_all_spacing &&
-      starts_with_digit(text) && !runs_over_text(placed)) {
+  if (is_all_spacing && number_.goes_on(span, text) && !runs_over_text(placed)) {
     withheld_blank_ = span.text.size();
     return true;
   }
@@ -338,7 +326,7 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
     const bool has_seam = span.text[*withheld_blank] == kSeam;
     span.text.replace(*withheld_blank, has_seam ? 1 : 0, " ");
   }
-  end_number();
+  number_.end(spans_, gaps_, is_apart_);
   if (has_space) note_drawn_blank(text, placed);
   if (!is_apart || has_space) return true;
   if (was_apart && support::is_letter_spacing(visible_gap, last_spacing_, span.text, text)) {
@@ -349,25 +337,11 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
   const Gaps::Edge word_end = Gaps::end_of(span, last_.visible_end());
   // Letters that are placed one by one may make a word, which a search is to find.
   const bool may_be_nothing = detail_ == Detail::Seams && was_apart;
-  if (was_apart && is_all_spacing && may_go_on_number(span.text, text)) {
-    number_ = word_end;
-    return true;
-  }
+  if (was_apart && is_all_spacing && number_.start(span, word_end, text, placed.pen)) return true;
   if (may_be_nothing) withheld_blank_ = word_end.text;
   span.text += may_be_nothing ? kSeam : ' ';
   if (!text.empty()) gaps_.add(spans_, word_end, Gaps::end_of(span, placed.pen));
   return true;
-}
-
-// Adds the blank before the sign after all, unless a digit follows that is spaced out too.
-void SpanBuilder::end_number() {
-  if (!number_) return;
-  const Gaps::Edge end = *std::exchange(number_, std::nullopt);
-  std::string& text = spans_.back().text;
-  const bool has_digit = text.size() > end.text + 1;
-  if (has_digit && is_apart_) return;
-  text.insert(end.text, 1, detail_ == Detail::Seams && (has_digit || is_apart_) ? kSeam : ' ');
-  if (!has_digit) gaps_.add(spans_, end, {last_.pen, end.text + 1, end.glyphs});
 }
 
 // Blanks that are drawn may yet be for other text, if they are wide enough.

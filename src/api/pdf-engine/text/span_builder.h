@@ -16,6 +16,7 @@
 #include "api/pdf-engine/text/gaps.h"
 #include "api/pdf-engine/text/ideographs.h"
 #include "api/pdf-engine/text/placement.h"
+#include "api/pdf-engine/text/spaced_number.h"
 #include "api/pdf-engine/text/span.h"
 #include "base/support/work.h"
 #include "draw/pdf-interpret/draw_mode.h"
@@ -65,7 +66,6 @@ class SpanBuilder {
   bool jumps_over_letters(double visible_gap, std::string_view text, const Placement& placed) const;
   bool follows_index_and_exponent(const Placement& placed) const;
   bool part_words(double visible_gap, std::string_view text, const Placement& placed);
-  void end_number();
   void note_drawn_blank(std::string_view text, const Placement& placed);
   void end_tight_word(std::string_view text, const Placement& placed);
   bool runs_over_text(const Placement& placed) const;
@@ -92,6 +92,7 @@ class SpanBuilder {
   Gaps gaps_;
   std::optional<Gaps::Edge> blank_start_;  // if the last span ends with blanks that are drawn
   Ideographs ideographs_;
+  SpacedNumber number_{detail_};
   bool begins_with_blank_ = false;  // whether the last span does, and has no letter yet
   bool is_drawn_late_ = false;      // whether the last span is to the left of others, or above them
   std::string points_;              // those that wait for their letter
@@ -114,9 +115,6 @@ class SpanBuilder {
   bool is_apart_ = false;  // from what is before it in its span, or the first one there
   // Where a blank belongs before it, unless it is a letter of a spaced-out word.
   std::optional<size_t> withheld_blank_;
-  // If it is a sign with which the spaced-out number before it may go on, or the digit after such a
-  // sign: where the number ends otherwise.
-  std::optional<Gaps::Edge> number_;
   // Of the letter that it is drawn over, if it is a blank.
   std::optional<geometry::Point> end_below_blank_;
 };
