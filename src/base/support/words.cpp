@@ -100,6 +100,17 @@ bool is_letter_spacing(double gap_in_em, double spacing, std::string_view before
                           : is_numeric(a) && is_numeric(b);
 }
 
+bool is_number_spacing(double gap_in_em, double spacing, std::string_view before,
+                       std::string_view after) {
+  constexpr std::u32string_view kSigns = U".,:/-";
+  // Nothing else may part a number from its signs.
+  if (!(gap_in_em < spacing + kLeastWordGap) || before.empty() || after.empty()) return false;
+  const char32_t a = pop_last_code_point(before);
+  const char32_t b = pop_code_point(after);
+  return is_numeric(a) ? kSigns.find(b) != kSigns.npos && after.empty()
+                       : kSigns.find(a) != kSigns.npos && is_numeric(b);
+}
+
 bool has_space_between(std::string_view before, std::string_view after) {
   return (!before.empty() && !is_visible_ascii(before.back()) &&
           is_whitespace(pop_last_code_point(before))) ||

@@ -30,6 +30,11 @@ bool is_word_gap(double gap_in_em, std::string_view before, std::string_view aft
 // single letters, or such digits, with gaps on their other sides too.
 bool is_letter_spacing(double gap_in_em, double spacing, std::string_view before,
                        std::string_view after);
+// Whether a gap that parts the texts, a digit and a sign or a sign and a digit, may do so within a
+// letter-spaced number such as "1/2". It does if a digit stands on either side of the sign, and
+// each of these has gaps on both of its sides.
+bool is_number_spacing(double gap_in_em, double spacing, std::string_view before,
+                       std::string_view after);
 // Whether one of the texts has white space where they meet.
 bool has_space_between(std::string_view before, std::string_view after);
 

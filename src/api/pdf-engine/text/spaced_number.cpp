@@ -7,22 +7,16 @@
 
 namespace pdf_engine::text {
 
-bool SpacedNumber::start(const TextSpan& span, const Gaps::Edge& end, std::string_view text,
-                         geometry::Point pen) {
-  constexpr std::string_view kSigns = ".,:/-";
+bool SpacedNumber::start(const TextSpan& span, const Gaps::Edge& end, geometry::Point pen) {
   std::string_view before = span.text;
-  if (text.size() != 1 || kSigns.find(text) == kSigns.npos || before.empty() ||
-      !support::is_numeric(support::pop_last_code_point(before))) {
-    return false;
-  }
+  if (!support::is_numeric(support::pop_last_code_point(before))) return false;
   end_ = end;
   sign_ = pen;
   return true;
 }
 
-bool SpacedNumber::goes_on(const TextSpan& span, std::string_view text) const {
-  return end_ && span.text.size() == end_->text + 1 && !text.empty() &&
-         support::is_numeric(support::pop_code_point(text));
+bool SpacedNumber::goes_on(const TextSpan& span) const {
+  return end_ && span.text.size() == end_->text + 1;
 }
 
 void SpacedNumber::end(std::vector<TextSpan>& spans, Gaps& gaps, bool is_apart) {

@@ -18,12 +18,13 @@ class SpacedNumber {
 
   // Whether the last glyph is a sign with which a number may go on, or the digit after it.
   bool is_open() const { return end_.has_value(); }
-  // Whether the text is such a sign after a number, which ends at `end`. No blank is then added
-  // before it. It stands at `pen`.
-  bool start(const TextSpan& span, const Gaps::Edge& end, std::string_view text,
-             geometry::Point pen);
-  // Whether the text is the digit after the sign.
-  bool goes_on(const TextSpan& span, std::string_view text) const;
+  // For a glyph that `support::is_number_spacing` parts from the span.
+  // Whether it is such a sign, at `pen`. No blank is then added after the number, which ends at
+  // `end`.
+  bool start(const TextSpan& span, const Gaps::Edge& end, geometry::Point pen);
+  // Whether it is the digit after the sign.
+  bool goes_on(const TextSpan& span) const;
+
   // Adds the blank after all, unless there is a digit that stands apart from what follows it too.
   void end(std::vector<TextSpan>& spans, Gaps& gaps, bool is_apart = true);
 

@@ -314,10 +314,9 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
       !is_within_actual_text &&
       support::is_word_gap(visible_gap, span.text, text, {last_spacing_, pending_adjustment_ < 0});
   const bool was_apart = std::exchange(is_apart_, is_apart || has_space);
-  // Nothing else may part a number from its signs.
-  const bool is_all_spacing =
-      is_apart && !has_space && visible_gap < last_spacing_ + support::kLeastWordGap;
-  if (is_all_spacing && number_.goes_on(span, text) && !runs_over_text(placed)) {
+  const bool may_be_in_number =
+      is_apart && support::is_number_spacing(visible_gap, last_spacing_, span.text, text);
+  if (may_be_in_number && number_.goes_on(span) && !runs_over_text(placed)) {
     withheld_blank_ = span.text.size();
     return true;
   }
@@ -337,7 +336,7 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
   const Gaps::Edge word_end = Gaps::end_of(span, last_.visible_end());
   // Letters that are placed one by one may make a word, which a search is to find.
   const bool may_be_nothing = detail_ == Detail::Seams && was_apart;
-  if (was_apart && is_all_spacing && number_.start(span, word_end, text, placed.pen)) return true;
+  if (was_apart && may_be_in_number && number_.start(span, word_end, placed.pen)) return true;
   if (may_be_nothing) withheld_blank_ = word_end.text;
   span.text += may_be_nothing ? kSeam : ' ';
   if (!text.empty()) gaps_.add(spans_, word_end, Gaps::end_of(span, placed.pen));

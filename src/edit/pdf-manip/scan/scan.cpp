@@ -134,6 +134,15 @@ std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const 
   return gap;
 }
 
+bool Scan::are_apart(size_t first, size_t second) const {
+  if (first >= glyphs.size() || second >= glyphs.size()) return true;
+  const std::string& before = glyphs[first].code->text;
+  const std::string& after = glyphs[second].code->text;
+  const auto between = gap(glyphs[first], glyphs[second]);
+  return !between || support::has_space_between(before, after) ||
+         support::is_word_gap(*between, before, after);
+}
+
 bool Scan::is_letter_spacing(double gap_in_em, const Glyph& previous, const Glyph& next) const {
   const TextState& state = show_of(previous).state;
   const double spacing = state.char_spacing / state.em();
@@ -144,17 +153,27 @@ bool Scan::is_letter_spacing(double gap_in_em, const Glyph& previous, const Glyp
       !support::is_letter_spacing(gap_in_em, spacing, previous.code->text, next.code->text)) {
     return false;
   }
-  const auto are_apart = [&](size_t i, size_t j) {
-    if (i >= glyphs.size() || j >= glyphs.size()) return true;
-    const std::string& before = glyphs[i].code->text;
-    const std::string& after = glyphs[j].code->text;
-    const auto between = gap(glyphs[i], glyphs[j]);
-    return !between || support::has_space_between(before, after) ||
-           support::is_word_gap(*between, before, after);
-  };
   const size_t first = &previous - glyphs.data();
   const size_t last = &next - glyphs.data();
   return are_apart(first - 1, first) && are_apart(last, last + 1);
+}
+
+bool Scan::is_in_spaced_number(double gap_in_em, const Glyph& previous, const Glyph& next) const {
+  const auto may_go_on = [&](size_t i, double gap_after) {
+    const TextState& state = show_of(glyphs[i]).state;
+    return support::is_number_spacing(gap_after, state.char_spacing / state.em(),
+                                      glyphs[i].code->text, glyphs[i + 1].code->text);
+  };
+  const size_t place = &previous - glyphs.data();
+  if (&next != &previous + 1 || !may_go_on(place, gap_in_em)) return false;
+  std::string_view text = next.code->text;
+  const bool follows_sign = support::is_numeric(support::pop_code_point(text));
+  const size_t other = follows_sign ? place - 1 : place + 1;  // the gap on its other side
+  if (other >= glyphs.size() || other + 1 == glyphs.size()) return false;
+  const auto other_gap = gap(glyphs[other], glyphs[other + 1]);
+  const size_t sign = std::max(place, other);
+  return other_gap && may_go_on(other, *other_gap) && are_apart(other, other + 1) &&
+         are_apart(sign - 2, sign - 1) && are_apart(sign + 1, sign + 2);
 }
 
 Separation Scan::separation(const Glyph& previous, const Glyph& next) const {
@@ -169,9 +188,10 @@ Separation Scan::separation(const Glyph& previous, const Glyph& next) const {
       support::is_word_gap(*between, previous.code->text, next.code->text,
                            {state.char_spacing / state.em(), is_continued(previous, next)});
   const auto separation = !between ? Separation::NewLine
-                          : is_apart && !is_letter_spacing(*between, previous, next)
-                              ? Separation::Gap
-                              : Separation::None;
+                          : !is_apart || is_letter_spacing(*between, previous, next)
+                              ? Separation::None
+                          : is_in_spaced_number(*between, previous, next) ? Separation::Seam
+                                                                          : Separation::Gap;
   if (separation == Separation::None) return separation;
   // Some stand well to the left of their letter.
   if (separation == Separation::Gap && is_mark(next) && is_right_to_left(previous)) {

@@ -113,7 +113,8 @@ struct Mask {
 };
 
 // How a glyph, or a piece of text, stands to the one before it. At a seam nothing parts them for a
-// reader, but a blank that the second one covers: there one word may go on, or two may meet.
+// reader, but a blank that the second one covers: there one word may go on, or two may meet. So it
+// is beside the signs of a letter-spaced number, which other readers part from it.
 enum class Separation : uint8_t { None, Seam, Gap, NewLine };
 
 // Everything is in content order and refers to the rest by index. Positions are in unrotated page
@@ -159,7 +160,7 @@ struct Scan {
   // Both are of this scan. From the end of one glyph to the start of the next, in em. Nothing if
   // they do not stand in one line, in this order.
   std::optional<double> gap(const Glyph& previous, const Glyph& next) const;
-  // Never a seam, which only a Reader can tell.
+  // Where a blank is covered, only a Reader can tell the seam.
   Separation separation(const Glyph& previous, const Glyph& next) const;
   // Whether the next letter starts right where the previous one ends, whatever blanks are drawn
   // between them, or a little before that, where kerning has placed the first of these.
@@ -182,8 +183,12 @@ struct Scan {
   geometry::Rect cell(const Glyph& glyph, double width, const Heights& heights) const;
   // Whether nothing but numbers within TJ moves the pen between them.
   bool is_continued(const Glyph& previous, const Glyph& next) const;
+  // Whether nothing joins the glyphs at these places, or one does not exist.
+  bool are_apart(size_t first, size_t second) const;
   // Whether the gap only spaces out the letters of a word.
   bool is_letter_spacing(double gap_in_em, const Glyph& previous, const Glyph& next) const;
+  // The same beside a sign of a number, as pdf-engine/text/spaced_number.h has it.
+  bool is_in_spaced_number(double gap_in_em, const Glyph& previous, const Glyph& next) const;
 };
 
 }  // namespace pdf_manip::text_run

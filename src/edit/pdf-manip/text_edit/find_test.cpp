@@ -23,6 +23,13 @@ TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
       {"(o) Tj ET BT 6 0 Td (n) Tj 1 0 0 1 12 0 Tm (e) Tj", "one", 1},
       {"3 Tc (spaced) Tj", "spaced", 1},
       {"3 Tc (1,234) Tj", "1,234", 1},
+      {"3 Tc (1) Tj 9 0 Td (,) Tj (234) Tj", "1,234", 1},
+      {"3 Tc (1) Tj 9 0 Td (,) Tj (234) Tj", "1 , 234", 1},
+      // Digits that stand close together show that the spacing is a blank.
+      {"(1) Tj 3 Tc (2) Tj (-) Tj 0 Tc (15) Tj", "12-15", 0},
+      {"3 Tc (3) Tj (-) Tj 0 Tc (15) Tj", "3-15", 0},
+      {"3 Tc (3) Tj (-) Tj (x) Tj", "3-x", 0},
+      {"3 Tc (1) Tj 12 0 Td (-) Tj (2) Tj", "1-2", 0},
       {"3 Tc (spac) Tj (e) Tj 0 Tc (d) Tj", "spaced", 1},
       {"-9 Tc [(R) -910 (A) -910 (N)] TJ", "RAN", 1},
       {"[(on) 600 ( ) (e)] TJ", "one", 1},
