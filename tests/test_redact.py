@@ -1567,6 +1567,38 @@ def test_bookmarks_lose_the_terms_and_nothing_else(write, out):
     assert "Web".encode("utf-16-be").hex() in everything_in(out)
 
 
+def bookmark_and_pictures(pdf, title, *descriptions):
+    """What the catalog has for them."""
+    bookmark, outline = pdf.next_reference(), pdf.next_reference(1)
+    pdf.add(f"<< /Title {title} /Parent {outline} >>")
+    pdf.add(f"<< /First {bookmark} /Last {bookmark} /Count 1 >>")
+    elements = " ".join(f"<< /S /Figure /Alt {text} >>" for text in descriptions)
+    return f"/Outlines {outline} /StructTreeRoot << /Type /StructTreeRoot /K << /S /Sect /K [{elements}] >> >>"
+
+
+@pytest.mark.parametrize("drawn, copied", [("ا لأ ح م د", "األحمد"), ("ل لأ ح م د", "لألحمد"), ("ا لآ لا ت", "اآلالت")])
+def test_an_arabic_name_goes_everywhere_as_another_reader_copies_it(drawn, copied, write, out):
+    """Many readers turn the lam and alef that a font draws as one glyph."""
+    letters = drawn.split()
+    name = "".join(letters)
+    texts = "".join(f"<{65 + i:02X}> <{65 + i:02X}> <{text.encode('utf-16-be').hex()}> " for i, text in enumerate(letters))
+    pdf = Builder()
+    font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, texts)} >>")
+    content = pdf.add_stream(show("ABCDE"[: len(letters)][::-1]))
+    held, kept = [f"<feff{f'{text}: أولاد'.encode('utf-16-be').hex()}>" for text in (name, "سلام")]
+    notes = " ".join(f"<< /Subtype /Text /Contents {text} /Rect [0 0 9 9] >>" for text in (held, kept))
+    add_bare_page(pdf, f"/Contents {content} /Resources << /Font << /F1 {font} >> >> /Annots [{notes}]")
+    pdf.catalog = bookmark_and_pictures(pdf, held, held, kept)
+
+    assert redact(write(pdf.build()), out, copied).matches_found == 2
+    saved = everything_in(out)
+    assert name.encode("utf-16-be").hex() not in saved.lower()
+    assert saved.count(kept) == 2
+    with fitz.open(out) as document:
+        assert [title for _, title, _ in document.get_toc()] == ["█: أولاد"]
+        assert document[0].get_text().strip() == ""
+
+
 def test_texts_that_have_their_low_bytes_first_lose_the_term(write, out):
     """The mark of such a text is in no standard, but every viewer reads it."""
 
@@ -1584,14 +1616,7 @@ def test_texts_that_have_their_low_bytes_first_lose_the_term(write, out):
         notes.append(pdf.add(f"<< {note} /Rect [100 {y} 120 {y + 15}] >>"))
     tag = f"/Span << /ActualText {text(name)} >> BDC {show('Helen')} EMC"
     pdf.add_page(KEPT + tag, entries=f"/Annots [{' '.join(fields + notes)}]")
-    bookmark, outline = pdf.next_reference(), pdf.next_reference(1)
-    pdf.add(f"<< /Title {held} /Parent {outline} >>")
-    pdf.add(f"<< /First {bookmark} /Last {bookmark} /Count 1 >>")
-    elements = " ".join(f"<< /S /Figure /Alt {value} >>" for value in (held, kept))
-    pdf.catalog = (
-        f"/AcroForm << /Fields [{' '.join(fields)}] >> /Outlines {outline}"
-        f" /StructTreeRoot << /Type /StructTreeRoot /K << /S /Sect /K [{elements}] >> >>"
-    )
+    pdf.catalog = f"/AcroForm << /Fields [{' '.join(fields)}] >> {bookmark_and_pictures(pdf, held, held, kept)}"
 
     assert redact(write(pdf.build()), out, name).matches_found == 3
     saved = everything_in(out)

@@ -8,6 +8,7 @@
 #include "base/support/utf.h"
 #include "base/support/words.h"
 #include "base/support/work.h"
+#include "edit/pdf-redact/lam_and_alef.h"
 #include "edit/pdf-redact/look_alikes.h"
 #include "edit/pdf-redact/place_views.h"
 
@@ -29,21 +30,6 @@ bool is_upright(const Show& show) {
 }
 
 constexpr uint64_t kWorkPerCharacter = 20;
-
-constexpr char32_t kLam = 0x644;
-constexpr std::u32string_view kAlefs = U"\u0622\u0623\u0625\u0627\u0671";
-
-bool are_lam_and_alef(const PositionedChar* first, const PositionedChar* second) {
-  return first->ch == kLam && kAlefs.find(second->ch) != kAlefs.npos;
-}
-
-// Many readers copy "الأحمد" as "األحمد". No other word is taken along with that.
-bool has_turned_article(std::u32string_view text) {
-  constexpr char32_t kAlef = 0x627;
-  return std::ranges::any_of(kAlefs, [&](char32_t second) {
-    return text.find(std::u32string{kAlef, second, kLam}) != text.npos;
-  });
-}
 
 bool is_painted(const Show& show) {
   constexpr int kOnlyClips = 7;
@@ -216,7 +202,10 @@ std::u32string BackwardMatches::read_with_lam_turned(Letters letters) const {
       return letter->glyph != (*glyph)->glyph;
     });
     std::sort(glyph, next);
-    const auto lam = std::adjacent_find(glyph, next, are_lam_and_alef);
+    const auto lam =
+        std::adjacent_find(glyph, next, [](const PositionedChar* a, const PositionedChar* b) {
+          return are_lam_and_alef(a->ch, b->ch);
+        });
     if (lam == next) continue;
     std::iter_swap(lam, lam + 1);
     has_turned = true;

@@ -4,6 +4,7 @@
 #include <re2/re2.h>
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 
 #include "base/support/ascii.h"
@@ -14,6 +15,7 @@
 #include "base/support/words.h"
 #include "base/support/work.h"
 #include "edit/pdf-redact/backwards.h"
+#include "edit/pdf-redact/lam_and_alef.h"
 #include "edit/pdf-redact/look_alikes.h"
 #include "edit/pdf-redact/page_views.h"
 #include "edit/pdf-redact/place_views.h"
@@ -149,9 +151,20 @@ std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& e
 }
 
 std::vector<ByteRange> TextMatcher::find_all(std::string_view text) const {
-  return find_all(text, *expression_, [&](ByteRange match) {
-    return !is_part_backwards(text, match, letters_to_judge_);
-  });
+  const auto find_in = [&](std::string_view spelling) {
+    return find_all(spelling, *expression_, [&](ByteRange match) {
+      return !is_part_backwards(spelling, match, letters_to_judge_);
+    });
+  };
+  std::vector<ByteRange> matches = find_in(text);
+  if (!has_turned_article_) return matches;
+  // What the other reader would copy of this text has the same bytes for each match.
+  std::ranges::copy(find_in(with_lam_and_alef_turned(text)), std::back_inserter(matches));
+  std::ranges::sort(matches, {}, &ByteRange::start);
+  const auto overlap = [](ByteRange a, ByteRange b) { return b.start < a.end; };
+  const auto rest = std::ranges::unique(matches, overlap);
+  matches.erase(rest.begin(), rest.end());
+  return matches;
 }
 
 size_t TextMatcher::count_in(std::string_view text) const {
@@ -286,6 +299,7 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   matcher.is_word_from_right_ =
       std::ranges::all_of(support::to_utf32(search_text), is_letter_from_right);
   matcher.letters_to_judge_ = letters_to_judge(characters);
+  matcher.has_turned_article_ = has_turned_article(characters);
   matcher.may_have_ruby_ = std::ranges::any_of(characters, support::is_of_unspaced_script);
   // No edges of two lines are likely to spell so much.
   constexpr size_t kLongText = 10;

@@ -94,6 +94,8 @@ class TextMatcher {
   // Finds a literal text just as it is typed. Null if it has right-to-left letters alone.
   std::shared_ptr<const re2::RE2> as_typed_;
   std::u32string letters_to_judge_;
+  // Whether it was copied from a reader that turns lam and alef.
+  bool has_turned_article_ = false;
   bool is_literal_ = false;
   // Whether this is a text of right-to-left letters alone.
   bool is_word_from_right_ = false;
