@@ -113,6 +113,7 @@ class CMap {
   // order. The last character of `text`, which is that of the first code, counts up with the codes.
   void for_each_bf_run(
       support::FunctionRef<void(uint32_t first, uint32_t last, std::string_view text)> visit) const;
+  size_t number_of_bf_runs() const { return bf_ranges_.number_of_runs(); }
 
   // Roughly the bytes that this CMap holds, without its parent.
   size_t memory_size() const;

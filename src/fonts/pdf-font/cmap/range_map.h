@@ -52,6 +52,7 @@ class RangeMap {
     }
   }
 
+  size_t number_of_runs() const { return pieces_.size(); }
   size_t memory_size() const { return pieces_.size() * sizeof(Piece); }
 
  private:

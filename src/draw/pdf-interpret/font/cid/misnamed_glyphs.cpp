@@ -16,11 +16,16 @@ using pdf_font::cmap::CMap;
 // Whether the map has Arabic letters or, without any letter, a digit or one text twice: the figures
 // and signs of such lines can have a font of their own.
 bool may_misname(const CMap& map) {
+  // One that is made from a text has no more codes than that has different glyphs. Others list all
+  // glyphs of the font, as the program names them.
+  constexpr size_t kMostCodes = 1000;
+  if (map.number_of_bf_runs() > kMostCodes) return false;
   constexpr uint64_t kWorkPerRun = 50;
   constexpr uint64_t kWorkPerCharacter = 10;
   constexpr std::pair<char32_t, char32_t> kArabic[] = {
       {0x620, 0x6D3}, {0xFB50, 0xFDFB}, {0xFE70, 0xFEFC}};
   support::WorkTally tally;
+  size_t codes = 0;
   std::set<std::string, std::less<>> texts;
   bool has_arabic = false;
   bool has_letters = false;
@@ -28,6 +33,7 @@ bool may_misname(const CMap& map) {
   bool has_twins = false;
   map.for_each_bf_run([&](uint32_t first, uint32_t last, std::string_view text) {
     tally.add(kWorkPerRun);
+    codes += last - first + size_t{1};
     if (!has_letters) has_twins |= !texts.emplace(text).second;
     while (!text.empty()) {
       const char32_t start = support::pop_code_point(text);
@@ -41,6 +47,7 @@ bool may_misname(const CMap& map) {
       }
     }
   });
+  if (codes > kMostCodes) return false;
   return has_arabic || (!has_letters && (has_digits || has_twins));
 }
 
@@ -71,6 +78,17 @@ std::u32string in_comparable_letters(std::string_view text) {
   return comparable;
 }
 
+// Some programs draw the dots of these letters by a glyph of their own.
+std::u32string without_dots(std::u32string text) {
+  constexpr std::u32string_view kDotted[] = {U"حجخ", U"دذ", U"رزژ", U"سش", U"صض", U"طظ", U"عغ"};
+  for (char32_t& c : text) {
+    for (const std::u32string_view letters : kDotted) {
+      if (letters.find(c) != letters.npos) c = letters[0];
+    }
+  }
+  return text;
+}
+
 std::optional<char32_t> zero_of(char32_t c) {
   const auto value = support::digit_value(c);
   return value ? std::optional<char32_t>(c - *value) : std::nullopt;
@@ -84,11 +102,13 @@ bool can_be_misnamed(std::u32string_view drawn, std::u32string_view stated) {
   constexpr std::u32string_view kAlefs = U"اأإآ";
   constexpr char32_t kDecimalSeparator = 0x66B;
   if (std::ranges::any_of(stated, is_other_letter)) return false;
+  // It has changed places with its letter, and neither is missing.
+  if (std::ranges::all_of(stated, support::is_mark)) return false;
   if (drawn.size() == 2) return drawn[0] == U'ل' && kAlefs.find(drawn[1]) != kAlefs.npos;
   if (drawn.size() != 1) return false;
-  return is_common_letter(drawn[0]) || support::digit_value(drawn[0]) ||
-         drawn[0] == kDecimalSeparator ||
-         (is_ascii_sign(drawn[0]) && std::ranges::any_of(stated, support::is_letter_or_digit));
+  if (is_common_letter(drawn[0]) || support::digit_value(drawn[0])) return true;
+  return (is_ascii_sign(drawn[0]) || drawn[0] == kDecimalSeparator) &&
+         std::ranges::any_of(stated, support::is_letter_or_digit);
 }
 
 // A code that has a text in the map and a character in the font program.
@@ -138,7 +158,8 @@ class Comparison {
  private:
   void add(uint32_t code, const std::string& text) {
     constexpr uint64_t kWorkPerGlyph = 500;
-    support::spend_work(kWorkPerGlyph);
+    constexpr uint64_t kWorkPerByte = 50;
+    support::spend_work(kWorkPerGlyph + kWorkPerByte * text.size());
     std::u32string stated = support::to_utf32(text);
     has_joined_texts_ |= stated.size() > 1;
     for (const char32_t c : stated) {
@@ -148,11 +169,12 @@ class Comparison {
     const auto name = program_.glyph_text(code);
     // A redaction leaves U+FFFD for what it has removed.
     if (!name || stated.find(support::kReplacementCharacter) != stated.npos) return;
+    const std::u32string letters = in_comparable_letters(text);
+    const std::u32string drawn = in_comparable_letters(*name);
     // A glyph can serve several characters, of which `name` is one.
-    const bool is_right =
-        (stated.size() == 1 && program_.glyph_by_character(stated[0]) == code) ||
-        in_comparable_letters(text).find(in_comparable_letters(*name)) != std::u32string::npos;
-    support::spend_on_growth(glyphs_);
+    const bool is_right = (stated.size() == 1 && program_.glyph_by_character(stated[0]) == code) ||
+                          letters.find(drawn) != letters.npos ||
+                          without_dots(letters).find(drawn) != letters.npos;
     glyphs_.push_back(
         {code, std::move(stated), support::to_utf32(support::to_plain_letters(*name)), is_right});
   }
