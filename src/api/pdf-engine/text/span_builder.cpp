@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "base/support/reading_order.h"
+#include "base/support/syllables.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
@@ -84,6 +85,12 @@ bool meet(const Placement& glyph, Point a, Point b) {
 std::vector<TextSpan> SpanBuilder::finish() && {
   number_.end(spans_, gaps_);
   if (!spans_.empty()) spans_.back().text += points_;
+  if (has_signs_apart_) {
+    for (TextSpan& span : spans_) {
+      const std::string drawn = std::exchange(span.text, "");
+      for (std::string_view rest = drawn; !rest.empty();) span.text += support::pop_syllable(rest);
+    }
+  }
   return std::move(spans_);
 }
 
@@ -147,7 +154,14 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
     appearance_->char_boxes.push_back(placed.box());
     appearance_->advance_estimated |= !glyph.advance();
   }
-  if (may_be_from_right(*text)) note_direction(placed);
+  if (may_be_from_right(*text)) {
+    note_direction(placed);
+    if (actual_texts_ == 0 && glyph.is_drawn_apart()) {
+      std::string& span = spans_.back().text;
+      span.insert(span.size() - text->size(), 1, support::kDrawnApart);
+      has_signs_apart_ = true;
+    }
+  }
   // What follows an accent goes on from its letter.
   if (!is_joined || !support::is_accent(*text)) last_ = placed;
   last_code_ = glyph.char_code();

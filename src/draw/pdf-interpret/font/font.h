@@ -83,6 +83,12 @@ class Font {
   // Its text in UTF-8, which may be several characters or none at all.
   virtual std::optional<std::string> char_code_to_unicode(const Character& character) const = 0;
 
+  // Whether that is a sign which is drawn elsewhere in its syllable than it is read
+  // (support/syllables.h). Only a font whose glyphs the document misnames says so.
+  virtual bool is_drawn_apart(const Character&) const { return false; }
+  // Whether it may be that of another glyph, so that nothing can be written with this one.
+  virtual bool is_text_doubtful(const Character&) const { return false; }
+
   // False if that text is inferred from the glyph or guessed from the CID.
   virtual bool states_text(const Character&) const { return true; }
 

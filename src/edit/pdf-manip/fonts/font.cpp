@@ -87,6 +87,7 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
             .text = support::to_plain_letters(unicode.value_or("")),
             .misnomer = support::to_plain_letters(reader_->misnomer(character).value_or("")),
             .is_text_stated = reader_->states_text(character),
+            .is_drawn_apart = reader_->is_drawn_apart(character),
             .width = character.advance / 1000.0,
             .letter_width = letter_width(character)};
     // Some producers part words by a code that means nothing, such as that of a tab.
@@ -117,8 +118,9 @@ double Font::letter_width(const pdf_interpret::font::Character& character) const
 
 bool Font::has_glyph(const Code& code) const {
   if (!is_usable_ || !has_width(dict_, code.value)) return false;
-  const GlyphPresence presence = reader_->presence(character_of(code));
-  if (presence == GlyphPresence::Missing) return false;
+  const auto character = character_of(code);
+  const GlyphPresence presence = reader_->presence(character);
+  if (presence == GlyphPresence::Missing || reader_->is_text_doubtful(character)) return false;
 
   // Producers give the codes that they do not use a width of 0. Only combining marks mean it.
   const std::u32string text = support::to_utf32(code.text);

@@ -1,6 +1,7 @@
 #include "edit/pdf-manip/scan/reading.h"
 
 #include "base/support/reading_order.h"
+#include "base/support/syllables.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
@@ -60,6 +61,34 @@ const Glyph& Reader::take_accents(Piece& piece) {
   return *letter;
 }
 
+// Extends the piece over its syllable if a sign there is not drawn where it is read.
+bool Reader::take_syllable(Piece& piece) {
+  constexpr size_t kMostGlyphs = 16;
+  constexpr uint64_t kWorkPerByte = 10;
+  const auto rest = std::span(scan_.glyphs).subspan(piece.first_glyph);
+  const auto glyphs = rest.first(std::min(rest.size(), kMostGlyphs));
+  const auto is_drawn_apart = [](const Glyph& glyph) { return glyph.code->is_drawn_apart; };
+  if (std::ranges::none_of(glyphs, is_drawn_apart)) return false;
+  std::string drawn;
+  bool is_syllable = false;
+  for (size_t i = 0; i < glyphs.size(); ++i) {
+    if (i > 0 && scan_.separation(glyphs[i - 1], glyphs[i]) != Separation::None) break;
+    if (is_drawn_apart(glyphs[i])) drawn += support::kDrawnApart;
+    drawn += glyphs[i].code->text;
+    support::spend_work(kWorkPerByte * drawn.size());
+    std::string_view beyond = drawn;
+    std::string syllable = support::pop_syllable(beyond);
+    if (!beyond.empty()) break;
+    is_syllable |= is_drawn_apart(glyphs[i]);
+    if (!is_syllable) continue;
+    text_ = std::move(syllable);
+    piece.text = text_;
+    piece.last_glyph = piece.first_glyph + i;
+  }
+  next_glyph_ = piece.last_glyph + 1;
+  return is_syllable;
+}
+
 // Browsers and office programs draw such blanks where a link, another style or a soft hyphen begins
 // within a word. After a blank that was read there is no word to go on, so each run of them is
 // looked through once.
@@ -87,12 +116,15 @@ bool Reader::next(Piece& piece) {
     const bool is_alone = piece.is_actual_text || !may_take_accent(piece);
     const Glyph& letter = is_alone ? glyph : take_accents(piece);
     if (last_read_) piece.separation = scan_.separation(*last_read_, letter);
+    // Its script is among those from U+0800 to U+0FFF.
+    const bool is_syllable =
+        source_ == TextSource::Glyphs && piece.text.starts_with('\xE0') && take_syllable(piece);
     if (piece.is_actual_text ? piece.text.empty() : glyph.code->is_invisible) continue;
     // A hyphen goes with what is before it.
     if (follows_blank && piece.separation == Separation::None && !is_hyphen(piece.text)) {
       piece.separation = Separation::Seam;
     }
-    last_read_ = piece.is_actual_text ? &scan_.glyphs[piece.last_glyph] : &letter;
+    last_read_ = piece.is_actual_text || is_syllable ? &scan_.glyphs[piece.last_glyph] : &letter;
     return true;
   }
   return false;

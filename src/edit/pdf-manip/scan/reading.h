@@ -17,8 +17,8 @@ enum class TextSource : uint8_t { Glyphs, ActualText, Misnomers };
 // The text of a single glyph.
 const std::string& text_of(const Code& code, TextSource source);
 
-// Glyphs that have one text: a single one, a letter with its accents, or all those under an
-// /ActualText.
+// Glyphs that have one text: a single one, a letter with its accents, a syllable of which a sign is
+// not drawn where it is read, or all those under an /ActualText.
 struct Piece {
   uint32_t first_glyph = 0;
   uint32_t last_glyph = 0;                      // included
@@ -40,6 +40,7 @@ class Reader {
   bool take_actual_text(Piece& piece);
   bool may_take_accent(const Piece& piece) const;
   const Glyph& take_accents(Piece& piece);
+  bool take_syllable(Piece& piece);
   bool skip_covered_blanks();
 
   const Scan& scan_;

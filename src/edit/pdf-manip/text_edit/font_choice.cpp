@@ -16,6 +16,13 @@ using text_run::Font;
 using text_run::Glyph;
 using text_run::TextState;
 
+// Moves the last letter, a vowel sign that is drawn there.
+void move_before_consonant(Line& line) {
+  const auto is_mark = [](const Letter& letter) { return support::is_mark(letter.character); };
+  const auto consonant = std::find_if_not(line.rbegin(), line.rend(), is_mark);
+  if (consonant != line.rend()) std::rotate(consonant.base() - 1, line.end() - 1, line.end());
+}
+
 // A replacement as characters, and as those that a font is to show for them.
 class Characters {
  public:
@@ -45,7 +52,9 @@ class Characters {
       if (is_break(text_[i])) {
         paragraphs.emplace_back();
       } else {
-        paragraphs.back().push_back({read_[i], code_for(text_[i])});
+        Line& line = paragraphs.back();
+        line.push_back({read_[i], code_for(text_[i])});
+        if (line.back().code->is_drawn_apart) move_before_consonant(line);
       }
     }
     return paragraphs;

@@ -13,8 +13,8 @@ namespace {
 
 using pdf_font::cmap::CMap;
 
-// Whether the map has Arabic letters or, without any letter, a digit or one text twice: the figures
-// and signs of such lines can have a font of their own.
+// Whether the map has letters of Arabic, Devanagari or Tamil or, without any letter, a digit or one
+// text twice: the figures and signs of Arabic lines can have a font of their own.
 bool may_misname(const CMap& map) {
   // One that is made from a text has no more codes than that has different glyphs. Others list all
   // glyphs of the font, as the program names them.
@@ -22,12 +22,12 @@ bool may_misname(const CMap& map) {
   if (map.number_of_bf_runs() > kMostCodes) return false;
   constexpr uint64_t kWorkPerRun = 50;
   constexpr uint64_t kWorkPerCharacter = 10;
-  constexpr std::pair<char32_t, char32_t> kArabic[] = {
-      {0x620, 0x6D3}, {0xFB50, 0xFDFB}, {0xFE70, 0xFEFC}};
+  constexpr std::pair<char32_t, char32_t> kScripts[] = {
+      {0x620, 0x6D3}, {0x900, 0x97F}, {0xB80, 0xBFF}, {0xFB50, 0xFDFB}, {0xFE70, 0xFEFC}};
   support::WorkTally tally;
   size_t codes = 0;
   std::set<std::string, std::less<>> texts;
-  bool has_arabic = false;
+  bool has_script = false;
   bool has_letters = false;
   bool has_digits = false;
   bool has_twins = false;
@@ -38,8 +38,8 @@ bool may_misname(const CMap& map) {
     while (!text.empty()) {
       const char32_t start = support::pop_code_point(text);
       const char32_t end = text.empty() ? start + (last - first) : start;
-      has_arabic |= std::ranges::any_of(
-          kArabic, [&](const auto& block) { return start <= block.second && end >= block.first; });
+      has_script |= std::ranges::any_of(
+          kScripts, [&](const auto& block) { return start <= block.second && end >= block.first; });
       for (char32_t c = start; c <= end && !has_letters; ++c) {
         tally.add(kWorkPerCharacter);
         has_letters = support::is_alphabetic(c);
@@ -48,7 +48,7 @@ bool may_misname(const CMap& map) {
     }
   });
   if (codes > kMostCodes) return false;
-  return has_arabic || (!has_letters && (has_digits || has_twins));
+  return has_script || (!has_letters && (has_digits || has_twins));
 }
 
 // Other alphabets share glyphs with these letters, so theirs are taken as they are stated.
@@ -61,14 +61,14 @@ bool is_other_letter(char32_t c) {
   return support::is_letter_or_digit(c) && !support::digit_value(c) && !is_common_letter(c);
 }
 
-// Without vowel marks, with digits by their value, and with one letter for those that alphabets
-// write otherwise: a text that has another of them contradicts nothing.
+// Without Arabic vowel marks, with digits by their value, and with one letter for those that
+// alphabets write otherwise: a text that has another of them contradicts nothing.
 std::u32string in_comparable_letters(std::string_view text) {
   constexpr std::u32string_view kAlike[] = {U"يىی", U"كک", U"هةە", U"اٱ"};
   std::u32string comparable;
   // Decomposing parts a hamza from its letter, too.
   for (char32_t c : support::to_utf32(support::decompose_compatibly(text))) {
-    if (support::is_mark(c)) continue;
+    if (support::is_mark(c) && c < 0x900) continue;
     if (const auto digit = support::digit_value(c)) c = U'0' + *digit;
     for (const std::u32string_view letters : kAlike) {
       if (letters.find(c) != letters.npos) c = letters[0];
@@ -111,15 +111,9 @@ bool can_be_misnamed(std::u32string_view drawn, std::u32string_view stated) {
          std::ranges::any_of(stated, support::is_letter_or_digit);
 }
 
-// A code that has a text in the map and a character in the font program.
-struct NamedGlyph {
-  uint32_t code;
-  std::u32string stated;
-  std::u32string drawn;  // in plain letters (support/unicode.h)
-  bool is_right;
-
-  bool is_blank() const { return std::ranges::all_of(stated, support::is_whitespace); }
-};
+bool is_blank(const ComparedGlyph& glyph) {
+  return std::ranges::all_of(glyph.stated, support::is_whitespace);
+}
 
 // What the map states, beside what the program draws for it.
 class Comparison {
@@ -137,20 +131,21 @@ class Comparison {
   bool is_program_reliable() const {
     size_t right = 0;
     size_t wrong = 0;
-    for (const NamedGlyph& glyph : glyphs_) {
-      if (!glyph.is_blank()) ++(glyph.is_right ? right : wrong);
+    for (const ComparedGlyph& glyph : glyphs_) {
+      if (!glyph.drawn.empty() && !is_blank(glyph)) ++(glyph.is_right ? right : wrong);
     }
     return 2 * right >= wrong;
   }
 
-  std::vector<std::pair<uint32_t, std::string>> corrections() const {
-    std::vector<std::pair<uint32_t, std::string>> texts;
-    for (const NamedGlyph& glyph : glyphs_) {
+  std::vector<GlyphText> corrections() const {
+    std::vector<GlyphText> texts = texts_of_syllables(glyphs_, program_);
+    if (!texts.empty()) return texts;
+    for (const ComparedGlyph& glyph : glyphs_) {
       // The text of a blank can lie with a neighbour.
-      if (glyph.is_right || (glyph.is_blank() && has_joined_texts_)) continue;
+      if (glyph.is_right || (is_blank(glyph) && has_joined_texts_)) continue;
       if (!can_be_misnamed(glyph.drawn, glyph.stated)) continue;
       support::spend_on_growth(texts);
-      texts.emplace_back(glyph.code, support::to_utf8(with_stated_digits(glyph)));
+      texts.push_back({glyph.code, support::to_utf8(with_stated_digits(glyph))});
     }
     return texts;
   }
@@ -166,21 +161,21 @@ class Comparison {
       const auto zero = zero_of(c);
       if (zero && zeros_.find(*zero) == zeros_.npos) zeros_ += *zero;
     }
-    const auto name = program_.glyph_text(code);
+    const std::string name = program_.glyph_text(code).value_or("");
     // A redaction leaves U+FFFD for what it has removed.
-    if (!name || stated.find(support::kReplacementCharacter) != stated.npos) return;
+    if (stated.find(support::kReplacementCharacter) != stated.npos) return;
     const std::u32string letters = in_comparable_letters(text);
-    const std::u32string drawn = in_comparable_letters(*name);
+    const std::u32string drawn = in_comparable_letters(name);
     // A glyph can serve several characters, of which `name` is one.
     const bool is_right = (stated.size() == 1 && program_.glyph_by_character(stated[0]) == code) ||
                           letters.find(drawn) != letters.npos ||
                           without_dots(letters).find(drawn) != letters.npos;
     glyphs_.push_back(
-        {code, std::move(stated), support::to_utf32(support::to_plain_letters(*name)), is_right});
+        {code, std::move(stated), support::to_utf32(support::to_plain_letters(name)), is_right});
   }
 
   // Fonts name the shapes of Persian digits as they like, so that their kind is the map's to tell.
-  std::u32string with_stated_digits(const NamedGlyph& glyph) const {
+  std::u32string with_stated_digits(const ComparedGlyph& glyph) const {
     const auto zero = zero_of(glyph.drawn[0]);
     if (!zero || zeros_.empty()) return glyph.drawn;
     char32_t stated_zero = zeros_.find(*zero) == zeros_.npos ? zeros_[0] : *zero;
@@ -189,7 +184,7 @@ class Comparison {
   }
 
   const FontProgram& program_;
-  std::vector<NamedGlyph> glyphs_;
+  std::vector<ComparedGlyph> glyphs_;
   std::u32string zeros_;  // of the kinds of digits that the map states
   bool has_joined_texts_ = false;
 };
@@ -204,10 +199,9 @@ MisnamedGlyphs::MisnamedGlyphs(const CMap& map,
   if (comparison.is_program_reliable()) texts_ = comparison.corrections();
 }
 
-const std::string* MisnamedGlyphs::text_of(uint32_t code) const {
-  const auto found =
-      std::ranges::lower_bound(texts_, code, {}, &std::pair<uint32_t, std::string>::first);
-  return found != texts_.end() && found->first == code ? &found->second : nullptr;
+const GlyphText* MisnamedGlyphs::text_of(uint32_t code) const {
+  const auto found = std::ranges::lower_bound(texts_, code, {}, &GlyphText::code);
+  return found != texts_.end() && found->code == code ? &*found : nullptr;
 }
 
 }  // namespace pdf_interpret::font

@@ -79,6 +79,9 @@ TEST(MisnamedGlyphs, AreReadAsTheProgramHasThem) {
       {"a program that is wrong throughout", U"ابتثجح", {"ا", "ب", "ج", "ح", "ت", "ث"}, "--تثجح"},
       {"the same", U"ابتثجح", {"ا", "ت", "ج", "ح", "ب", "ث"}, "------"},
       {"Latin letters", U"AB12", {"A", "B", "2", "1"}, "----"},
+      {"vowel signs of Devanagari", U"कमटि", {"ि", "म", "ट", "क"}, "कमटि"},
+      {"vowel signs of Tamil", U"கமெ", {"க", "ெ", "மெ"}, "கமெ"},
+      {"other letters of these", U"कमटिமக", {"म", "क", "ट", "टि", "ம", "ம"}, "------"},
   };
   for (const auto& c : cases) {
     const std::string bytes = program_of(c.drawn);
@@ -88,8 +91,8 @@ TEST(MisnamedGlyphs, AreReadAsTheProgramHasThem) {
     const MisnamedGlyphs misnamed(*map, [&] { return program.get(); });
     std::string corrected;
     for (uint32_t code = 1; code <= c.drawn.size(); ++code) {
-      const std::string* text = misnamed.text_of(code);
-      corrected += text ? *text : "-";
+      const GlyphText* glyph = misnamed.text_of(code);
+      corrected += glyph ? glyph->text : "-";
     }
     EXPECT_EQ(corrected, c.corrected) << c.what;
   }

@@ -285,7 +285,7 @@ const MisnamedGlyphs& Type0Font::misnamed_glyphs() const {
 std::optional<std::string> Type0Font::char_code_to_unicode(const Character& character) const {
   const UnicodeMap& map = to_unicode();
   if (const auto key = map.key(character)) {
-    if (const std::string* text = misnamed_glyphs().text_of(*key)) return *text;
+    if (const GlyphText* glyph = misnamed_glyphs().text_of(*key)) return glyph->text;
     if (const auto text = map.cmap->lookup_bf_string(*key)) return text->text();
     if (map.cmap->has_empty_text(*key)) return std::nullopt;
   }
@@ -294,6 +294,16 @@ std::optional<std::string> Type0Font::char_code_to_unicode(const Character& char
     if (const auto text = collection_map().cmap->lookup_bf_string(*key)) return text->text();
   }
   return unicode_from_font_program(character);
+}
+
+bool Type0Font::is_drawn_apart(const Character& character) const {
+  const GlyphText* glyph = misnamed_glyphs().text_of(character.code);
+  return glyph != nullptr && glyph->is_drawn_apart;
+}
+
+bool Type0Font::is_text_doubtful(const Character& character) const {
+  const GlyphText* glyph = misnamed_glyphs().text_of(character.code);
+  return glyph != nullptr && glyph->is_doubtful;
 }
 
 bool Type0Font::states_text(const Character& character) const {

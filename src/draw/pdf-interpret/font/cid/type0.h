@@ -25,6 +25,8 @@ class Type0Font final : public Font {
 
   Character read_code(support::Bytes text) const override;
   std::optional<std::string> char_code_to_unicode(const Character& character) const override;
+  bool is_drawn_apart(const Character& character) const override;
+  bool is_text_doubtful(const Character& character) const override;
   bool states_text(const Character& character) const override;
   std::optional<std::string> misnomer(const Character& character) const override;
   GlyphPresence presence(const Character& character) const override;
