@@ -790,6 +790,12 @@ TEST(Layout, ReadsTheNumbersOfCourtPaperBeforeItsText) {
     centred[2 * row + 1].y += 6;
     centred.push_back(at(40, -24 * row - 6, "and so on"));
   }
+  std::vector<TextSpan> top = centred;
+  std::vector<TextSpan> calendar = numbered_paper(28, 24);
+  for (int row = 0; row < 28; ++row) {
+    top[2 * row + 1].y = 6 - 24 * row;
+    calendar[2 * row + 1].y += 5 * (row % 3);
+  }
   std::vector<TextSpan> gap = paper;
   gap.erase(gap.begin() + 20);
   const struct {
@@ -803,6 +809,8 @@ TEST(Layout, ReadsTheNumbersOfCourtPaperBeforeItsText) {
       {"numbered rows", numbered_paper(28, 24), false},
       {"numbered rows, of which the last are empty", form, false},
       {"numbered rows, of which some have two lines", centred, false},
+      {"the same with text at the top, beside centred numbers", top, false},
+      {"days, with entries at their hour", calendar, false},
       {"too few", numbered_paper(19, kLineStep), false},
       {"a gap", gap, false},
       {"uneven", uneven, false},

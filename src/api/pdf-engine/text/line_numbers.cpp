@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
-#include <optional>
 
 #include "base/support/number_text.h"
 #include "base/support/work.h"
@@ -38,37 +37,25 @@ Line find_numbers(Fragments page) {
   return numbers;
 }
 
-// How far the text beside a number is above it: its nearest line, or its middle where that is
-// nearer, since cells of a table can be centred. Nothing if there is none.
-std::optional<double> distance_to_text(const Fragment& number, Fragments text, double step) {
-  double nearest = INFINITY;
-  double highest = -INFINITY;
-  double lowest = INFINITY;
-  for (const Fragment& fragment : text) {
-    const double rise = fragment.y - number.y;
-    if (!(std::abs(rise) <= step / 2)) continue;
-    if (std::abs(rise) < std::abs(nearest)) nearest = rise;
-    highest = std::fmax(highest, rise);
-    lowest = std::fmin(lowest, rise);
-  }
-  if (nearest == INFINITY) return std::nullopt;
-  const double middle = (highest + lowest) / 2;
-  return std::abs(middle) < std::abs(nearest) ? middle : nearest;
-}
-
-// Whether the text has a line spacing of its own. The rows of a table keep their distance from
-// their numbers.
-bool are_apart(Fragments numbers, Fragments text) {
+// Whether the text has a line spacing of its own. The rows of a table leave room for a border
+// between them, however their cells are aligned.
+bool runs_across_rows(Fragments text, Fragments numbers) {
   const double step = numbers[0].y - numbers[1].y;
-  double least = INFINITY;
-  double greatest = -INFINITY;
+  Line lines;  // the nearest to each number, at their height above it
   for (const Fragment& number : numbers) {
-    const auto distance = distance_to_text(number, text, step);
-    if (!distance) continue;
-    least = std::fmin(least, *distance);
-    greatest = std::fmax(greatest, *distance);
+    Fragment nearest = *std::ranges::min_element(
+        text, ascending, [&](const Fragment& line) { return std::abs(line.y - number.y); });
+    nearest.y -= number.y;
+    if (std::abs(nearest.y) <= step / 2) lines.push_back(nearest);
   }
-  return greatest - least > 0.25 * numbers.front().font_size;
+  const auto is_above_border = [&](const Fragment& line) {
+    return std::ranges::all_of(lines, [&](const Fragment& other) {
+      const double fall = line.y - other.y + (line.y < other.y ? step : 0);
+      // The text of a scan can state a size that is too large for its rows.
+      return fall == 0 || fall >= std::fmin(0.9 * other.font_size, 0.6 * step);
+    });
+  };
+  return !lines.empty() && std::ranges::none_of(lines, is_above_border);
 }
 
 }  // namespace
@@ -92,7 +79,7 @@ size_t put_line_numbers_first(std::span<Fragment> page) {
   const double edge = std::ranges::max(numbers, ascending, &Fragment::x).centre();
   const bool is_on_right =
       std::ranges::all_of(text, [&](const Fragment& fragment) { return fragment.x > edge; });
-  if (!is_on_right || !are_apart(numbers, text)) return 0;
+  if (text.empty() || !is_on_right || !runs_across_rows(text, numbers)) return 0;
   return page.size() - std::ranges::stable_partition(page, is_number).size();
 }
 
