@@ -76,6 +76,22 @@ def test_numbers_are_redacted_as_they_are_shown_or_else_copied(write, out, pages
     assert [black_pixels(out, page) > 200 for page in range(len(pages))] == is_redacted
 
 
+def test_a_copied_number_stays_where_another_page_shows_it(write):
+    pdf = tavorine.Document(write(document(STATED, "۵۳۲۱ هرامش", "۳۵۸۰ هرامش")))
+    matches = [pdf.redact_text("3580", page).matches_found for page in (0, 1, 0, None)]
+    assert matches == [0, 1, 0, 0]
+
+
+def test_a_copied_number_goes_although_a_comment_has_it(write, out):
+    with fitz.open(stream=document(STATED, "۵۳۲۱ هرامش")) as pdf:
+        pdf[0].add_text_annot((150, 20), "check 3580")
+        commented = pdf.tobytes()
+    pdf = tavorine.Document(write(commented))
+    assert pdf.redact_text("3580").areas_redacted == 1
+    pdf.save(out)
+    assert black_pixels(out, 0) > 200
+
+
 def test_words_are_redacted_as_they_are_shown_and_as_they_are_copied(write):
     source = document({"ش": "س"}, "شیر", "سیر")  # both are stated as "ریس"
     for term, matches in [("ریش", 1), ("ریس", 2)]:

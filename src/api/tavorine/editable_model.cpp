@@ -50,8 +50,9 @@ const Document* EditableModel::finish_redactions() {
 
 pdf_redact::Result<pdf_redact::search_redact::SearchRedactReport> EditableModel::redact(
     const pdf_engine::PdfDocument& opened, std::string_view text,
-    const pdf_redact::search_redact::RedactSearchOptions& options) {
+    pdf_redact::search_redact::RedactSearchOptions options) {
   Document& model = expect_plain(unswept(opened));
+  options.is_shown = [&](std::string_view number) { return !opened.search_text(number).empty(); };
   return search_and_redact(model, text, options, replaced_maps_, pages(), fields(), &unswept_);
 }
 

@@ -34,7 +34,7 @@ class EditableModel {
 
   pdf_redact::Result<pdf_redact::search_redact::SearchRedactReport> redact(
       const pdf_engine::PdfDocument& opened, std::string_view text,
-      const pdf_redact::search_redact::RedactSearchOptions& options);
+      pdf_redact::search_redact::RedactSearchOptions options);
 
  private:
   tavorine_morsane::Document& unswept(const pdf_engine::PdfDocument& opened);

@@ -204,9 +204,9 @@ Result<std::vector<PositionedChar>> Extractor::characters(const Page& page, cons
       return fail(ExtractError::unreadable(
           page.number, "an earlier redaction removed the /ToUnicode map of one of its fonts"));
     }
-    const bool is_misnamed = source == TextSource::Misnomers && !glyph.code->misnomer.empty();
+    const bool is_misnamed = source == TextSource::Misnomers && glyph.code->misnomer;
     const std::u32string& letters =
-        is_misnamed ? misnomer = support::to_utf32(glyph.code->misnomer) : *own_letters;
+        is_misnamed ? misnomer = support::to_utf32(*glyph.code->misnomer) : *own_letters;
     const auto blanks = std::find_if_not(letters.rbegin(), letters.rend(), support::is_whitespace);
     const size_t end = letters.rend() - blanks;
     for (size_t k = 0; k < letters.size(); ++k) {

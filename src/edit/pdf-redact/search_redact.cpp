@@ -1,10 +1,12 @@
 #include "edit/pdf-redact/search_redact.h"
 
+#include <algorithm>
 #include <numeric>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "edit/pdf-manip/object_graph.h"
+#include "edit/pdf-redact/look_alikes.h"
 #include "edit/pdf-redact/plan/planner.h"
 #include "edit/pdf-redact/scrub/carry_out.h"
 #include "model/morsane/transaction.h"
@@ -73,21 +75,20 @@ Result<SearchRedactReport> search_and_redact(Document& document, std::string_vie
   TRY_ASSIGN(TextMatcher matcher,
              build_matcher(search_text, options.case_sensitive, options.use_regex));
 
-  const auto search = [&](std::span<const Page> searched, SearchRedactReport& report) {
-    return search_pages(Planner(document, tree, fields, replaced_maps, &matcher), searched, options,
+  const auto search = [&](SearchRedactReport& report) {
+    return search_pages(Planner(document, tree, fields, replaced_maps, &matcher), pages, options,
                         report);
   };
   SearchRedactReport report;
-  TRY_ASSIGN(Plan plan, search(pages, report));
-  if (!plan.removes_text() && plan.has_misnomers && matcher.is_number()) {
-    SearchRedactReport anywhere;
-    if (options.pages) {
-      TRY_ASSIGN(const auto all_pages, listed_pages(document, *tree, {}));
-      TRY(search(all_pages, anywhere));
-    }
-    if (anywhere.matches_found > 0) return SearchRedactReport();
+  TRY_ASSIGN(Plan plan, search(report));
+  const auto is_shown = [&](char32_t zero) {
+    return options.is_shown && options.is_shown(with_digits(search_text, zero));
+  };
+  if (plan.has_misnomers && matcher.is_number() && report.areas.empty() &&
+      std::ranges::none_of(kZeros, is_shown)) {
     matcher.seek_misnomers();
-    TRY_ASSIGN(plan, search(pages, report));
+    report = {};
+    TRY_ASSIGN(plan, search(report));
   }
   if (!plan.removes_text()) return SearchRedactReport();
   // Otherwise a page that keeps its matches may need their text.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -24,6 +25,10 @@ struct RedactSearchOptions {
   std::array<double, 3> color = {};
   bool case_sensitive = true;
   bool use_regex = false;  // in the syntax of RE2
+  // Whether any page of the document as it was opened shows a number. Where fonts misname their
+  // glyphs, other readers copy such numbers from places that show others, so one that no page shows
+  // is sought there.
+  std::function<bool(std::string_view number)> is_shown;
 };
 
 struct SearchRedactReport {

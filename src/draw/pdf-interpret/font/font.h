@@ -92,8 +92,8 @@ class Font {
   // False if that text is inferred from the glyph or guessed from the CID.
   virtual bool states_text(const Character&) const { return true; }
 
-  // What the document states in place of that text, if it gives the glyph that of another. Other
-  // readers copy it.
+  // What other readers copy in place of that text, if the document does not state it or gives the
+  // glyph the text of another. Empty if they copy nothing.
   virtual std::optional<std::string> misnomer(const Character&) const { return std::nullopt; }
 
   // Whether the document's font, rather than a stand-in for a damaged one, can show the character.

@@ -146,8 +146,10 @@ TEST(SimpleFont, TakesANamelessBarBetweenArabicLettersForATatweel) {
                          fmt::format("/FirstChar 65 /LastChar 65 /Widths [{}] {} {}", c.width,
                                      to_unicode(c.map), c.entries)));
     const auto font = sample.load();
-    EXPECT_EQ(font->char_code_to_unicode(font->read_code(support::as_bytes("A"))), c.text)
-        << c.what;
+    const Character character = font->read_code(support::as_bytes("A"));
+    EXPECT_EQ(font->char_code_to_unicode(character), c.text) << c.what;
+    // Other readers go on to take it for the letter of that code.
+    EXPECT_EQ(font->misnomer(character).value_or(""), c.text == "\u0640" ? "A" : "") << c.what;
   }
 }
 

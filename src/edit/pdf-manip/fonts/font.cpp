@@ -85,11 +85,13 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
     code = {.value = value,
             .length = character.length,
             .text = support::to_plain_letters(unicode.value_or("")),
-            .misnomer = support::to_plain_letters(reader_->misnomer(character).value_or("")),
             .is_text_stated = reader_->states_text(character),
             .is_drawn_apart = reader_->is_drawn_apart(character),
             .width = character.advance / 1000.0,
             .letter_width = letter_width(character)};
+    if (const auto misnomer = reader_->misnomer(character)) {
+      code.misnomer = support::to_plain_letters(*misnomer);
+    }
     // Some producers part words by a code that means nothing, such as that of a tab.
     if (!unicode && !code.is_text_stated &&
         support::is_word_gap(std::abs(code.width) / em_, "", "") &&

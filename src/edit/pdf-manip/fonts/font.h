@@ -23,8 +23,8 @@ struct Code {
   uint8_t length = 1;  // in bytes; 0 for a blank that is no glyph but a move of the pen
   // UTF-8, in plain letters (support/unicode.h). Empty if the font gives none.
   std::string text;
-  // What other readers copy instead, if the font gives the code the text of another.
-  std::string misnomer;
+  // What other readers copy instead, if that differs. Empty if they copy nothing.
+  std::optional<std::string> misnomer;
   // False if the text is inferred from the font program or from the code's number.
   bool is_text_stated = false;
   bool is_drawn_apart = false;  // as support/syllables.h has it

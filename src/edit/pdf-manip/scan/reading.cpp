@@ -17,7 +17,7 @@ bool is_hyphen(std::string_view text) {
 }  // namespace
 
 const std::string& text_of(const Code& code, TextSource source) {
-  return source == TextSource::Misnomers && !code.misnomer.empty() ? code.misnomer : code.text;
+  return source == TextSource::Misnomers && code.misnomer ? *code.misnomer : code.text;
 }
 
 // Extends the piece over all that its /ActualText stands for, if it has one.
@@ -119,7 +119,10 @@ bool Reader::next(Piece& piece) {
     // Its script is among those from U+0800 to U+0FFF.
     const bool is_syllable =
         source_ == TextSource::Glyphs && piece.text.starts_with('\xE0') && take_syllable(piece);
-    if (piece.is_actual_text ? piece.text.empty() : glyph.code->is_invisible) continue;
+    const bool is_misnamed = source_ == TextSource::Misnomers && glyph.code->misnomer;
+    if (piece.is_actual_text || is_misnamed ? piece.text.empty() : glyph.code->is_invisible) {
+      continue;
+    }
     // A hyphen goes with what is before it.
     if (follows_blank && piece.separation == Separation::None && !is_hyphen(piece.text)) {
       piece.separation = Separation::Seam;

@@ -176,7 +176,7 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher, Extractor& extr
     add_by_actual_text(matcher, scan, characters, spelt, told, found);
   }
   found.has_misnomers = std::ranges::any_of(
-      scan.glyphs, [](const auto& glyph) { return !glyph.code->misnomer.empty(); });
+      scan.glyphs, [](const auto& glyph) { return glyph.code->misnomer.has_value(); });
   if (found.has_misnomers && matcher.seeks_misnomers()) {
     TRY(add_by_misnomers(matcher, extractor, page, scan, found));
   }

@@ -24,6 +24,14 @@ bool SimpleOutlineFont::is_drawn_by_text(const Character& character) const {
   return !name || !(font_data::glyph_list_character(*name) || font_data::dingbat_character(*name));
 }
 
+std::optional<std::string> SimpleOutlineFont::misnomer(const Character& character) const {
+  const uint8_t code = character.code;
+  const bool is_named = encoding().difference(code) ||
+                        (to_unicode() != nullptr && to_unicode()->lookup_bf_string(code));
+  if (is_named || !is_tatweel(code)) return std::nullopt;
+  return text_by_built_in_name(code).value_or("");
+}
+
 GlyphIdentifier SimpleOutlineFont::identifier(const Character& character) const {
   const uint8_t code = character.code;
   return glyphs_.get(code, [this, code] {
@@ -88,7 +96,10 @@ std::unique_ptr<const StandardKind> SimpleOutlineFont::closest_standard_kind(
 
 std::optional<std::string> SimpleOutlineFont::text_by_name(uint8_t code) const {
   if (const auto name = encoding().difference(code)) return text_of_name(name);
-  if (is_tatweel(code)) return support::to_utf8(support::kTatweel);
+  return is_tatweel(code) ? support::to_utf8(support::kTatweel) : text_by_built_in_name(code);
+}
+
+std::optional<std::string> SimpleOutlineFont::text_by_built_in_name(uint8_t code) const {
   // Symbol and ZapfDingbats are drawn by their own codes, whatever the dictionary says.
   if (to_unicode() == nullptr && (file_ || !symbol_font())) {
     if (auto text = text_of_name(encoding().glyph_name(code))) return text;

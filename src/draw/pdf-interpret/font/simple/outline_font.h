@@ -14,6 +14,7 @@ class SimpleOutlineFont : public SimpleFont {
  public:
   GlyphPresence presence(const Character& character) const final;
   bool is_drawn_by_text(const Character& character) const final;
+  std::optional<std::string> misnomer(const Character& character) const final;
   GlyphIdentifier identifier(const Character& character) const final;
   geometry::Path outline_glyph(const Character& character) const final;
   bool is_damaged(const Character& character) const final;
@@ -51,6 +52,7 @@ class SimpleOutlineFont : public SimpleFont {
   // Whether the glyph is a stroke between joined letters. LibreOffice draws words out with it, and
   // names it nowhere.
   bool is_tatweel(uint8_t code) const;
+  std::optional<std::string> text_by_built_in_name(uint8_t code) const;
   std::optional<std::string> text_of_name(std::optional<std::string_view> name) const;
   // Symbol or ZapfDingbats, if the font goes by such a name.
   std::optional<font_data::StandardFont> symbol_font() const;
