@@ -26,7 +26,8 @@ GLYPHS = {
     "tamil_ka": ("க", 700, "ெ"),
     "tamil_aa": ("ா", 400, "ா"),
 }
-NUMBERS = {name: number for number, name in enumerate(GLYPHS)}
+WITH_PLAIN_I = GLYPHS | {"plain_i": ("ि", 250, "ि")}
+NUMBERS = {name: number for number, name in enumerate(WITH_PLAIN_I)}
 LINES = {
     "मिनट": "i ma na tta",
     "न्यिट": "i half_na ya tta",
@@ -36,14 +37,14 @@ LINES = {
 }
 
 
-def font_program():
+def font_program(glyphs):
     builder = FontBuilder(1000)
-    builder.setupGlyphOrder(list(GLYPHS))
-    builder.setupCharacterMap({ord(c): name for name, (c, _, _) in GLYPHS.items() if c})
+    builder.setupGlyphOrder(list(glyphs))
+    builder.setupCharacterMap({ord(c): name for name, (c, _, _) in glyphs.items() if c})
     pen = TTGlyphPen(None)
     pen.moveTo((0, 0)), pen.lineTo((0, 500)), pen.lineTo((200, 0)), pen.closePath()
-    builder.setupGlyf(dict.fromkeys(GLYPHS, pen.glyph()))
-    builder.setupHorizontalMetrics({name: (width, 0) for name, (_, width, _) in GLYPHS.items()})
+    builder.setupGlyf(dict.fromkeys(glyphs, pen.glyph()))
+    builder.setupHorizontalMetrics({name: (width, 0) for name, (_, width, _) in glyphs.items()})
     builder.setupHorizontalHeader(ascent=800, descent=-200)
     builder.setupPost()
     file = io.BytesIO()
@@ -51,11 +52,10 @@ def font_program():
     return file.getvalue()
 
 
-@pytest.fixture(scope="module")
-def page():
+def page(glyphs=GLYPHS):
     pdf = Builder()
-    program = pdf.add_stream(font_program())
-    texts = [(NUMBERS[name], text) for name, (_, _, text) in GLYPHS.items() if text]
+    program = pdf.add_stream(font_program(glyphs))
+    texts = [(NUMBERS[name], text) for name, (_, _, text) in glyphs.items() if text]
     to_unicode = pdf.add_stream(
         f"begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange {len(texts)} beginbfchar "
         + " ".join(f"<{code:04x}> <{text.encode('utf-16-be').hex()}>" for code, text in texts)
@@ -63,7 +63,7 @@ def page():
     )
     descendant = pdf.add(
         "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Sample"
-        f" /W [0 [{' '.join(str(width) for _, width, _ in GLYPHS.values())}]]"
+        f" /W [0 [{' '.join(str(width) for _, width, _ in glyphs.values())}]]"
         " /FontDescriptor << /Type /FontDescriptor /FontName /Sample /Flags 4"
         f" /FontFile2 {program} >> >>"
     )
@@ -79,17 +79,18 @@ def page():
     return pdf.build()
 
 
-def test_words_are_read_as_they_are_drawn(page, write):
-    assert Document(page)[0].extract_text().split() == list(LINES)
-    editor = TextEditor(write(page))
+def test_words_are_read_as_they_are_drawn(write):
+    source = page()
+    assert Document(source)[0].extract_text().split() == list(LINES)
+    editor = TextEditor(write(source))
     for word in LINES:
-        assert len(Document(page).search(word)) == 1, word
+        assert len(Document(source).search(word)) == 1, word
         assert [match["text"] for match in editor.find_text(word)] == [word]
-        assert Document(page).redact_text(word).matches_found == 1, word
+        assert Document(source).redact_text(word).matches_found == 1, word
 
 
-def test_signs_are_written_where_they_are_drawn(page, write, out):
-    editor = TextEditor(write(page))
+def test_signs_are_written_where_they_are_drawn(write, out):
+    editor = TextEditor(write(page(WITH_PLAIN_I)))
     editor.replace_text("मिनट", "नटिमि")
     # The font has no glyph for this letter, but a ligature that begins with it.
     with pytest.raises(RuntimeError, match="cannot encode"):
@@ -97,5 +98,19 @@ def test_signs_are_written_where_they_are_drawn(page, write, out):
     editor.save(out)
     with fitz.open(out) as saved:
         glyphs = [glyph for show in saved[0].get_texttrace() for _, glyph, *_ in show["chars"]]
-    assert glyphs[:5] == [NUMBERS[name] for name in ("na", "i", "tta", "i", "ma")]
+    assert glyphs[:5] == [NUMBERS[name] for name in ("na", "plain_i", "tta", "plain_i", "ma")]
     assert Document(out)[0].extract_text().split()[0] == "नटिमि"
+
+
+def test_no_sign_is_written_with_a_glyph_that_may_show_more(write):
+    with pytest.raises(RuntimeError, match="cannot encode"):
+        TextEditor(write(page())).replace_text("मिनट", "नटि")
+
+
+def test_the_syllable_before_a_match_stays_whole(out):
+    pdf = Document(page())
+    pdf.redact_text("नट")
+    pdf.save(out)
+    with fitz.open(out) as saved:
+        glyphs = [glyph for show in saved[0].get_texttrace() for _, glyph, *_ in show["chars"]]
+    assert glyphs[:2] == [NUMBERS["i"], NUMBERS["ma"]]

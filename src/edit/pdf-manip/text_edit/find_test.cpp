@@ -201,6 +201,14 @@ TEST(FindText, CountsTheWorkOnRepeatedLetters) {
   EXPECT_THROW((void)find(document, {letters.substr(15'000) + "b"}), support::WorkLimitExceeded);
 }
 
+// The second operation under the /ActualText has no letter of its own, at the very end of the page.
+TEST(FindText, FindsHebrewThatEndsInSeveralOperationsOfOneText) {
+  Document document = page_showing(
+      "BT /H 10 Tf <05D205D1> Tj /Span << /ActualText <FEFF05D0> >> BDC <0041> Tj <0042> Tj EMC "
+      "ET");
+  EXPECT_EQ(find(document, {"אבג"}).size(), 1);
+}
+
 // Whether the numbers are turned depends on a letter that stands far from all of them.
 TEST(FindText, TakesLittleWorkForManyNumbersInALongLine) {
   constexpr int kCount = 10'000;

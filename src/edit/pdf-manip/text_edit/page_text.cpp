@@ -157,6 +157,8 @@ bool PageText::names_brackets_by_shape(TextRange range) const {
 }
 
 std::string PageText::letter_before(TextRange range) const {
+  // Some operations under an /ActualText have no part of it.
+  if (range.start == range.end) return "";
   const uint32_t length = range.end - range.start;
   std::u32string_view line = text(range.source).characters;
   line = line.substr(range.start, length + kFarthest);

@@ -124,7 +124,8 @@ Result<> TextlessGlyphs::check_neighbours(const Choice& matched) const {
 uint32_t TextlessGlyphs::end_of_text_before(size_t character) const {
   const auto own = std::ranges::lower_bound(characters_, characters_[character].glyph, {},
                                             &PositionedChar::glyph);
-  return own == characters_.begin() ? 0 : std::prev(own)->glyph + 1;
+  if (own == characters_.begin()) return 0;
+  return std::prev(own)->glyph + std::prev(own)->further_glyphs + 1;
 }
 
 uint32_t TextlessGlyphs::start_of_text_after(size_t character) const {

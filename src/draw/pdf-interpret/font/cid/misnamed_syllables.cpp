@@ -62,7 +62,8 @@ GlyphText guess(const ComparedGlyph& glyph, float sign_width, const FontProgram&
   }
   if (letter_width > 0 && is_consonant(glyph.stated)) {
     if (sign_width > 0 && std::abs(width - sign_width) <= kTolerance) {
-      return {glyph.code, support::to_utf8(kSignI), true};
+      // Or that with a "र्" or a dot above it.
+      return {glyph.code, support::to_utf8(kSignI), true, /*is_doubtful=*/true};
     }
     if (width < kWidestHalf * letter_width) {
       return {glyph.code, support::to_utf8(glyph.stated + U"्")};
