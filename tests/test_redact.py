@@ -887,35 +887,53 @@ def test_numbers_that_change_places_among_right_to_left_letters_are_found_by_eve
 
 
 @pytest.mark.parametrize(
-    "brackets, line, text",
+    "brackets, line, text, replacement",
     [
         # By their meaning, and in a line without letters.
-        ("<28> <0029> <29> <0028>", "(ab) ' (12) '", "12"),
+        ("<28> <0029> <29> <0028>", "(ab) ' (12) '", "12", "(12)"),
+        # Over what follows.
+        ("<28> <0029> <29> <0028>", "(ab) ' (12) Tj 14 0 Td (34) Tj", "12", "(12)"),
+        # With letters that are written from the left.
+        ("<28> <0029> <29> <0028>", "(ab) ' (12) '", "12", "HOUSE (345)"),
         # By their shape, beside others whose meaning is told.
         (
             "<28> <0028> <29> <0029>",
             "(cd ) ' /Span << /ActualText (\\)) >> BDC (\\() Tj EMC (ab 1) Tj"
             " /Span << /ActualText (\\() >> BDC (\\)) Tj EMC",
             "\u05d3\u05d2",
+            "(\u05d3\u05d2)",
         ),
     ],
 )
-def test_brackets_are_found_by_every_method_however_a_font_names_them(brackets, line, text, write, out, tmp_path):
+def test_brackets_are_found_by_every_method_however_a_font_names_them(
+    brackets, line, text, replacement, write, out, tmp_path
+):
     pdf = Builder()
     letters = pdf.add_stream(
-        "1 begincodespacerange <00> <FF> endcodespacerange 2 beginbfrange <20> <39> <0020> <61> <7A> <05D0>"
+        "1 begincodespacerange <00> <FF> endcodespacerange 2 beginbfrange <20> <5A> <0020> <61> <7A> <05D0>"
         f" endbfrange 2 beginbfchar {brackets} endbfchar"
     )
     font = HELVETICA.replace(">>", f"/ToUnicode {letters} >>")
     stream = pdf.add_stream(f"BT /F1 12 Tf 20 TL 20 150 Td {line} ET")
     add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
     editor = tavorine.TextEditor(write(pdf.build()))
-    editor.replace_text(text, f"({text})")
+    editor.replace_text(text, replacement)
     edited = str(tmp_path / "edited.pdf")
     editor.save(edited)
-    assert len(editor.find_text(f"({text})")) == 1
-    assert tavorine.Document(edited).search(f"({text})") == [0]
-    assert redact(edited, out, f"({text})").matches_found == 1
+    assert [match["text"] for match in editor.find_text(replacement)] == [replacement]
+    assert tavorine.Document(edited).search(replacement) == [0]
+    assert redact(edited, out, replacement).matches_found == 1
+
+
+def test_what_stands_between_two_brackets_is_not_found_in_them(write, out):
+    pdf = Builder()
+    font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, '<61> <7A> <05D0>')} >>")
+    stream = pdf.add_stream(show("a", 20) + show("(03)555(12)", 20, 80))
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+    source = write(pdf.build())
+    assert tavorine.TextEditor(source).find_text("(555)") == []
+    assert tavorine.Document(source).search("(555)") == []
+    assert redact(source, out, "(555)").matches_found == 0
 
 
 @pytest.mark.parametrize(

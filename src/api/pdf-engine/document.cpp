@@ -19,6 +19,7 @@
 #include "base/support/reading_order.h"
 #include "base/support/split.h"
 #include "base/support/unicode.h"
+#include "base/support/utf.h"
 #include "base/support/words.h"
 #include "base/support/work.h"
 #include "draw/pdf-interpret/cache.h"
@@ -140,6 +141,22 @@ bool may_contain(std::string_view text, std::string_view part) {
   support::WorkTally work;
   while (!text.empty() && !may_start_with(text, part, work)) text.remove_prefix(1);
   return !text.empty();
+}
+
+// Whether the text has the part with turned brackets, as some fonts name them. In "(03)5(12)",
+// those beside the "5" belong to others.
+bool has_with_turned_brackets(std::string_view text, std::string_view part) {
+  const std::string turned = support::with_turned_brackets(part);
+  const auto adjoins = [](std::string_view rest, auto pop) {
+    return !rest.empty() && support::is_letter_or_digit(pop(rest));
+  };
+  for (size_t at = 0; (at = text.find(turned, at)) != text.npos; ++at) {
+    const bool is_between = turned.front() == ')' && turned.back() == '(' &&
+                            adjoins(text.substr(0, at), support::pop_last_code_point) &&
+                            adjoins(text.substr(at + turned.size()), support::pop_code_point);
+    if (!is_between) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -393,16 +410,15 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
   };
   // Only numbers leave open how a line with letters of both directions is to be read.
   const bool has_number = std::ranges::any_of(needles[0], support::is_ascii_digit);
+  const bool may_be_turned = support::has_turnable_brackets(needles[0]);
   // In bytes. The time to turn a line can grow with the square of its brackets.
   constexpr size_t kLongestLine = 2000;
   const auto holds_match = [&](std::string_view text) {
-    if (holds_any(comparable(text))) return true;
-    if (!has_number || !support::has_right_to_left_letters(text)) return false;
-    // Beside others that a font names by their meaning, its brackets can be turned.
-    if (support::has_just_round_brackets(needles[0]) &&
-        may_contain(comparable(text), support::with_drawn_brackets(needles[0], true))) {
-      return true;
-    }
+    const std::string letters = comparable(text);
+    if (holds_any(letters)) return true;
+    if (!support::has_right_to_left_letters(text)) return false;
+    if (may_be_turned && has_with_turned_brackets(letters, needles[0])) return true;
+    if (!has_number) return false;
     const bool starts_on_right = support::right_to_left_surplus(text) > 0;
     return std::ranges::any_of(support::split_lines(text), [&](std::string_view line) {
       return line.size() <= kLongestLine && support::mixes_directions(line) &&

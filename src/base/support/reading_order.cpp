@@ -263,15 +263,24 @@ std::string with_drawn_brackets(std::string_view line, bool starts_on_right) {
   return utf16_to_utf8(drawn);
 }
 
-bool has_just_round_brackets(std::string_view text) {
+bool has_turnable_brackets(std::string_view text) {
   bool has_any = false;
+  bool has_word = false;
   for (std::string_view rest = text; !rest.empty();) {
     const char32_t c = pop_code_point(rest);
     const bool is_round = c == '(' || c == ')';
     has_any |= is_round;
-    if (!is_round && u_charMirror(static_cast<UChar32>(c)) != static_cast<UChar32>(c)) return false;
+    has_word |= is_letter_or_digit(c);
+    const bool is_mirrored = u_charMirror(static_cast<UChar32>(c)) != static_cast<UChar32>(c);
+    if (is_left_to_right(c) || (is_mirrored && !is_round)) return false;
   }
-  return has_any && count_unmatched_brackets(text) == 0;
+  return has_any && has_word && count_unmatched_brackets(text) == 0;
+}
+
+std::string with_turned_brackets(std::string_view text) {
+  std::string turned(text);
+  for (char& c : turned) c = c == '(' ? ')' : c == ')' ? '(' : c;
+  return turned;
 }
 
 std::vector<std::string> possible_orders(std::string_view text) {
@@ -292,8 +301,6 @@ std::vector<std::string> possible_orders_from_right(std::string_view text, bool 
   add_all(0);
   // The end of "f(x)" is not the start of "(x)".
   if (may_be_mirrored && count_unmatched_brackets(text) == 0) add_all(UBIDI_DO_MIRRORING);
-  // A line can have some that are named by their shape, and some by their meaning.
-  if (may_be_mirrored && has_just_round_brackets(text)) add(with_drawn_brackets(text, true));
   return orders;
 }
 

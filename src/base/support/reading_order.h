@@ -25,8 +25,11 @@ std::vector<uint32_t> places_as_seen(std::string_view line, bool starts_on_right
 std::string with_numbers_apart(std::string_view line, bool starts_on_right);
 // The line as it is read, with each bracket as it is drawn there: "(" opens Hebrew text as ")".
 std::string with_drawn_brackets(std::string_view line, bool starts_on_right);
-// Whether the text has pairs of round brackets, and nothing else that would be drawn otherwise.
-bool has_just_round_brackets(std::string_view text);
+// Whether the text has pairs of round brackets, and neither others nor letters that are written
+// from the left. Some fonts of Hebrew and Arabic text call "(" what closes it.
+bool has_turnable_brackets(std::string_view text);
+// With ")" for "(", and the other way round.
+std::string with_turned_brackets(std::string_view text);
 // A search text as a page may have it: as it is read and, if it has such letters, as they stand
 // from left to right, which is the order in which many producers write them.
 std::vector<std::string> possible_orders(std::string_view text);

@@ -318,13 +318,7 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
     }
   } else {
     matcher.as_typed_ = matcher.expression_;
-    // Beside no letter, only the brackets can stand otherwise than they are typed.
-    if (support::has_just_round_brackets(sought)) {
-      const auto turned = orders_of_any_digits(sought, [](std::string_view ordered) {
-        return std::vector{std::string(ordered), support::with_drawn_brackets(ordered, true)};
-      });
-      TRY_ASSIGN(matcher.as_typed_, compile(pattern_in_any_order(turned, kWithinWords)));
-    }
+    matcher.has_turnable_brackets_ = support::has_turnable_brackets(text);
     // Even what stands there in the same order, such as a date with slashes, may be drawn part by
     // part from the right.
     matcher.among_right_to_left_ = matcher.expression_;

@@ -67,6 +67,8 @@ class TextMatcher {
   // of a number can be what another place shows, so it is not sought at first.
   bool seeks_misnomers() const { return seeks_misnomers_; }
   void seek_misnomers() { seeks_misnomers_ = true; }
+  // Whether the text has no letters, but round brackets that some fonts call by each other's name.
+  bool has_turnable_brackets() const { return has_turnable_brackets_; }
 
   // In order. Many files part their words by position alone, and others space out their letters or
   // strike each twice, so there are several ways to read them. What more than one finds is one
@@ -101,6 +103,7 @@ class TextMatcher {
   bool is_word_from_right_ = false;
   bool is_number_ = false;
   bool seeks_misnomers_ = false;
+  bool has_turnable_brackets_ = false;
   // Whether this is a right-to-left text, to be sought by the places of its letters too.
   bool is_seen_from_right_ = false;
   // Whether the page may show, between the characters, how they are read.

@@ -107,8 +107,9 @@ struct Needle {
   std::string text;
   bool is_visual;  // as in TextRange
   bool is_turned;  // has its last word first
-  // Of a text that is read from the left, in a font that calls "(" what closes it.
-  bool has_turned_brackets = false;
+  // Whether only a replacement is sought like that, which is shown by one operation.
+  bool is_replacement = false;
+  bool has_turned_brackets = false;  // as in TextRange
 };
 
 // Whether the page shows right-to-left letters in the other order than the one in which the range
@@ -117,6 +118,14 @@ bool is_spelt_backwards(const PageText& page, TextRange range) {
   const auto [letters_go_ahead, words_go_ahead] = page.course_of(range);
   const auto go_ahead = letters_go_ahead ? letters_go_ahead : words_go_ahead;
   return go_ahead && *go_ahead != range.is_visual;
+}
+
+// Whether the range is drawn from the left, in a font that calls "(" what closes it.
+bool shows_turned_brackets(const PageText& page, TextRange range) {
+  const GlyphRange glyphs = page.glyphs_of(range);
+  const Glyph& first = page.scan().glyphs[glyphs.first];
+  return !page.scan().show_of(first).state.font->names_brackets_by_shape().value_or(true) &&
+         page.step(first, page.scan().glyphs[glyphs.last]) > 0;
 }
 
 // Whether what comes before or after the range stands between its ends, so that its words are no
@@ -149,17 +158,22 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
                                bool ignore_case) {
   const PageText::Text& text = page.text(source);
   std::vector<Needle> needles;
-  const bool has_round_brackets = support::has_just_round_brackets(sought);
+  const bool has_turnable_brackets = support::has_turnable_brackets(sought);
   const auto add_orders = [&](const std::string& phrase, bool is_turned) {
-    // Of other brackets a replacement could not tell how the font names them.
-    const auto orders = text.has_right_to_left_letters
-                            ? support::possible_orders_from_right(phrase, has_round_brackets)
-                            : std::vector{phrase};
-    for (size_t i = 0; i < orders.size(); ++i) needles.push_back({orders[i], i > 0, is_turned});
+    std::vector orders{phrase};
+    size_t usual = 1;
+    if (text.has_right_to_left_letters) {
+      usual = support::possible_orders_from_right(phrase, /*may_be_mirrored=*/false).size();
+      // Of other brackets a replacement could not tell how the font names them.
+      orders = support::possible_orders_from_right(phrase, has_turnable_brackets);
+    }
+    for (size_t i = 0; i < orders.size(); ++i) {
+      needles.push_back({orders[i], i > 0, is_turned, i >= usual});
+    }
   };
   const bool is_from_right = support::has_right_to_left_letters(sought);
-  if (text.has_right_to_left_letters && !is_from_right && has_round_brackets) {
-    needles.push_back({support::with_drawn_brackets(sought, true), false, false, true});
+  if (text.has_right_to_left_letters && !is_from_right && has_turnable_brackets) {
+    needles.push_back({support::with_turned_brackets(sought), false, false, true, true});
   }
   add_orders(sought, false);
   const std::string turned = is_from_right ? with_last_word_first(sought) : sought;
@@ -184,12 +198,7 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
     const std::string right = support::logical_to_visual(sought, true, page.letter_before(range));
     return without_brackets(order) != without_brackets(right);
   };
-  // Beside a letter, the order in which they stand can be the same.
-  const auto is_found_as_seen = [&](TextRange range, std::string_view order) {
-    const std::string before = page.letter_before(range);
-    return !before.empty() && order == support::logical_to_visual(sought, true, before);
-  };
-  for (const auto& [order, is_visual, is_turned, has_turned_brackets] : needles) {
+  for (const auto& [order, is_visual, is_turned, is_replacement, has_turned_brackets] : needles) {
     if (is_visual && !std::exchange(is_page_visual, true)) {
       const std::u32string& seen = text.seen.empty() ? text.characters : text.seen;
       searched = Comparable(is_from_right ? seen : with_lines_from_right_alone(seen), ignore_case);
@@ -200,14 +209,14 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
       if (!may_be(searched.characters[start], needle[0])) continue;
       const size_t end = end_of(needle, searched.characters, start, work);
       if (end == 0) continue;
-      const TextRange range{searched.places[start], searched.places[end - 1] + 1, source,
-                            is_visual};
-      const bool is_wrong =
-          (may_be_backwards && is_spelt_backwards(page, range)) || is_wrong_order(range, order) ||
-          (may_be_turned && page.has_turned_words(range) != is_turned) ||
-          (is_turned && surrounds_its_neighbour(page, range)) ||
-          (has_turned_brackets &&
-           (page.names_brackets_by_shape(range) || is_found_as_seen(range, order)));
+      const TextRange range{searched.places[start], searched.places[end - 1] + 1, source, is_visual,
+                            has_turned_brackets};
+      const bool is_wrong = (may_be_backwards && is_spelt_backwards(page, range)) ||
+                            is_wrong_order(range, order) ||
+                            (may_be_turned && page.has_turned_words(range) != is_turned) ||
+                            (is_turned && surrounds_its_neighbour(page, range)) ||
+                            (is_replacement && page.shows_of(page.glyphs_of(range)).size() > 1) ||
+                            (has_turned_brackets && !shows_turned_brackets(page, range));
       // A match may start within what only looks like one.
       if (is_wrong) continue;
       found.push_back(range);

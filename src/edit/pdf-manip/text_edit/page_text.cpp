@@ -142,18 +142,9 @@ std::string PageText::text_of(TextRange range) const {
     const std::string before = letter_before(range);
     utf8 =
         support::visual_to_logical(utf8 + before, /*starts_on_right=*/true).substr(before.size());
-  } else if (text.has_right_to_left_letters && utf8.find('(') != utf8.npos &&
-             !support::has_just_round_brackets(utf8)) {
-    // Found in a font that calls "(" what closes a number.
-    std::string turned = support::with_drawn_brackets(utf8, /*starts_on_right=*/true);
-    if (support::has_just_round_brackets(turned) && !names_brackets_by_shape(range)) utf8 = turned;
   }
+  if (range.has_turned_brackets) utf8 = support::with_turned_brackets(utf8);
   return has_turned_words(range) ? with_last_word_first(utf8) : utf8;
-}
-
-bool PageText::names_brackets_by_shape(TextRange range) const {
-  const Show& show = scan_.show_of(glyph_of(range.start, range.source));
-  return show.state.font->names_brackets_by_shape().value_or(true);
 }
 
 std::string PageText::letter_before(TextRange range) const {

@@ -21,6 +21,8 @@ struct TextRange {
   // Whether it was found in the order in which right-to-left letters, and numbers among them, stand
   // from left to right, so that a replacement must have that order too.
   bool is_visual = false;
+  // Whether its font calls "(" what closes it. Only for one that a search has just found.
+  bool has_turned_brackets = false;
 };
 
 // What a glyph says, as characters of a text.
@@ -73,8 +75,6 @@ class PageText {
   // The right-to-left letter that comes before the range, which stands from left to right, as its
   // line is read. The order of numbers depends on it. Empty if there is none.
   std::string letter_before(TextRange range) const;
-  // As text_run::Font has it. True if there is no telling.
-  bool names_brackets_by_shape(TextRange range) const;
   // Whether what else stands in its line has more right-to-left letters than others or, where it
   // has as many, the page.
   bool is_line_from_right(TextRange range) const;

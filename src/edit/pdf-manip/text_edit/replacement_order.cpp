@@ -101,18 +101,16 @@ std::vector<uint32_t> Order::as_seen(std::string_view line) const {
 
 std::string Order::with_drawn_brackets(std::string_view text) const {
   if (!starts_on_right) return std::string(text);
-  if (!names_shapes && !support::has_just_round_brackets(text)) return std::string(text);
+  if (!names_shapes && !support::has_turnable_brackets(text)) return std::string(text);
   return support::with_drawn_brackets(text, *starts_on_right);
 }
 
 std::string Order::with_named_brackets(std::string_view text,
                                        std::optional<bool> names_round_shapes) const {
-  const bool is_told = names_round_shapes && support::has_just_round_brackets(text);
+  const bool is_told = names_round_shapes && support::has_turnable_brackets(text);
   if (is_told || names_shapes.value_or(true)) {
-    std::string drawn = with_drawn_brackets(text);
-    if (!is_told || *names_round_shapes) return drawn;
-    for (char& c : drawn) c = c == '(' ? ')' : c == ')' ? '(' : c;
-    return drawn;
+    const std::string drawn = with_drawn_brackets(text);
+    return !is_told || *names_round_shapes ? drawn : support::with_turned_brackets(drawn);
   }
   // Such a font calls what opens a text from the left a closing bracket.
   return starts_on_right ? std::string(text) : support::with_drawn_brackets(text, true);

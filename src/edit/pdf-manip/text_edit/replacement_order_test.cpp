@@ -97,7 +97,8 @@ TEST(ReplacementOrder, ShowsRoundBracketsAsTheyAreTyped) {
   const struct {
     std::string_view text, replacement, expected;
   } cases[] = {{"אב", "(אב)", "((cb))"},
-               {"אב", "אב (A) C", "(C (A) cb)"},
+               // With letters from the left it is only found again.
+               {"אב", "אב (A) C", ""},
                {"12", "(69)", "((69))"},
                // The font has no "7".
                {"12", "(77)", "((77))"},

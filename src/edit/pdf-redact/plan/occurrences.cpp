@@ -131,17 +131,40 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
   }
 }
 
-// Whoever copies a search text from another reader has it with the misnomers.
-Result<> add_by_misnomers(const TextMatcher& matcher, Extractor& extractor, const Page& page,
-                          const Scan& scan, Occurrences& found) {
-  TRY_ASSIGN(const auto characters, extractor.characters(page, scan, TextSource::Misnomers));
+// The characters with each bracket as it is seen, where a text that is drawn from the left has a
+// font that names them by their meaning. Nothing if there is none.
+std::optional<std::vector<PositionedChar>> with_seen_brackets(const Scan& scan,
+                                                              Characters characters) {
+  if (std::ranges::none_of(characters, support::is_right_to_left, &PositionedChar::ch)) return {};
+  std::vector<PositionedChar> seen(characters.begin(), characters.end());
+  bool has_any = false;
+  for (size_t i = 0; i < seen.size(); ++i) {
+    const char32_t c = characters[i].ch;
+    const size_t inner = c == ')' ? i + 1 : i - 1;  // what it would enclose
+    if ((c != '(' && c != ')') || inner >= seen.size()) continue;
+    const auto& show = scan.show_of(scan.glyphs[characters[i].glyph]);
+    const auto& state = show.state;
+    const geometry::Point ahead =
+        geometry::Point{show.matrix.a, show.matrix.b} * (state.font_size * state.scaling());
+    const geometry::Point step = characters[inner].box.center() - characters[i].box.center();
+    const bool is_drawn_from_left = dot(step, ahead) * (c == ')' ? 1 : -1) > 0;
+    if (!is_drawn_from_left || state.font->names_brackets_by_shape().value_or(true)) continue;
+    seen[i].ch = c == ')' ? '(' : ')';
+    has_any = true;
+  }
+  return has_any ? std::optional(std::move(seen)) : std::nullopt;
+}
+
+// What is found only where the same glyphs have other texts.
+Result<> add_by_other_texts(const TextMatcher& matcher, const Scan& scan, Characters characters,
+                            Occurrences& found) {
   const auto upright = with_turned_lines_upright(scan, characters);
   const Characters sought = upright ? *upright : characters;
   search_redact::BackwardMatches backwards(scan, sought, upright.has_value(),
                                            matcher.letters_to_judge());
   std::vector<Match> matches = matcher.find_among(sought, &backwards);
   std::erase_if(matches, [&](const Match& match) {
-    const Characters letters = Characters(characters).subspan(match.start, match.end - match.start);
+    const Characters letters = characters.subspan(match.start, match.end - match.start);
     return std::ranges::all_of(
         letters, [&](const PositionedChar& letter) { return found.glyphs[letter.glyph]; });
   });
@@ -175,10 +198,16 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher, Extractor& extr
     const std::vector<Match> spelt = backwards.has_any() ? matcher.find_among(sought) : matches;
     add_by_actual_text(matcher, scan, characters, spelt, told, found);
   }
+  if (matcher.has_turnable_brackets()) {
+    const auto seen = with_seen_brackets(scan, characters);
+    if (seen) TRY(add_by_other_texts(matcher, scan, *seen, found));
+  }
   found.has_misnomers = std::ranges::any_of(
       scan.glyphs, [](const auto& glyph) { return glyph.code->misnomer.has_value(); });
   if (found.has_misnomers && matcher.seeks_misnomers()) {
-    TRY(add_by_misnomers(matcher, extractor, page, scan, found));
+    // Whoever copies a search text from another reader has it with the misnomers.
+    TRY_ASSIGN(const auto misnamed, extractor.characters(page, scan, TextSource::Misnomers));
+    TRY(add_by_other_texts(matcher, scan, misnamed, found));
   }
   return found;
 }
