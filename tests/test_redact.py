@@ -1,4 +1,5 @@
 import io
+import re
 import zlib
 from pathlib import Path
 
@@ -17,7 +18,8 @@ IMAGE = "/Subtype /Image /Width 3 /Height 2 /BitsPerComponent 8 /ColorSpace /Dev
 def everything_in(path):
     """All objects of a file, reachable or not, with their streams decoded."""
     run("qpdf", "--check", path)
-    return run("qpdf", "--qdf", "--preserve-unreferenced", "--no-original-object-ids", path, "-")
+    saved = run("qpdf", "--qdf", "--preserve-unreferenced", "--no-original-object-ids", path, "-")
+    return re.sub(r"/ID \[.*?\]", "", saved)  # at random, this holds any number
 
 
 def glyphs(path, page=0):
