@@ -2,15 +2,17 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "base/support/utf.h"
 
 namespace pdf_redact::search_redact {
 namespace {
 
-// The Arabic letter and the Persian one. "ي" and "ى" are no pair: at the end of a word Arabic tells
-// them apart.
-constexpr std::u32string_view kPairs[] = {U"\u0643\u06A9", U"\u064A\u06CC", U"\u0649\u06CC"};
+// The Arabic letter and the Persian one, or two ways to store "ه". "ي" and "ى" are no pair: at the
+// end of a word Arabic tells them apart.
+constexpr std::u32string_view kPairs[] = {U"\u0643\u06A9", U"\u064A\u06CC", U"\u0649\u06CC",
+                                          U"\u0647\u06BE", U"\u0647\u06D5"};
 
 // Nothing if it is no digit.
 std::optional<char32_t> digit_value(char32_t c) {
@@ -40,6 +42,14 @@ bool look_alike(std::u32string_view a, std::u32string_view b) {
   return std::ranges::equal(a, b, [](char32_t first, char32_t second) {
     return first == second || look_alikes(first).find(second) != std::u32string::npos;
   });
+}
+
+std::optional<char32_t> look_alike_of_both(char32_t first, char32_t second) {
+  constexpr char32_t kHeh = 0x647;
+  constexpr char32_t kHamzaAbove = 0x654;
+  constexpr char32_t kHehWithHamza = 0x6C0;
+  const bool is_pair = std::minmax({first, second}) == std::pair(kHeh, kHamzaAbove);
+  return is_pair ? std::optional(kHehWithHamza) : std::nullopt;
 }
 
 bool is_arabic_or_persian_digit(char32_t c) { return c > U'9' && digit_value(c); }

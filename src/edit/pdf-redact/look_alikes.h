@@ -1,6 +1,7 @@
 // Characters of which nobody can tell on a page, or in a word, which of them is stored.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -13,6 +14,9 @@ inline constexpr char32_t kZeros[] = {U'0', U'\u0660', U'\u06F0'};
 // any other digit just itself.
 std::u32string look_alikes(char32_t c);
 bool look_alike(std::u32string_view a, std::u32string_view b);
+
+// The character that two together look like, in either order: "هٔ" is also stored as one.
+std::optional<char32_t> look_alike_of_both(char32_t first, char32_t second);
 
 bool is_arabic_or_persian_digit(char32_t c);
 // The text with its digits as those from this zero on.

@@ -44,6 +44,13 @@ std::string literal_pattern(std::string_view text, std::string_view within_words
   const std::string between_letters =
       fmt::format(R"([\x1D\xAD]?[{}{}\x{{640}}]*)", within_words, line_above);
   const std::string between_words = fmt::format(R"([{}\x1E\x1F\t-\r\x85\pZ]+)", line_above);
+  const auto letter = [](char32_t c) {
+    const std::u32string alike = look_alikes(c);
+    return c == 0                  ? std::string(kNoMatch)
+           : support::is_hyphen(c) ? R"([\x1D\x{AD}\x{2010}\x{2011}\x{2212}-])"
+           : alike.size() > 1      ? "[" + support::to_utf8(alike) + "]"
+                                   : RE2::QuoteMeta(support::to_utf8(c));
+  };
   std::string pattern;
   std::optional<bool> follows_space;  // nothing at the start
   while (!text.empty()) {
@@ -51,11 +58,14 @@ std::string literal_pattern(std::string_view text, std::string_view within_words
     const bool is_space = support::is_whitespace(c);
     if (!is_space) {
       if (follows_space == false) pattern += between_letters;
-      const std::u32string alike = look_alikes(c);
-      pattern += c == 0                  ? kNoMatch
-                 : support::is_hyphen(c) ? R"([\x1D\x{AD}\x{2010}\x{2011}\x{2212}-])"
-                 : alike.size() > 1      ? "[" + support::to_utf8(alike) + "]"
-                                         : RE2::QuoteMeta(support::to_utf8(c));
+      std::string_view rest = text;
+      const char32_t next = rest.empty() ? 0 : support::pop_code_point(rest);
+      if (const auto both = look_alike_of_both(c, next)) {
+        pattern += "(?:" + letter(*both) + "|" + letter(c) + between_letters + letter(next) + ")";
+        text = rest;
+      } else {
+        pattern += letter(c);
+      }
       if (c == support::kSoftHyphen) pattern += '?';
     } else if (follows_space != true) {
       pattern += between_words;

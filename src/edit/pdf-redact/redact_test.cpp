@@ -321,6 +321,17 @@ TEST(TextMatcher, FindsCharactersThatLookAlike) {
                {"علی", "على", true},
                {"علي", "على", false},
                {"على", "علي", false},
+               {"وقفه", "وقف\u06BE", true},
+               {"وقفه", "وقف\u06D5", true},
+               {"وقف\u06BE", "وقفه", true},
+               {"وقف\u06D5", "وقفه", true},
+               {"وقف\u06BE", "وقف\u06D5", false},
+               // "خانهٔ", as it is read and as it stands.
+               {"خانه\u0654 من", "خان\u06C0 من", true},
+               {"خانه\u0654 من", "نم \u06C0ناخ", true},
+               {"خانه\u0654 من", "خانه\u0654 من", true},
+               {"خانه\u0654 من", "خان\u06D5\u0654 من", true},
+               {"خانه", "خان\u06C0", false},
                // Only ASCII digits keep their order after Hebrew or Arabic text.
                {"١٢-٣٤ محمد", "دمحم 12-34", true},
                // Arabic ones do not even after other letters.
