@@ -76,6 +76,25 @@ def test_numbers_are_redacted_as_they_are_shown_or_else_copied(write, out, pages
     assert [black_pixels(out, page) > 200 for page in range(len(pages))] == is_redacted
 
 
+@pytest.mark.parametrize(
+    "pages, term, is_redacted",
+    [
+        # Within a phone number, "2012" is no year that a page shows or that was copied.
+        (["۲۰۱۸ لاس", "۰۹۲۰۱۲۳۴ نفلت"], "2012", [True, True]),
+        (["۲۰۱۸ لاس", "۰۹۲۰۱۸۳۴ نفلت"], "2012", [True, False]),
+        (["۲۰۱۸ لاس", "۲۰۱۲/۰۳ خیرات"], "2012", [False, True]),
+        # Short numbers may be parts of others.
+        (["۰۱۸ لاس", "۰۹۲۰۱۲۳۴ نفلت"], "012", [False, True]),
+        (["۰۱۸ لاس", "۰۹۲۰۱۸۳۴ نفلت"], "012", [True, True]),
+    ],
+)
+def test_long_numbers_are_shown_and_copied_by_themselves(write, out, pages, term, is_redacted):
+    pdf = tavorine.Document(write(document({"۸": "۲"}, *pages)))
+    assert pdf.redact_text(term).matches_found == sum(is_redacted)
+    pdf.save(out)
+    assert [black_pixels(out, page) > 200 for page in range(len(pages))] == is_redacted
+
+
 def test_a_copied_number_stays_where_another_page_shows_it(write):
     pdf = tavorine.Document(write(document(STATED, "۵۳۲۱ هرامش", "۳۵۸۰ هرامش")))
     matches = [pdf.redact_text("3580", page).matches_found for page in (0, 1, 0, None)]

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdio>
 #include <iterator>
+#include <utility>
 
 #include "api/pdf-engine/text/assembly.h"
 #include "api/pdf-engine/text/extraction_device.h"
@@ -157,6 +158,31 @@ bool has_with_turned_brackets(std::string_view text, std::string_view part) {
     if (!is_between) return true;
   }
   return false;
+}
+
+// Adds what PdfDocument::numbers has of a text.
+void add_numbers(std::string_view text, std::string& numbers) {
+  size_t end = numbers.size();  // of those that are complete
+  bool has_digit = false;
+  const auto finish = [&] {
+    if (std::exchange(has_digit, false)) {
+      numbers += '\0';
+    } else {
+      numbers.resize(end);
+    }
+    end = numbers.size();
+  };
+  const std::string plain = support::to_letters_and_soft_hyphens(text);
+  for (std::string_view rest = plain; !rest.empty();) {
+    const char32_t c = support::pop_code_point(rest);
+    if (support::is_alphabetic(c)) {
+      finish();
+    } else {
+      has_digit |= support::is_numeric(c);
+      support::append_utf8(numbers, c);
+    }
+  }
+  finish();
 }
 
 }  // namespace
@@ -439,6 +465,23 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
     if (*matches[index]) found.push_back(index);
   }
   return found;
+}
+
+std::string PdfDocument::numbers() const {
+  const auto limit = limit_work();
+  const InterpreterSettings settings = opened_->text_settings();
+  const auto pages = opened_->for_each_page(page_count(), [&](size_t index) {
+    const auto content = text::collect_content(pdf().pages()[index], settings, text::Detail::Seams);
+    std::string text = text::page_text(content.spans, content.rules, text::Detail::Seams);
+    std::string numbers;
+    add_numbers(text, numbers);
+    if (std::erase(text, text::kSeam) > 0) add_numbers(text, numbers);
+    support::spend_memory(2 * numbers.size());
+    return numbers;
+  });
+  std::string all;
+  for (const auto& numbers : pages) all += *numbers;
+  return all;
 }
 
 }  // namespace pdf_engine

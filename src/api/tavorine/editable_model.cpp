@@ -51,8 +51,12 @@ const Document* EditableModel::finish_redactions() {
 pdf_redact::Result<pdf_redact::search_redact::SearchRedactReport> EditableModel::redact(
     const pdf_engine::PdfDocument& opened, std::string_view text,
     pdf_redact::search_redact::RedactSearchOptions options) {
+  const auto limit = opened.limit_work();
   Document& model = expect_plain(unswept(opened));
-  options.is_shown = [&](std::string_view number) { return !opened.search_text(number).empty(); };
+  options.shown_numbers = [&]() -> std::string_view {
+    if (!shown_numbers_) shown_numbers_ = opened.numbers();
+    return *shown_numbers_;
+  };
   return search_and_redact(model, text, options, replaced_maps_, pages(), fields(), &unswept_);
 }
 

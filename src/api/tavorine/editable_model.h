@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <string>
 
 #include "api/pdf-engine/document.h"
 #include "edit/pdf-forms/locate.h"
@@ -42,6 +43,7 @@ class EditableModel {
   std::optional<tavorine_morsane::Document> model_;
   std::shared_ptr<const pdf_manip::PageTree> pages_;
   std::optional<tavorine_forms::FieldIndex> fields_;
+  std::optional<std::string> shown_numbers_;  // by the document as it was opened
   // What lets a later redaction read the text that earlier ones left.
   pdf_redact::ReplacedMaps replaced_maps_;
   pdf_redact::Remainder unswept_;

@@ -107,11 +107,37 @@ void merge_overlapping(std::vector<Match>& matches) {
     if (kept > 0 && match.start < matches[kept - 1].end) {
       matches[kept - 1].end = std::max(matches[kept - 1].end, match.end);
       matches[kept - 1].is_further_part &= match.is_further_part;
+      matches[kept - 1].is_part_of_number &= match.is_part_of_number;
     } else {
       matches[kept++] = match;
     }
   }
   matches.resize(kept);
+}
+
+// Whether the digits of a match go on before or after it. Much smaller ones lead to a note.
+bool is_part_of_number(const View& view, ElementRange match) {
+  constexpr double kMinScale = 0.8;
+  const auto goes_on_at = [&](size_t i) {
+    if (i == 0 || i == view.size() || view.elements[i].separation != Separation::None) return false;
+    const PositionedChar before = view[i - 1];
+    const PositionedChar after = view[i];
+    const auto [low, high] = std::minmax({before.box.height(), after.box.height()});
+    return support::is_numeric(before.ch) && support::is_numeric(after.ch) &&
+           !(low < kMinScale * high);
+  };
+  return goes_on_at(match.start) || goes_on_at(match.end);
+}
+
+bool is_part_of_number(std::string_view text, ByteRange match) {
+  const auto goes_on_at = [&](size_t place) {
+    std::string_view before = text.substr(0, place);
+    std::string_view after = text.substr(place);
+    return !before.empty() && !after.empty() &&
+           support::is_numeric(support::pop_last_code_point(before)) &&
+           support::is_numeric(support::pop_code_point(after));
+  };
+  return goes_on_at(match.start) || goes_on_at(match.end);
 }
 
 // How many matches that are not empty `find` finds in the plain letters of a text.
@@ -190,6 +216,13 @@ bool TextMatcher::is_in_any(std::span<const std::string> texts) const {
   return std::ranges::any_of(texts, [&](const std::string& text) { return is_in(text); });
 }
 
+bool TextMatcher::is_among(std::string_view numbers) const {
+  const RE2& expression = among_right_to_left_ ? *among_right_to_left_ : *expression_;
+  return !find_all(numbers, expression, [&](ByteRange match) {
+            return !is_long_number_ || !is_part_of_number(numbers, match);
+          }).empty();
+}
+
 bool operator<(const TextMatcher& a, const TextMatcher& b) {
   return a.expression_->pattern() < b.expression_->pattern();
 }
@@ -221,6 +254,12 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
     for (const Marks& marks : is_literal_ ? std::span<const Marks>(kMarksForLiterals)
                                           : std::span<const Marks>(kMarksForPatterns)) {
       const ViewText text(view, runs_over_lines_, marks);
+      const auto add = [&](ElementRange match) {
+        const size_t first = found.size();
+        view.add_origin(match, found);
+        if (!is_long_number_ || !is_part_of_number(view, match)) return;
+        for (Match& part : std::span(found).subspan(first)) part.is_part_of_number = true;
+      };
       const auto is_match = [&](ByteRange bytes) {
         if (!backwards) return true;
         const ElementRange match = text.elements_in(bytes);
@@ -229,13 +268,13 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
       };
       for (const ByteRange bytes : find_all(text.text(), expression, is_match)) {
         const ElementRange match = text.elements_in(bytes);
-        if (match.start != match.end || !is_literal_) view.add_origin(match, found);
+        if (match.start != match.end || !is_literal_) add(match);
       }
       if (!spaced_out) continue;
       for (const ByteRange bytes : find_all(text.text(), *spaced_out)) {
         const ElementRange match = text.elements_in(bytes);
         if (match.start == match.end || !is_spaced_out(view, match) || !is_match(bytes)) continue;
-        view.add_origin(match, found);
+        add(match);
       }
     }
   };
@@ -303,6 +342,10 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   matcher.is_literal_ = true;
   matcher.is_number_ = std::ranges::any_of(characters, support::is_numeric) &&
                        std::ranges::none_of(characters, support::is_alphabetic);
+  constexpr std::ptrdiff_t kMostDigitsOfShortNumber = 3;
+  matcher.is_long_number_ =
+      matcher.is_number_ &&
+      std::ranges::count_if(characters, support::is_numeric) > kMostDigitsOfShortNumber;
   matcher.seeks_misnomers_ = !matcher.is_number_;
   matcher.is_seen_from_right_ = support::has_right_to_left_letters(text);
   // Not even half a space, which plain letters lack.

@@ -30,6 +30,8 @@ struct Match {
   size_t end = 0;  // exclusive
   // Whether this is no match of its own but a further part of one, which lies in several places.
   bool is_further_part = false;
+  // Whether this is a number of over three digits, and within a longer one.
+  bool is_part_of_number = false;
 
   friend auto operator<=>(const Match&, const Match&) = default;
 };
@@ -63,6 +65,9 @@ class TextMatcher {
 
   // Whether the text has digits and no letter.
   bool is_number() const { return is_number_; }
+  // For numbers without the text around them, which may have had right-to-left letters. A part of a
+  // longer one does not count.
+  bool is_among(std::string_view numbers) const;
   // Whether to seek the text as other readers copy it, too, where a font misnames its glyphs. That
   // of a number can be what another place shows, so it is not sought at first.
   bool seeks_misnomers() const { return seeks_misnomers_; }
@@ -102,6 +107,7 @@ class TextMatcher {
   // Whether this is a text of right-to-left letters alone.
   bool is_word_from_right_ = false;
   bool is_number_ = false;
+  bool is_long_number_ = false;
   bool seeks_misnomers_ = false;
   bool has_turnable_brackets_ = false;
   // Whether this is a right-to-left text, to be sought by the places of its letters too.

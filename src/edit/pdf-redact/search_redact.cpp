@@ -6,7 +6,6 @@
 #include <unordered_set>
 
 #include "edit/pdf-manip/object_graph.h"
-#include "edit/pdf-redact/look_alikes.h"
 #include "edit/pdf-redact/plan/planner.h"
 #include "edit/pdf-redact/scrub/carry_out.h"
 #include "model/morsane/transaction.h"
@@ -81,11 +80,11 @@ Result<SearchRedactReport> search_and_redact(Document& document, std::string_vie
   };
   SearchRedactReport report;
   TRY_ASSIGN(Plan plan, search(report));
-  const auto is_shown = [&](char32_t zero) {
-    return options.is_shown && options.is_shown(with_digits(search_text, zero));
+  const auto is_shown = [&] {
+    return plan.has_whole_match ||
+           (options.shown_numbers && matcher.is_among(options.shown_numbers()));
   };
-  if (plan.has_misnomers && matcher.is_number() && report.areas.empty() &&
-      std::ranges::none_of(kZeros, is_shown)) {
+  if (plan.has_misnomers && matcher.is_number() && !is_shown()) {
     matcher.seek_misnomers();
     report = {};
     TRY_ASSIGN(plan, search(report));

@@ -25,10 +25,10 @@ struct RedactSearchOptions {
   std::array<double, 3> color = {};
   bool case_sensitive = true;
   bool use_regex = false;  // in the syntax of RE2
-  // Whether any page of the document as it was opened shows a number. Where fonts misname their
-  // glyphs, other readers copy such numbers from places that show others, so one that no page shows
-  // is sought there.
-  std::function<bool(std::string_view number)> is_shown;
+  // Those that the pages of the document show as it was opened, in plain letters, with U+0000
+  // between them. Where fonts misname their glyphs, other readers copy such numbers from places
+  // that show others, so one that no page shows is sought there.
+  std::function<std::string_view()> shown_numbers;
 };
 
 struct SearchRedactReport {

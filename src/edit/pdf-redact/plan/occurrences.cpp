@@ -91,7 +91,7 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
                         std::span<const Match> spelt, Characters told, Occurrences& found) {
   std::unordered_map<uint32_t, size_t> spelt_in;
   Choice is_spelt(scan.glyphs.size());
-  for (const auto& [start, end, is_further_part] : spelt) {
+  for (const auto& [start, end, is_further_part, is_part_of_number] : spelt) {
     if (start == end) continue;
     const Characters match = characters.subspan(start, end - start);
     for_each_actual_text(scan, match, [&](uint32_t owner) { ++spelt_in[owner]; });
@@ -99,7 +99,8 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
   }
   std::unordered_set<uint32_t> matched;
   const auto upright = with_turned_lines_upright(scan, told);
-  for (const auto& [start, end, is_further_part] : matcher.find_among(upright ? *upright : told)) {
+  for (const auto& [start, end, is_further_part, is_part_of_number] :
+       matcher.find_among(upright ? *upright : told)) {
     if (start == end) continue;
     const Characters match = told.subspan(start, end - start);
     bool is_new = false;
@@ -157,13 +158,14 @@ std::optional<std::vector<PositionedChar>> with_seen_brackets(const Scan& scan,
 
 // What is found only where the same glyphs have other texts.
 Result<> add_by_other_texts(const TextMatcher& matcher, const Scan& scan, Characters characters,
-                            Occurrences& found) {
+                            bool with_parts_of_numbers, Occurrences& found) {
   const auto upright = with_turned_lines_upright(scan, characters);
   const Characters sought = upright ? *upright : characters;
   search_redact::BackwardMatches backwards(scan, sought, upright.has_value(),
                                            matcher.letters_to_judge());
   std::vector<Match> matches = matcher.find_among(sought, &backwards);
   std::erase_if(matches, [&](const Match& match) {
+    if (match.is_part_of_number && !with_parts_of_numbers) return true;
     const Characters letters = characters.subspan(match.start, match.end - match.start);
     return std::ranges::all_of(
         letters, [&](const PositionedChar& letter) { return found.glyphs[letter.glyph]; });
@@ -188,6 +190,8 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher, Extractor& extr
                                            matcher.letters_to_judge());
   const std::vector<Match> matches = matcher.find_among(sought, &backwards);
   found.count = std::ranges::count(matches, false, &Match::is_further_part);
+  found.are_parts_of_numbers =
+      !matches.empty() && std::ranges::all_of(matches, &Match::is_part_of_number);
   TRY(visit_whole_matches(scan, characters, matches,
                           [&](Characters match) { add_match(scan, match, found); }));
   const auto has_text = [](const MarkedContent& marked) {
@@ -200,14 +204,14 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher, Extractor& extr
   }
   if (matcher.has_turnable_brackets()) {
     const auto seen = with_seen_brackets(scan, characters);
-    if (seen) TRY(add_by_other_texts(matcher, scan, *seen, found));
+    if (seen) TRY(add_by_other_texts(matcher, scan, *seen, /*with_parts_of_numbers=*/true, found));
   }
   found.has_misnomers = std::ranges::any_of(
       scan.glyphs, [](const auto& glyph) { return glyph.code->misnomer.has_value(); });
   if (found.has_misnomers && matcher.seeks_misnomers()) {
     // Whoever copies a search text from another reader has it with the misnomers.
     TRY_ASSIGN(const auto misnamed, extractor.characters(page, scan, TextSource::Misnomers));
-    TRY(add_by_other_texts(matcher, scan, misnamed, found));
+    TRY(add_by_other_texts(matcher, scan, misnamed, /*with_parts_of_numbers=*/false, found));
   }
   return found;
 }

@@ -15,6 +15,8 @@ struct Occurrences {
   std::vector<Rect> boxes;
   // Whether a font misnames any glyph of the scan.
   bool has_misnomers = false;
+  // Whether the search text is there, but only within longer numbers.
+  bool are_parts_of_numbers = false;
 };
 
 // Whether the corners of a box can be written as reals.

@@ -61,6 +61,8 @@ struct Plan {
   bool has_finds = false;
   // Whether a font misnames any glyph of the pages, so that other readers copy other texts.
   bool has_misnomers = false;
+  // Whether an area covers a match that is no part of a longer number.
+  bool has_whole_match = false;
   size_t text_ops_removed = 0;  // those that lose any glyph
   size_t annotation_texts_removed = 0;
 };

@@ -94,12 +94,14 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
   Findings findings;
   std::vector<Choice> chosen;
   std::vector<Rect> cores;
+  size_t parts_of_numbers = 0;                  // among the cores
   std::unordered_set<size_t> matched;           // annotations
   std::unordered_map<size_t, size_t> shown_by;  // annotations
   for (const Layer& layer : layers) {
     TRY_ASSIGN(Occurrences found, find_occurrences(*matcher_, extractor_, page, layer.scan));
     findings.matches += found.count;
     plan_.has_misnomers |= found.has_misnomers;
+    if (found.are_parts_of_numbers) parts_of_numbers += found.boxes.size();
     if (layer.annotation) {
       shown_by[*layer.annotation] = found.count;
       if (std::ranges::count(found.glyphs, true) > 0) matched.insert(*layer.annotation);
@@ -156,6 +158,7 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     ++plan_.annotation_texts_removed;
   }
   plan_.has_finds |= findings.matches > 0;
+  plan_.has_whole_match |= cores.size() > parts_of_numbers;
   return findings;
 }
 
