@@ -463,6 +463,27 @@ def test_a_phrase_is_found_across_gaps_and_lines(write, out):
     assert left == ["Jane", "kept", "kept"]
 
 
+@pytest.mark.parametrize("order", ["beside their lines", "after their lines", "first"])
+def test_a_name_over_the_end_of_a_numbered_line_is_found_by_search_and_redaction(order, write, out):
+    lines = ["on behalf of all the people of the State, Jane"] * 9 + ["Doe and"] + ["on behalf of all the people of the Mar-"]
+    lines += ["shall of all the people"] + ["on behalf of all the people of the State, and"] * 10
+    texts = [f"BT /F1 7 Tf 25 {190 - 8 * i} Td ({line}) Tj ET " for i, line in enumerate(lines)]
+    numbers = [f"BT /F1 7 Tf 10 {190 - 8 * i} Td ({i + 1}) Tj ET " for i in range(len(lines))]
+    pairs = zip(texts, numbers) if order == "after their lines" else zip(numbers, texts)
+    pdf = Builder()
+    pdf.add_page("".join(numbers + texts if order == "first" else [part for pair in pairs for part in pair]))
+    source = write(pdf.build())
+    for text in ("Jane Doe", "Marshall"):
+        assert tavorine.Document(source).search(text) == [0]
+    report = redact(source, out, "Marshall", "Jane Doe")
+    assert (report.matches_found, report.areas_redacted) == (1, 2)
+    left = run("pdftotext", "-layout", out, "-").split("\n")
+    assert [line.split()[0] for line in left[:22]] == [str(i + 1) for i in range(22)]
+    assert [line.split()[1:] for line in left[8:12]] == [
+        lines[0].split()[:-1], ["and"], lines[10].split()[:-1], "of all the people".split()
+    ]
+
+
 def test_a_phrase_goes_on_after_what_has_an_empty_actual_text(write, out):
     def untold(text, x, y):
         return f"/Span << /ActualText () >> BDC {show(text, x, y)} EMC "

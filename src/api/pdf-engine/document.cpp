@@ -451,14 +451,19 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
              holds_any(support::with_numbers_apart(comparable(line), starts_on_right));
     });
   };
+  // A seam can be a space or nothing, and a soft hyphen a hyphen or nothing.
+  const auto holds_in_any_spelling = [](std::string text, const auto& holds) {
+    return holds(text) || (std::erase(text, text::kSeam) > 0 && holds(text)) ||
+           (support::contains(text, "\u00AD") && holds(support::with_plain_hyphens(text)));
+  };
   const InterpreterSettings settings = opened_->text_settings();
   const auto matches = opened_->for_each_page(page_count(), [&](size_t index) {
     const Page& page = pdf().pages()[index];
     const auto content = text::collect_content(page, settings, text::Detail::Seams);
-    std::string text = text::page_text(content.spans, content.rules, text::Detail::Seams);
-    // A seam can be a space or nothing, and a soft hyphen a hyphen or nothing.
-    return holds_match(text) || (std::erase(text, text::kSeam) > 0 && holds_match(text)) ||
-           (support::contains(text, "\u00AD") && holds_match(support::with_plain_hyphens(text)));
+    const std::string text = text::page_text(content.spans, content.rules, text::Detail::Seams);
+    if (holds_in_any_spelling(text, holds_match)) return true;
+    const auto sentences = text::without_line_numbers(text);
+    return sentences && holds_in_any_spelling(*sentences, holds_match);
   });
   std::vector<size_t> found;
   for (size_t index = 0; index < matches.size(); ++index) {

@@ -305,6 +305,7 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
   }
   const std::optional<View> single = without_shadows(seen ? *seen : plain);
   search_if_any(single);
+  search_if_any(without_line_numbers(seen ? *seen : plain));
   if (is_literal_ &&
       std::ranges::any_of(characters, support::is_right_to_left, &PositionedChar::ch)) {
     const View& letters = seen ? *seen : plain;

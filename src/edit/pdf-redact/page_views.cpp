@@ -6,6 +6,8 @@
 #include <numeric>
 #include <utility>
 
+#include "base/support/ascii.h"
+#include "base/support/line_numbers.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
@@ -270,6 +272,50 @@ std::optional<View> without_ruby(const View& view) {
     text.elements.push_back(view.elements[i]);
   }
   return text.size() < view.size() ? std::optional(std::move(text)) : std::nullopt;
+}
+
+std::optional<View> without_line_numbers(const View& view) {
+  // Which spares most pages the rest. Blanks can come before the numbers of one digit.
+  constexpr std::ptrdiff_t kFewestAtStart = 10;
+  const auto starts_with_digit = [](const View::Element& element) {
+    return element.separation == Separation::NewLine && support::is_ascii_digit(element.ch);
+  };
+  if (std::ranges::count_if(view.elements, starts_with_digit) < kFewestAtStart) return std::nullopt;
+
+  constexpr uint64_t kWorkPerElement = 5;
+  support::spend_work(kWorkPerElement * view.size());
+  std::string text;
+  std::vector<size_t> starts;  // by element
+  text.reserve(view.size());
+  starts.reserve(view.size());
+  for (const View::Element& element : view.elements) {
+    if (element.separation == Separation::NewLine) text += '\n';
+    if (element.separation == Separation::Gap) text += ' ';
+    starts.push_back(text.size());
+    support::append_utf8(text, element.ch);
+  }
+  const std::vector<std::string_view> numbers = support::line_numbers(text);
+  if (numbers.empty()) return std::nullopt;
+
+  // Not of content, as what is found around a number lies in two places.
+  View rest{.page = view.page, .order = View::Order::OfReading, .copies = view.copies};
+  auto next = view.elements.begin();
+  const auto element_at = [&](const char* place) {
+    const size_t offset = place - text.data();
+    return view.elements.begin() + (std::ranges::lower_bound(starts, offset) - starts.begin());
+  };
+  const auto add_until = [&](auto end) {
+    if (next == end) return;
+    const size_t first = rest.size();
+    rest.elements.insert(rest.elements.end(), next, end);
+    rest.elements[first].separation = Separation::NewLine;
+  };
+  for (const std::string_view number : numbers) {
+    add_until(element_at(number.data()));
+    next = element_at(number.data() + number.size());
+  }
+  add_until(view.elements.end());
+  return rest;
 }
 
 bool is_spaced_out(const View& view, ElementRange match) {

@@ -64,6 +64,8 @@ std::optional<View> without_shadows(const View& view);
 std::vector<View> without_high_hamzas(const View& view);
 // Without the small kana between the characters that tell how they are read.
 std::optional<View> without_ruby(const View& view);
+// Without the numbers of the lines, if these are numbered.
+std::optional<View> without_line_numbers(const View& view);
 
 // In em. A sixth of one, as it is set within "St. John", and some more as the cells may be lower.
 inline constexpr double kThinSpace = 0.185;

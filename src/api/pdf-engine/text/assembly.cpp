@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "api/pdf-engine/text/layout.h"
+#include "base/support/line_numbers.h"
 #include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
@@ -319,6 +320,21 @@ std::string page_text(std::span<const TextSpan> spans, std::span<const Rule> rul
     last = &line;
   }
   return tidy(joined);
+}
+
+std::optional<std::string> without_line_numbers(std::string_view page_text) {
+  const std::vector<std::string_view> numbers = support::line_numbers(page_text);
+  if (numbers.empty()) return std::nullopt;
+  std::string out(page_text.substr(0, numbers.front().data() - page_text.data()));
+  for (size_t i = 0; i < numbers.size(); ++i) {
+    const char* const start = numbers[i].data() + numbers[i].size();
+    const char* const end =
+        i + 1 < numbers.size() ? numbers[i + 1].data() : page_text.data() + page_text.size();
+    const std::string_view next = support::trim_start({start, end});
+    out.resize(support::trim_end(out).size());
+    if (!join_broken_word(out, next, Detail::Seams)) out.append(1, '\n').append(next);
+  }
+  return out;
 }
 
 }  // namespace pdf_engine::text

@@ -1,8 +1,10 @@
 // From the spans of a page, in drawing order, to its text in reading order.
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "api/pdf-engine/text/ruled_rows.h"
@@ -19,5 +21,8 @@ std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans,
 // wherever a word may go on in the next line.
 std::string page_text(std::span<const TextSpan> spans, std::span<const Rule> rules = {},
                       Detail detail = Detail::Position);
+
+// The text of a page whose lines are numbered, without the numbers that interrupt its sentences.
+std::optional<std::string> without_line_numbers(std::string_view page_text);
 
 }  // namespace pdf_engine::text
