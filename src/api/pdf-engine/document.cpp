@@ -451,6 +451,15 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
              holds_any(support::with_numbers_apart(comparable(line), starts_on_right));
     });
   };
+  // Among right-to-left letters, the parts of a number may be read in another order than that in
+  // which a page shows them.
+  const std::u32string characters = support::to_utf32(needles[0]);
+  const bool is_number = std::ranges::any_of(characters, support::is_numeric) &&
+                         std::ranges::none_of(characters, support::is_alphabetic);
+  const auto holds_as_drawn = [&](std::string_view text) {
+    const std::string letters = comparable(text);
+    return holds_any(letters) || (may_be_turned && has_with_turned_brackets(letters, needles[0]));
+  };
   // A seam can be a space or nothing, and a soft hyphen a hyphen or nothing.
   const auto holds_in_any_spelling = [](std::string text, const auto& holds) {
     return holds(text) || (std::erase(text, text::kSeam) > 0 && holds(text)) ||
@@ -463,7 +472,9 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
     const std::string text = text::page_text(content.spans, content.rules, text::Detail::Seams);
     if (holds_in_any_spelling(text, holds_match)) return true;
     const auto sentences = text::without_line_numbers(text);
-    return sentences && holds_in_any_spelling(*sentences, holds_match);
+    if (sentences && holds_in_any_spelling(*sentences, holds_match)) return true;
+    const auto drawn = is_number ? text::text_as_drawn(content.spans, content.rules) : std::nullopt;
+    return drawn && holds_in_any_spelling(*drawn, holds_as_drawn);
   });
   std::vector<size_t> found;
   for (size_t index = 0; index < matches.size(); ++index) {

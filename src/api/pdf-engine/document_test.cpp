@@ -241,6 +241,26 @@ TEST(SearchText, TakesBlanksAroundAZeroWidthCharacterForOne) {
   EXPECT_EQ(document.search_text("one two").size(), 1U);
 }
 
+TEST(SearchText, FindsNumbersAsTheyAreSeenAmongLettersFromTheRight) {
+  PdfBuilder pdf;
+  // Arabic digits from "a" on, and an alef. The last date stands in a line of its own.
+  pdf.add_page(
+      "BT /F 9 Tf 15 TL 10 70 Td (2022-07-23 e) ' (\\(021\\) 555-01 e) ' (cb-ad e) ' "
+      "(1999/12/31) ' ET",
+      "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 "
+      "/LastChar 101 /Widths [500 500 500 500 500] /Encoding << /Differences [97 /afii57392 "
+      "/afii57393 /afii57394 /afii57395 /afii57415] >> >> >>");
+  const PdfDocument document = open(pdf.build());
+  const struct {
+    std::string_view query;
+    size_t pages;
+  } cases[] = {{"2022-07-23", 1}, {"(021) 555-01", 1}, {"٢١-٠٣", 1},
+               {"1999/12/31", 1}, {"31/12/1999", 0},   {"2022-23-07", 0}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(document.search_text(c.query).size(), c.pages) << c.query;
+  }
+}
+
 TEST(SearchText, FindsNumbersAndSignsBesideLatinWordsAmongLettersFromTheRight) {
   // Lines as they are seen from left to right: with Hebrew letters, with Arabic ones and without.
   constexpr std::string_view kHebrew =

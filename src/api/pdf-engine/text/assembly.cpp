@@ -322,6 +322,17 @@ std::string page_text(std::span<const TextSpan> spans, std::span<const Rule> rul
   return tidy(joined);
 }
 
+std::optional<std::string> text_as_drawn(std::span<const TextSpan> spans,
+                                         std::span<const Rule> rules) {
+  const auto from_right = starts_on_right(spans);
+  if (!from_right) return std::nullopt;
+  std::string text;
+  for (const Line& line : lines_in_reading_order(spans, rules, *from_right)) {
+    text.append(joined_text(line, Detail::Seams)).append(1, '\n');
+  }
+  return text;
+}
+
 std::optional<std::string> without_line_numbers(std::string_view page_text) {
   const std::vector<std::string_view> numbers = support::line_numbers(page_text);
   if (numbers.empty()) return std::nullopt;

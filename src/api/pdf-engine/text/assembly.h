@@ -22,6 +22,10 @@ std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans,
 std::string page_text(std::span<const TextSpan> spans, std::span<const Rule> rules = {},
                       Detail detail = Detail::Position);
 
+// For a search, too. Both have nothing where the text is as `page_text` has it already:
+// The lines of a page with right-to-left letters as they stand there, from left to right.
+std::optional<std::string> text_as_drawn(std::span<const TextSpan> spans,
+                                         std::span<const Rule> rules);
 // The text of a page whose lines are numbered, without the numbers that interrupt its sentences.
 std::optional<std::string> without_line_numbers(std::string_view page_text);
 
