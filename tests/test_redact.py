@@ -466,7 +466,7 @@ def test_a_phrase_is_found_across_gaps_and_lines(write, out):
 @pytest.mark.parametrize("order", ["beside their lines", "after their lines", "first"])
 def test_a_name_over_the_end_of_a_numbered_line_is_found_by_search_and_redaction(order, write, out):
     lines = ["on behalf of all the people of the State, Jane"] * 9 + ["Doe and"] + ["on behalf of all the people of the Mar-"]
-    lines += ["shall of all the people"] + ["on behalf of all the people of the State, and"] * 10
+    lines += ["shall of all the people"] + ["on behalf of all the people of the State, and"] * 12
     texts = [f"BT /F1 7 Tf 25 {190 - 8 * i} Td ({line}) Tj ET " for i, line in enumerate(lines)]
     numbers = [f"BT /F1 7 Tf 10 {190 - 8 * i} Td ({i + 1}) Tj ET " for i in range(len(lines))]
     pairs = zip(texts, numbers) if order == "after their lines" else zip(numbers, texts)
@@ -478,7 +478,7 @@ def test_a_name_over_the_end_of_a_numbered_line_is_found_by_search_and_redaction
     report = redact(source, out, "Marshall", "Jane Doe")
     assert (report.matches_found, report.areas_redacted) == (1, 2)
     left = run("pdftotext", "-layout", out, "-").split("\n")
-    assert [line.split()[0] for line in left[:22]] == [str(i + 1) for i in range(22)]
+    assert [line.split()[0] for line in left[:24]] == [str(i + 1) for i in range(24)]
     assert [line.split()[1:] for line in left[8:12]] == [
         lines[0].split()[:-1], ["and"], lines[10].split()[:-1], "of all the people".split()
     ]

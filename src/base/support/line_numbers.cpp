@@ -65,7 +65,7 @@ std::vector<std::string_view> line_numbers(std::string_view text) {
   for (std::optional<size_t> i = last - numbers.begin(); i; i = numbers[*i].before) {
     if (numbers[*i].follows_sentence) found.push_back(numbers[*i].text);
   }
-  if (last->place < kFewestNumbers || 2 * found.size() < last->place) return {};
+  if (found.size() < kFewestNumbers) return {};
   std::ranges::reverse(found);
   return found;
 }

@@ -7,8 +7,8 @@
 namespace support {
 
 // The numbers that interrupt sentences of the text, each with the blanks after it. Its lines end at
-// LF. At least 20 of them start with numbers that follow each other, and most of these come after a
-// line of running text. In a list or a table few do. Numbers after a short line are left out, as no
+// LF. At least 20 lines start with such numbers, which are of one row, and each comes after a line
+// of running text. In a list or a table few do. Numbers after a short line are left out, as no
 // sentence goes on there.
 std::vector<std::string_view> line_numbers(std::string_view text);
 

@@ -27,15 +27,15 @@ TEST(LineNumbers, AreThoseThatInterruptSentences) {
     size_t count;
     std::string_view first;
   } cases[] = {
-      {numbered(1, 20), 13, "2 "},
-      {numbered(1, 19), 0, ""},
-      {" " + numbered(1, 20), 13, "2 "},
-      {"Page 3 of 7\n" + numbered(61, 25) + "4 of 7\n", 16, "62 "},
+      {numbered(1, 30), 20, "2 "},
+      {numbered(1, 29), 0, ""},
+      {" " + numbered(1, 30), 20, "2 "},
+      {"Page 3 of 7\n" + numbered(61, 33) + "4 of 7\n", 22, "62 "},
       // In cells of their own.
-      {numbered(1, 20, kFull, "\n"), 13, "2"},
+      {numbered(1, 30, kFull, "\n"), 20, "2"},
       // A line that starts with a number of its own, and one without any.
-      {numbered(1, 20, "14 of the people of the States, as they are united\nthe people"), 0, ""},
-      {numbered(1, 20, "14 of the people of the States, as they are united"), 13, "2 "},
+      {numbered(1, 30, "14 of the people of the States, as they are united\nthe people"), 0, ""},
+      {numbered(1, 30, "14 of the people of the States, as they are united"), 20, "2 "},
       // A table, and a list.
       {numbered(1, 40, "Alabama 1,234 5,678"), 0, ""},
       {numbered(1, 40, kFull, ". "), 0, ""},
