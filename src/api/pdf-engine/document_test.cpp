@@ -391,6 +391,66 @@ TEST(ExtractText, KeepsAMarkOnALetterThatCoversABlank) {
   }
 }
 
+// "a" is the letter क, and "b" its sign ु, which has no width though its ink does: half an em.
+PdfDocument with_signs(std::string_view content) {
+  PdfBuilder pdf;
+  const int texts =
+      pdf.add_stream("",
+                     "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange "
+                     "<61> <62> [<0915> <0941>] endbfrange");
+  pdf.add_page(fmt::format("BT /F 10 Tf 50 50 Td {} ET", content),
+               fmt::format("/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica "
+                           "/FirstChar 97 /LastChar 98 /Widths [500 0] /ToUnicode {} >> >>",
+                           ref(texts)));
+  return open(pdf.build());
+}
+
+// Wherever the sign is drawn, the gap counts from the end of the letter.
+TEST(ExtractText, KeepsASignWithoutAWidthOnItsLetter) {
+  const struct {
+    std::string_view content, text;
+  } cases[] = {
+      {"[(a) 600 (b) -850 (a)] TJ", "कु क\n"},
+      {"[(a) 600 (b) -600 (a)] TJ", "कुक\n"},
+      {"(a) Tj 0 -5 Td (b) Tj 7.5 5 Td (a) Tj", "कु क\n"},
+      {"(a) Tj -2 0 Td (b) Tj .3 0 Td (b) Tj 9.2 0 Td (a) Tj", "कु क\n"},
+      // It can be drawn past the letter, which then ends there.
+      {"[(a) -400 (b) (a)] TJ", "कुक\n"},
+      {"[(a) -400 (b) -600 (a)] TJ", "कु क\n"},
+      {"/Span << /ActualText <FEFF09150941> >> BDC [(a) -400 (b)] TJ EMC (a) Tj", "कुक\n"},
+      // Letters make room for the ink.
+      {"[(ab) -450 (a)] TJ", "कुक\n"},
+      {"[(ab) -550 (a)] TJ", "कु क\n"},
+      {"[(a) -700 (b)] TJ", "क ु\n"},
+      {"(a) Tj 0 -15 Td (b) Tj", "क\nु\n"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(with_signs(c.content).extract_text(0).value(), c.text) << c.content;
+  }
+}
+
+// Browsers draw Arabic so. The marks are those of the letters "a" and "b" there.
+TEST(ExtractText, ReadsALetterWhoseMarkIsDrawnFirst) {
+  const struct {
+    std::string_view first, second, text;
+  } cases[] = {
+      {"(f) Tj 0 0 Td (b) Tj", "9 4 Td (f) Tj -4 -4 Td (a) Tj", "أ\u0654و\u0654\n"},
+      // No letter follows.
+      {"(b) Tj", "5 0 Td (f) Tj", "أ\u0654و\u0654\n"},
+      {"(b) Tj", "9 0 Td (f) Tj", "أ\u0654 و\u0654\n"},
+      {"(f) Tj", "20 0 Td (a) Tj", "أ\u0654 و\u0654\n"},
+      // Letters that climb.
+      {"(b) Tj", "5 1 Td (f) Tj 0 5 Td (a) Tj", "أ\u0654و\u0654\n"},
+  };
+  for (const auto& c : cases) {
+    const PdfDocument page = with_arabic_letters(
+        fmt::format("50 50 Td /Span << /ActualText <FEFF06480654> >> BDC {} EMC "
+                    "/Span << /ActualText <FEFF06230654> >> BDC {} EMC",
+                    c.first, c.second));
+    EXPECT_EQ(page.extract_text(0).value(), c.text) << c.second;
+  }
+}
+
 // Searching all of the line for Arabic letters at each blank would reach the limit of work.
 TEST(ExtractText, ReadsALongLineAfterABulletThatIsDrawnFromTheRight) {
   std::string words;

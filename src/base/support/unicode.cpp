@@ -123,6 +123,8 @@ std::optional<uint32_t> digit_value(char32_t c) {
   return value < 0 ? std::nullopt : std::optional<uint32_t>(value);
 }
 bool is_mark(char32_t c) { return in_categories(c, U_GC_M_MASK); }
+bool is_point(char32_t c) { return c >= 0x580 && c < 0x900 && is_mark(c); }
+
 bool is_ignorable(char32_t c) { return has_property(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT); }
 bool is_of_unspaced_script(char32_t c) {
   switch (u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_LINE_BREAK)) {

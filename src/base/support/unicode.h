@@ -16,7 +16,9 @@ bool is_lowercase(char32_t c);   // Lowercase
 bool is_numeric(char32_t c);     // general category N
 bool is_control(char32_t c);     // general category Cc
 constexpr bool is_private_use(char32_t c) { return (c >= 0xE000 && c <= 0xF8FF) || c >= 0xF0000; }
-bool is_mark(char32_t c);       // general category M
+bool is_mark(char32_t c);  // general category M
+// Whether it is a vowel point or another mark on a Hebrew, Arabic or Syriac letter.
+bool is_point(char32_t c);
 bool is_ignorable(char32_t c);  // Default_Ignorable_Code_Point, such as a soft hyphen
 inline bool is_alphanumeric(char32_t c) { return is_alphabetic(c) || is_numeric(c); }
 bool is_letter_or_digit(char32_t c);              // general category L or Nd

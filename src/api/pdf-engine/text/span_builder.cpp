@@ -41,12 +41,6 @@ bool is_placeholder(std::string_view text, const font::Glyph& glyph) {
   return text == "\uFFFD" && glyph.advance() == 0 && !glyph.is_drawn();
 }
 
-// Whether the text is a vowel point or another mark on a Hebrew, Arabic or Syriac letter.
-bool is_point(std::string_view text) {
-  const char32_t c = support::pop_code_point(text);
-  return c >= 0x580 && c < 0x900 && support::is_mark(c);
-}
-
 // Tells at once that no letter of the text is written from right to left.
 bool may_be_from_right(const std::string& text) { return static_cast<uint8_t>(text[0]) >= 0xD6; }
 
@@ -100,8 +94,9 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   const Affine to_page = transform * glyph_transform;
   Placement placed(glyph, to_page);
   if (is_outside(placed) || is_copy_of_last(glyph, placed)) return;
-  auto text = actual_texts_ > 0 ? take_actual_text(glyph, mode) : glyph.as_unicode();
-  if (!text || (actual_texts_ > 0 && text->empty() && leaves_no_trace(placed))) return;
+  auto text = actual_texts_ > 0 ? take_actual_text(glyph, to_page, paint, mode, placed)
+                                : glyph.as_unicode();
+  if (!text) return;
   support::replace_control_characters(*text);
   // So some fonts name their blank. An /ActualText means what it says.
   if (*text == "\t" && actual_texts_ == 0) text = " ";
@@ -113,6 +108,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
       placed.advance = 0.001 * placed.em;
       placed.padding = 0;
     }
+    signs_.attach(glyph, *text, to_page, last_, placed);
   }
   if (*text == " ") {
     if (is_idle_blank(placed)) return;
@@ -138,15 +134,12 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   // The text is copied a few times on its way to the caller.
   work_.add(support::kWorkPerByteHeld *
             (3 * text->size() + (appearance_ ? sizeof(geometry::Rect) : 0)));
-  const bool same_font = keeps_font(glyph);
+  const bool same_font = keeps_font(glyph.shared_font());
   const bool same_color = keeps_color(paint);
-  const bool is_joined = actual_texts_ == 0 && join_accent(*text, placed);
+  const bool is_joined = actual_texts_ == 0 && !spans_.empty() &&
+                         support::may_have_accent(spans_.back().text, *text) &&
+                         join_accent(*text, placed);
   if (!is_joined && !(same_font && same_color && extend_span(*text, placed))) {
-    number_.end(spans_, gaps_);
-    if (!support::trim(*text).empty()) {
-      end_tight_word(*text, placed);
-      if (gaps_.make_room(placed, spans_)) ideographs_.clear();
-    }
     start_span(*text, placed);
     if (detail_ == Detail::Appearance) start_appearance(render_mode(mode), to_page);
   }
@@ -173,17 +166,51 @@ void SpanBuilder::start_actual_text(const std::string& text) {
   if (blank_actual_texts_.start(text) || actual_texts_++ > 0) return;
   support::spend_memory(text.size());
   actual_text_ = text;
+  is_from_right_ = support::has_right_to_left_letters(text);
   has_no_actual_text_ = text.empty();
 }
 
 void SpanBuilder::end_actual_text() {
-  if (!blank_actual_texts_.end()) --actual_texts_;
+  if (!blank_actual_texts_.end() && --actual_texts_ == 0 && early_mark_) add_lone_mark();
 }
 
-// The first glyph takes all the text that stands for several.
-std::string SpanBuilder::take_actual_text(const font::Glyph& glyph, const GlyphDrawMode& mode) {
+// The first glyph takes all the text that stands for several, but for a mark on the next one.
+// Returns nothing if the glyph is to be left out.
+std::optional<std::string> SpanBuilder::take_actual_text(const font::Glyph& glyph,
+                                                         const Affine& to_page, const Paint& paint,
+                                                         const GlyphDrawMode& mode,
+                                                         Placement& placed) {
   blank_actual_texts_.add(glyph, mode);
+  if (is_from_right_ && !actual_text_.empty() && EarlyMark::is(glyph)) {
+    if (!early_mark_) {
+      early_mark_ = {placed, to_page, glyph.shared_font(), paint, render_mode(mode)};
+    }
+    return std::nullopt;
+  }
+  if (early_mark_) {
+    placed = early_mark_->place(placed, last_);
+    early_mark_.reset();
+  }
+  if (actual_text_.empty()) {
+    if (leaves_no_trace(placed)) return std::nullopt;
+    signs_.attach(glyph, spans_.back().text, to_page, last_, placed);
+  }
   return std::exchange(actual_text_, "");
+}
+
+// Adds the /ActualText of a mark that no letter follows.
+void SpanBuilder::add_lone_mark() {
+  const EarlyMark mark = *std::exchange(early_mark_, std::nullopt);
+  support::replace_control_characters(actual_text_);
+  const std::string text = support::logical_to_visual(std::exchange(actual_text_, ""), false);
+  const bool same_font = keeps_font(mark.font);
+  const bool same_color = keeps_color(mark.paint);
+  if (!(same_font && same_color && extend_span(text, mark.placed))) {
+    start_span(text, mark.placed);
+    if (detail_ == Detail::Appearance) start_appearance(mark.mode, mark.to_page);
+  }
+  note_direction(mark.placed);
+  last_ = mark.placed;
 }
 
 bool SpanBuilder::is_outside(const Placement& placed) const {
@@ -197,7 +224,8 @@ bool SpanBuilder::is_outside(const Placement& placed) const {
 bool SpanBuilder::is_copy_of_last(const font::Glyph& glyph, const Placement& placed) const {
   if (spans_.empty() || glyph.char_code() != last_code_) return false;
   const Point pen = placed.is_vertical == last_.is_vertical ? placed.pen : placed.turned().pen;
-  return (pen - last_.pen).length() < 0.1 * placed.size;
+  const Point last_pen = last_.is_sign ? signs_.pen() : last_.pen;
+  return (pen - last_pen).length() < 0.1 * placed.size;
 }
 
 // Text that is printed again to look bold has an empty /ActualText. The copy of one letter can lie
@@ -213,9 +241,9 @@ bool SpanBuilder::leaves_no_trace(const Placement& without_text) const {
   return word != last.rend() && is_word_from_right(word->text);
 }
 
-bool SpanBuilder::keeps_font(const font::Glyph& glyph) {
-  if (font_.get() == &glyph.font()) return true;
-  const auto old = std::exchange(font_, glyph.shared_font());
+bool SpanBuilder::keeps_font(const std::shared_ptr<const font::Font>& font) {
+  if (font_ == font) return true;
+  const auto old = std::exchange(font_, font);
   return old && old->style() == font_->style();
 }
 
@@ -228,23 +256,6 @@ bool SpanBuilder::looks_like_last(const Color* color) {
   color_ = color != nullptr ? std::optional(*color) : std::nullopt;
   const auto old = std::exchange(rgba_, color_ ? std::optional(color_->to_rgba8()) : std::nullopt);
   return old == rgba_;
-}
-
-// Read from left to right, points stand before their letter. They are drawn so too, unless the
-// letters are drawn one by one from the right.
-void SpanBuilder::add_points(const std::string& points) {
-  support::spend_memory(3 * points.size());
-  if (is_drawn_from_right_ && !spans_.empty()) {
-    number_.end(spans_, gaps_);
-    // A file may put any number of them on one letter.
-    support::spend_work(spans_.back().text.size() / 16);
-    spans_.back().text.insert(0, points);
-    gaps_.clear();
-    blank_start_.reset();
-    withheld_blank_.reset();
-  } else {
-    points_ += points;
-  }
 }
 
 void SpanBuilder::note_direction(const Placement& placed) {
@@ -273,7 +284,9 @@ bool SpanBuilder::extend_span(std::string_view text, const Placement& placed) {
   const double gap = dot(placed.direction, placed.pen - last_.end());
   const double visible_gap = (gap + last_.padding) / placed.em;
   // Most letters just go on where the last one ended.
-  if (visible_gap < support::kLeastWordGap && !withheld_blank_ && !number_.is_open()) {
+  const bool is_beside =
+      visible_gap < support::kLeastWordGap || (last_.is_sign && signs_.reach(visible_gap));
+  if (is_beside && !withheld_blank_ && !number_.is_open()) {
     is_apart_ = support::has_space_between(span.text, text);
     if (is_apart_) note_drawn_blank(text, placed);
   } else if (jumps_over_letters(visible_gap, text, placed) ||
@@ -463,42 +476,12 @@ bool SpanBuilder::is_seen(const font::Glyph& soft_hyphen) {
   return known->second;
 }
 
-// Makes one letter of an accent and a letter that are drawn over each other.
-bool SpanBuilder::join_accent(std::string_view text, const Placement& placed) {
-  if (spans_.empty() || !support::may_have_accent(spans_.back().text, text) ||
-      !lies_over_last(placed)) {
-    return false;
-  }
-  TextSpan& span = spans_.back();
-  std::string_view before = span.text;
-  support::pop_last_code_point(before);
-  const std::string_view last = std::string_view(span.text).substr(before.size());
-  const auto letter = support::accented_letter(last, text);
-  if (!letter) return false;
-
-  const bool follows_accent = support::is_accent(last);
-  span.text.resize(before.size());
-  if (follows_accent && before.empty()) {
-    span.x = placed.pen.x;
-    span.y = placed.pen.y;
-  } else if (follows_accent) {
-    gaps_.narrow_last(placed, spans_);
-    if (withheld_blank_ >= span.text.size()) withheld_blank_.reset();
-  }
-  support::append_utf8(span.text, *letter);
-  span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
-  return true;
-}
-
-bool SpanBuilder::lies_over_last(const Placement& placed) const {
-  const Point jump = placed.pen - last_.end();
-  return std::abs(cross(placed.direction, jump)) <= 0.35 * std::max(5.0, placed.size) &&
-         support::lie_over_each_other(last_.advance - last_.padding,
-                                      dot(placed.direction, jump) + last_.padding,
-                                      placed.advance - placed.padding);
-}
-
 void SpanBuilder::start_span(std::string_view text, const Placement& placed) {
+  number_.end(spans_, gaps_);
+  if (!support::trim(text).empty()) {
+    end_tight_word(text, placed);
+    if (gaps_.make_room(placed, spans_)) ideographs_.clear();
+  }
   const Point jump = placed.pen - last_.pen;
   const double rise = cross(placed.direction, jump) / placed.size;
   is_drawn_late_ = rise > 0.1 || (rise > -0.1 && dot(placed.direction, jump) < 0);

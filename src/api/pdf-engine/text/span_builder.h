@@ -15,6 +15,7 @@
 #include "api/pdf-engine/text/blank_actual_texts.h"
 #include "api/pdf-engine/text/gaps.h"
 #include "api/pdf-engine/text/ideographs.h"
+#include "api/pdf-engine/text/marks.h"
 #include "api/pdf-engine/text/placement.h"
 #include "api/pdf-engine/text/spaced_number.h"
 #include "api/pdf-engine/text/span.h"
@@ -53,30 +54,36 @@ class SpanBuilder {
                                                      const Placement& placed) const;
   [[gnu::always_inline]] inline bool follows_last(const Placement& placed) const;
   // Both note the new value, and say whether it looks like the old one.
-  [[gnu::always_inline]] inline bool keeps_font(const pdf_interpret::font::Glyph& glyph);
+  [[gnu::always_inline]] inline bool keeps_font(
+      const std::shared_ptr<const pdf_interpret::font::Font>& font);
   [[gnu::always_inline]] inline bool keeps_color(const pdf_interpret::Paint& paint);
-  // Both fail if the text does not go on in the last span.
-  [[gnu::always_inline]] inline bool join_accent(std::string_view text, const Placement& placed);
+  // Fails if the text does not go on in the last span.
   [[gnu::always_inline]] inline bool extend_span(std::string_view text, const Placement& placed);
 
   // Not inline, so that nearly all glyphs pay for the comparison alone.
   [[gnu::noinline]] bool looks_like_last(const Color* color);
-  [[gnu::noinline]] std::string take_actual_text(const pdf_interpret::font::Glyph& glyph,
-                                                 const pdf_interpret::GlyphDrawMode& mode);
+  [[gnu::noinline]] std::optional<std::string> take_actual_text(
+      const pdf_interpret::font::Glyph& glyph, const geometry::Affine& to_page,
+      const pdf_interpret::Paint& paint, const pdf_interpret::GlyphDrawMode& mode,
+      Placement& placed);
+  void add_lone_mark();
   bool jumps_over_letters(double visible_gap, std::string_view text, const Placement& placed) const;
   bool follows_index_and_exponent(const Placement& placed) const;
   bool part_words(double visible_gap, std::string_view text, const Placement& placed);
   void note_drawn_blank(std::string_view text, const Placement& placed);
   void end_tight_word(std::string_view text, const Placement& placed);
   bool runs_over_text(const Placement& placed) const;
-  bool lies_over_last(const Placement& placed) const;
   bool is_idle_blank(const Placement& blank);
   void drop_idle_blank(std::string_view text, const Placement& next);
   bool covers_last(std::string_view text, const Placement& next) const;
   void note_seam(std::string_view text, const Placement& placed);
   bool is_seen(const pdf_interpret::font::Glyph& soft_hyphen);
 
+  // These are in marks.cpp. The first fails if both make no letter.
+  bool join_accent(std::string_view text, const Placement& placed);
+  bool lies_over_last(const Placement& placed) const;
   void add_points(const std::string& points);
+
   void note_direction(const Placement& placed);
   bool leaves_no_trace(const Placement& without_text) const;
 
@@ -93,6 +100,7 @@ class SpanBuilder {
   std::optional<Gaps::Edge> blank_start_;  // if the last span ends with blanks that are drawn
   Ideographs ideographs_;
   SpacedNumber number_{detail_};
+  Signs signs_;
   bool begins_with_blank_ = false;  // whether the last span does, and has no letter yet
   bool is_drawn_late_ = false;      // whether the last span is to the left of others, or above them
   std::string points_;              // those that wait for their letter
@@ -104,7 +112,10 @@ class SpanBuilder {
   float pending_adjustment_ = 0;     // the TJ numbers since the last glyph
   std::string actual_text_;          // what is left of the outermost
   bool has_no_actual_text_ = false;  // whether that was empty from its start
+  bool is_from_right_ = false;       // whether the outermost has such letters
   size_t actual_texts_ = 0;          // those around the current glyph
+  // The first glyph there, while the letter that takes the text is yet to come.
+  std::optional<EarlyMark> early_mark_;
 
   // Of the last glyph.
   std::shared_ptr<const pdf_interpret::font::Font> font_;

@@ -1,0 +1,116 @@
+#include "api/pdf-engine/text/marks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "api/pdf-engine/text/span_builder.h"
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+#include "base/support/words.h"
+
+namespace pdf_engine::text {
+
+using geometry::Point;
+using pdf_interpret::font::Glyph;
+
+namespace {
+
+bool ends_in_syllable(std::string_view text) {
+  if (text.empty() || support::is_visible_ascii(text.back())) return false;
+  const char32_t c = support::pop_last_code_point(text);
+  return c >= 0x900 && c < 0x1D00;
+}
+
+}  // namespace
+
+bool is_point(std::string_view text) {
+  return !text.empty() && support::is_point(support::pop_code_point(text));
+}
+
+bool EarlyMark::is(const Glyph& glyph) {
+  if (glyph.advance() == 0.0F) return true;
+  // Some fonts have one glyph for two marks, whose text begins with a blank.
+  const std::string text = support::to_plain_letters(glyph.as_unicode().value_or(""));
+  return is_point(support::trim(text));
+}
+
+Placement EarlyMark::place(Placement letter, const Placement& last) const {
+  const Point up{-letter.direction.y, letter.direction.x};
+  const double mark_rise = dot(up, placed.pen - last.pen);
+  const double rise = dot(up, letter.pen - last.pen);
+  if (std::abs(mark_rise) < std::abs(rise)) letter.pen = letter.pen + up * (mark_rise - rise);
+  return letter;
+}
+
+// Read from left to right, points stand before their letter. They are drawn so too, unless the
+// letters are drawn one by one from the right.
+void SpanBuilder::add_points(const std::string& points) {
+  support::spend_memory(3 * points.size());
+  if (is_drawn_from_right_ && !spans_.empty()) {
+    number_.end(spans_, gaps_);
+    // A file may put any number of them on one letter.
+    support::spend_work(spans_.back().text.size() / 16);
+    spans_.back().text.insert(0, points);
+    gaps_.clear();
+    blank_start_.reset();
+    withheld_blank_.reset();
+  } else {
+    points_ += points;
+  }
+}
+
+// Makes one letter of an accent and a letter that are drawn over each other.
+bool SpanBuilder::join_accent(std::string_view text, const Placement& placed) {
+  if (!lies_over_last(placed)) return false;
+  TextSpan& span = spans_.back();
+  std::string_view before = span.text;
+  support::pop_last_code_point(before);
+  const std::string_view last = std::string_view(span.text).substr(before.size());
+  const auto letter = support::accented_letter(last, text);
+  if (!letter) return false;
+
+  const bool follows_accent = support::is_accent(last);
+  span.text.resize(before.size());
+  if (follows_accent && before.empty()) {
+    span.x = placed.pen.x;
+    span.y = placed.pen.y;
+  } else if (follows_accent) {
+    gaps_.narrow_last(placed, spans_);
+    if (withheld_blank_ >= span.text.size()) withheld_blank_.reset();
+  }
+  support::append_utf8(span.text, *letter);
+  span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
+  return true;
+}
+
+bool SpanBuilder::lies_over_last(const Placement& placed) const {
+  const Point jump = placed.pen - last_.end();
+  return std::abs(cross(placed.direction, jump)) <= 0.35 * std::max(5.0, placed.size) &&
+         support::lie_over_each_other(last_.advance - last_.padding,
+                                      dot(placed.direction, jump) + last_.padding,
+                                      placed.advance - placed.padding);
+}
+
+void Signs::attach(const Glyph& glyph, std::string_view text, const geometry::Affine& to_page,
+                   const Placement& last, Placement& placed) {
+  if (glyph.advance() != 0.0F || last.em == 0 || !ends_in_syllable(text)) return;
+  const Point end = last.visible_end();
+  const auto beyond_end = [&](Point place) {
+    return dot(placed.direction, place - end) / placed.em;
+  };
+  const double along = beyond_end(placed.pen);
+  const double across = cross(placed.direction, placed.pen - end) / placed.em;
+  if (!(along > -1.2 && along < 0.5 && std::abs(across) < 0.6)) return;
+
+  const auto [known, is_new] = ink_ends_.try_emplace({glyph.shared_font(), glyph.char_code()});
+  if (is_new) known->second = glyph.outline().control_bounds().x1;
+  const double ink_end = beyond_end(to_page * Point{known->second, 0});
+  overhang_ = std::max(last.is_sign ? overhang_ : 0, ink_end) - std::max(along, 0.0);
+  pen_ = std::exchange(placed.pen, end);
+  // No width at all would stand for an unknown one.
+  placed.advance = std::max(along, 0.001) * placed.em;
+  placed.padding = 0;
+  placed.is_sign = true;
+}
+
+}  // namespace pdf_engine::text

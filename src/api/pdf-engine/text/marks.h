@@ -1,0 +1,57 @@
+// Signs and marks that are drawn over, below or beside their letter. Most have no width.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string_view>
+#include <utility>
+
+#include "api/pdf-engine/text/placement.h"
+#include "base/geometry/affine.h"
+#include "draw/pdf-interpret/font/font.h"
+#include "draw/pdf-interpret/font/glyph.h"
+#include "draw/pdf-interpret/paint.h"
+
+namespace pdf_engine::text {
+
+// Whether the text is or begins with a mark on a letter from the right.
+bool is_point(std::string_view text);
+
+// Browsers put an /ActualText round a letter from the right with its marks, and draw these first.
+// The text then waits for the letter.
+struct EarlyMark {
+  // Whether the glyph, the first one under such a text, is a mark.
+  static bool is(const pdf_interpret::font::Glyph& glyph);
+  // The letter's place. In Nastaliq, where letters climb, it counts as high as the mark if this is
+  // closer to the height of the letter before.
+  Placement place(Placement letter, const Placement& last) const;
+
+  Placement placed;
+  geometry::Affine to_page;
+  std::shared_ptr<const pdf_interpret::font::Font> font;
+  pdf_interpret::Paint paint;
+  RenderMode mode;
+};
+
+// The signs of the scripts from Devanagari to Khmer and beyond, where they have no width.
+class Signs {
+ public:
+  // Moves such a glyph to the end of the last one, if it is drawn over or beside that. `text` is
+  // what it stands for, or the text before it if it shares that.
+  void attach(const pdf_interpret::font::Glyph& glyph, std::string_view text,
+              const geometry::Affine& to_page, const Placement& last, Placement& placed);
+
+  // For the glyph after such a sign: where the sign itself is drawn, and whether its ink goes on
+  // below or above a letter that far from it, in em.
+  geometry::Point pen() const { return pen_; }
+  bool reach(double gap) const { return gap < overhang_; }
+
+ private:
+  geometry::Point pen_;
+  double overhang_ = 0;
+  // Where the ink of each sign so far ends, in glyph space, by font and code.
+  std::map<std::pair<std::shared_ptr<const pdf_interpret::font::Font>, uint32_t>, double> ink_ends_;
+};
+
+}  // namespace pdf_engine::text
