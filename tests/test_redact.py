@@ -781,6 +781,35 @@ def test_equal_spellings_are_found_by_every_method(write, out):
         assert redact(source, out, text).matches_found == 1
 
 
+@pytest.mark.parametrize(
+    "shown",
+    [
+        # Each mark before its letter, as browsers and as office programs draw them.
+        "/Span << /ActualText <FEFF0645064E0651> >> BDC 4 4 Td (bc) Tj -4 -4 Td (m) Tj EMC"
+        " /Span << /ActualText <FEFF0646064E> >> BDC 13 4 Td (b) Tj -7 -4 Td (n) Tj EMC",
+        "/Span << /ActualText <FEFF064E0651> >> BDC 4 4 Td (b) Tj 0 2 Td (c) Tj EMC -4 -6 Td (m) Tj 6 4 Td (b) Tj 0 -4 Td (n) Tj",
+        # In Nastaliq letters climb.
+        "/Span << /ActualText <FEFF0645064E0651> >> BDC 4 4 Td (bc) Tj -4 -4 Td (m) Tj EMC"
+        " /Span << /ActualText <FEFF0646064E> >> BDC 9 1 Td (b) Tj -3 6 Td (n) Tj EMC",
+    ],
+)
+def test_a_word_with_vowel_marks_is_found_by_every_method(shown, write, out):
+    pdf = Builder()
+    letters = pdf.add_stream(
+        "1 begincodespacerange <00> <FF> endcodespacerange"
+        " 4 beginbfchar <62> <064E> <63> <0651> <6D> <0645> <6E> <0646> endbfchar"
+    )
+    widths = "/FirstChar 98 /LastChar 110 /Widths [0 0 0 0 0 0 0 0 0 0 0 500 500]"
+    font = HELVETICA.replace(">>", f"{widths} /ToUnicode {letters} >>")
+    stream = pdf.add_stream(f"BT /F1 12 Tf 20 100 Td {shown} ET")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+    source = write(pdf.build())
+    for word in ("\u0646\u064e\u0645\u0651\u064e", "\u0646\u064e\u0645\u064e\u0651"):
+        assert tavorine.Document(source).search(word) == [0]
+        assert len(tavorine.TextEditor(source).find_text(word)) == 1
+        assert redact(source, out, word).matches_found == 1
+
+
 @pytest.mark.parametrize("kind", ["simple", "composite", "told"])
 def test_control_characters_are_blanks_for_every_method(kind, write, out):
     pdf = Builder()

@@ -40,6 +40,16 @@ bool Reader::take_actual_text(Piece& piece) {
   return true;
 }
 
+// The first letter of a piece with an /ActualText. From the right, browsers draw its marks before
+// it.
+const Glyph& Reader::letter_of(const Piece& piece) const {
+  if (!support::has_right_to_left_letters(piece.text)) return scan_.glyphs[piece.first_glyph];
+  const auto glyphs =
+      std::span(scan_.glyphs).subspan(piece.first_glyph, piece.last_glyph + 1 - piece.first_glyph);
+  const auto letter = std::ranges::find_if_not(glyphs, adds_to_letter);
+  return letter == glyphs.end() ? glyphs.front() : *letter;
+}
+
 // Whether the piece and the next glyph may be a letter and its accent. Hardly any are.
 bool Reader::may_take_accent(const Piece& piece) const {
   return next_glyph_ < scan_.glyphs.size() &&
@@ -114,7 +124,9 @@ bool Reader::next(Piece& piece) {
     piece.text = text_of(*glyph.code, source_);
     piece.is_actual_text = source_ == TextSource::ActualText && take_actual_text(piece);
     const bool is_alone = piece.is_actual_text || !may_take_accent(piece);
-    const Glyph& letter = is_alone ? glyph : take_accents(piece);
+    const Glyph& letter = piece.is_actual_text ? letter_of(piece)
+                          : is_alone           ? glyph
+                                               : take_accents(piece);
     if (last_read_) piece.separation = scan_.separation(*last_read_, letter);
     // Its script is among those from U+0800 to U+0FFF.
     const bool is_syllable =
@@ -134,6 +146,8 @@ bool Reader::next(Piece& piece) {
 }
 
 std::u32string letters_as_seen(std::u32string_view letters) {
+  // Marks alone have no direction of their own.
+  if (std::ranges::all_of(letters, support::is_point)) return {letters.rbegin(), letters.rend()};
   const std::string text = support::to_utf8(letters);
   if (!support::has_right_to_left_letters(text)) return std::u32string(letters);
   return support::to_utf32(support::logical_to_visual(text, /*starts_on_right=*/false));

@@ -38,6 +38,7 @@ class Reader {
 
  private:
   bool take_actual_text(Piece& piece);
+  const Glyph& letter_of(const Piece& piece) const;
   bool may_take_accent(const Piece& piece) const;
   const Glyph& take_accents(Piece& piece);
   bool take_syllable(Piece& piece);

@@ -40,11 +40,9 @@ bool is_mark(const Glyph& glyph) {
   return text.size() > 1 && support::is_mark(support::pop_code_point(text));
 }
 
-// Whether the glyph adds to the letter before it, such as an accent or a vowel sign. One that a
-// font makes for a group of letters may have no text of its own.
-bool adds_to_letter(const Glyph& glyph) { return glyph.code->width == 0 || is_mark(glyph); }
-
 }  // namespace
+
+bool adds_to_letter(const Glyph& glyph) { return glyph.code->width == 0 || is_mark(glyph); }
 
 double TextState::advance(const Code& code) const {
   const double spacing = char_spacing + (code.takes_word_spacing() ? word_spacing : 0);

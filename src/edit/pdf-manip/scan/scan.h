@@ -95,6 +95,10 @@ struct Glyph {
   double pen = 0;  // from the start of the operation, in text space along the writing direction
 };
 
+// Whether the glyph adds to the letter before it, such as an accent or a vowel sign. One that a
+// font makes for a group of letters may have no text of its own.
+bool adds_to_letter(const Glyph& glyph);
+
 // An image XObject or an inline image, which fills the unit square under `matrix`.
 struct Image {
   uint32_t container = 0;
