@@ -391,6 +391,23 @@ TEST(ExtractText, KeepsAMarkOnALetterThatCoversABlank) {
   }
 }
 
+// Office programs draw all letters from the left, each after its marks.
+TEST(ExtractText, KeepsAMarkForTheLetterThatIsDrawnNext) {
+  const struct {
+    std::string_view content, text;
+  } cases[] = {
+      // Where the blanks of the line come first, the first letter stands to their left.
+      {"(c) Tj -60 0 Td (b) Tj 5 0 Td (fa) Tj", " أ\u0654و\n"},
+      // Two marks with a text of their own.
+      {"(b) Tj 5 0 Td /Span << /ActualText <FEFF0651> >> BDC [(f) -100 (f)] TJ EMC [100 (a)] TJ",
+       "أ\u0651و\n"},
+  };
+  for (const auto& c : cases) {
+    const PdfDocument page = with_arabic_letters(fmt::format("80 50 Td {}", c.content));
+    EXPECT_EQ(page.extract_text(0).value(), c.text) << c.content;
+  }
+}
+
 // "a" is the letter क, and "b" its sign ु, which has no width though its ink does: half an em.
 PdfDocument with_signs(std::string_view content) {
   PdfBuilder pdf;

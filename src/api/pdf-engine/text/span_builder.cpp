@@ -192,7 +192,9 @@ std::optional<std::string> SpanBuilder::take_actual_text(const font::Glyph& glyp
     early_mark_.reset();
   }
   if (actual_text_.empty()) {
-    if (leaves_no_trace(placed)) return std::nullopt;
+    // Where several marks share a text without a letter, it waits for one.
+    const bool are_marks = !points_.empty() && !is_from_right_;
+    if (are_marks || leaves_no_trace(placed)) return std::nullopt;
     signs_.attach(glyph, spans_.back().text, to_page, last_, placed);
   }
   return std::exchange(actual_text_, "");
@@ -259,9 +261,13 @@ bool SpanBuilder::looks_like_last(const Color* color) {
 }
 
 void SpanBuilder::note_direction(const Placement& placed) {
+  // Some programs draw the blanks of a line first, and then start again on the left.
+  constexpr double kFarthest = 3;  // in em
   const Point step = placed.pen - last_.pen;
-  if (std::abs(cross(placed.direction, step)) < 0.1 * placed.size) {
-    is_drawn_from_right_ = dot(placed.direction, step) < 0;
+  const double along = dot(placed.direction, step);
+  if (std::abs(cross(placed.direction, step)) < 0.1 * placed.size &&
+      along > -kFarthest * placed.em) {
+    is_drawn_from_right_ = along < 0;
   }
 }
 
