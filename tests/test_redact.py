@@ -788,6 +788,9 @@ def test_equal_spellings_are_found_by_every_method(write, out):
         "/Span << /ActualText <FEFF0645064E0651> >> BDC 4 4 Td (bc) Tj -4 -4 Td (m) Tj EMC"
         " /Span << /ActualText <FEFF0646064E> >> BDC 13 4 Td (b) Tj -7 -4 Td (n) Tj EMC",
         "/Span << /ActualText <FEFF064E0651> >> BDC 4 4 Td (b) Tj 0 2 Td (c) Tj EMC -4 -6 Td (m) Tj 6 4 Td (b) Tj 0 -4 Td (n) Tj",
+        # High ones, and one that stands far from the letter before and has no text in the font.
+        "4 8 Td (cb) Tj -4 -8 Td (m) Tj 10 8 Td (b) Tj -4 -8 Td (n) Tj",
+        "4 4 Td (cb) Tj -4 -4 Td (m) Tj /Span << /ActualText <FEFF064E> >> BDC 10 2 Td <01> Tj EMC -4 -2 Td (n) Tj",
         # In Nastaliq letters climb.
         "/Span << /ActualText <FEFF0645064E0651> >> BDC 4 4 Td (bc) Tj -4 -4 Td (m) Tj EMC"
         " /Span << /ActualText <FEFF0646064E> >> BDC 9 1 Td (b) Tj -3 6 Td (n) Tj EMC",

@@ -17,6 +17,7 @@ using geometry::Point;
 // and letters that a logo lowers, follow at once.
 constexpr double kMaxBaselineShift = 0.2;
 constexpr double kMaxRiseChange = 0.6;
+constexpr double kMaxRiseOfMark = 1;
 constexpr double kMaxGapBeforeRise = 0.25;
 constexpr double kMaxStepBack = 1;
 constexpr double kRoundingError = 1e-6;
@@ -97,6 +98,9 @@ std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const 
   double pen = next.pen;
   double scale = 1;
   double rise = 0;
+  const auto is_beside_mark = [&] {
+    return rise < kMaxRiseOfMark && (is_mark(previous) || is_mark(next));
+  };
   if (next.show != previous.show) {
     const Show& other = show_of(next);
     const auto to_text = show.matrix.inverse();
@@ -111,7 +115,7 @@ std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const 
     // In em of the larger one.
     const double em = std::max(std::abs(state.em()), std::abs(placed.d * other.state.em()));
     rise = std::abs(is_vertical ? placed.e : placed.f) / em;
-    if (rise > kMaxRiseChange ||
+    if ((rise > kMaxRiseChange && !is_beside_mark()) ||
         std::abs(other.state.text_rise - state.text_rise) > kMaxRiseChange * em) {
       return std::nullopt;
     }
@@ -126,7 +130,8 @@ std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const 
     const double end = pen + scale * show_of(next).state.width(*next.code);
     gap = std::max(gap, (previous.pen - end) / em_ahead);
   }
-  if (gap < -kMaxStepBack || (rise > kMaxBaselineShift && gap > kMaxGapBeforeRise)) {
+  if (gap < -kMaxStepBack ||
+      (rise > kMaxBaselineShift && gap > kMaxGapBeforeRise && !is_beside_mark())) {
     return std::nullopt;
   }
   return gap;
@@ -192,7 +197,7 @@ Separation Scan::separation(const Glyph& previous, const Glyph& next) const {
                                                                           : Separation::Gap;
   if (separation == Separation::None) return separation;
   // Some stand well to the left of their letter.
-  if (separation == Separation::Gap && is_mark(next) && is_right_to_left(previous)) {
+  if (separation == Separation::Gap && adds_to_letter(next) && is_right_to_left(previous)) {
     return Separation::None;
   }
   if (!adds_to_letter(previous)) return separation;
