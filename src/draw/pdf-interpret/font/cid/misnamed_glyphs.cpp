@@ -13,8 +13,9 @@ namespace {
 
 using pdf_font::cmap::CMap;
 
-// Whether the map has letters of Arabic, Devanagari or Tamil or, without any letter, a digit or one
-// text twice: the figures and signs of Arabic lines can have a font of their own.
+// Whether the map has letters of Hebrew, Arabic, Devanagari or Tamil or, without any letter, a
+// digit or one text twice: the figures and signs of lines from the right can have a font of their
+// own.
 bool may_misname(const CMap& map) {
   // One that is made from a text has no more codes than that has different glyphs. Others list all
   // glyphs of the font, as the program names them.
@@ -22,8 +23,9 @@ bool may_misname(const CMap& map) {
   if (map.number_of_bf_runs() > kMostCodes) return false;
   constexpr uint64_t kWorkPerRun = 50;
   constexpr uint64_t kWorkPerCharacter = 10;
-  constexpr std::pair<char32_t, char32_t> kScripts[] = {
-      {0x620, 0x6D3}, {0x900, 0x97F}, {0xB80, 0xBFF}, {0xFB50, 0xFDFB}, {0xFE70, 0xFEFC}};
+  constexpr std::pair<char32_t, char32_t> kScripts[] = {{0x5D0, 0x5EA},   {0x620, 0x6D3},
+                                                        {0x900, 0x97F},   {0xB80, 0xBFF},
+                                                        {0xFB50, 0xFDFB}, {0xFE70, 0xFEFC}};
   support::WorkTally tally;
   size_t codes = 0;
   std::set<std::string, std::less<>> texts;
@@ -61,13 +63,26 @@ bool is_other_letter(char32_t c) {
   return support::is_letter_or_digit(c) && !support::digit_value(c) && !is_common_letter(c);
 }
 
+std::u32string decomposed(std::u32string_view text) {
+  return support::to_utf32(support::decompose_compatibly(support::to_utf8(text)));
+}
+
+// Hamzas and maddas among them.
+bool is_vowel_mark(char32_t c) { return c >= 0x64B && c <= 0x655; }
+
+std::u32string hamzas_of(std::u32string_view text) {
+  std::u32string marks = decomposed(text);
+  std::erase_if(marks, [](char32_t c) { return c < 0x653 || c > 0x655; });
+  return marks;
+}
+
 // Without Arabic vowel marks, with digits by their value, and with one letter for those that
 // alphabets write otherwise: a text that has another of them contradicts nothing.
-std::u32string in_comparable_letters(std::string_view text) {
-  constexpr std::u32string_view kAlike[] = {U"يىی", U"كک", U"هةە", U"اٱ"};
+std::u32string in_comparable_letters(std::u32string_view text) {
+  constexpr std::u32string_view kAlike[] = {U"يىی", U"كک", U"هةەھہ", U"اٱ"};
   std::u32string comparable;
   // Decomposing parts a hamza from its letter, too.
-  for (char32_t c : support::to_utf32(support::decompose_compatibly(text))) {
+  for (char32_t c : decomposed(text)) {
     if (support::is_mark(c) && c < 0x900) continue;
     if (const auto digit = support::digit_value(c)) c = U'0' + *digit;
     for (const std::u32string_view letters : kAlike) {
@@ -78,7 +93,6 @@ std::u32string in_comparable_letters(std::string_view text) {
   return comparable;
 }
 
-// Some programs draw the dots of these letters by a glyph of their own.
 std::u32string without_dots(std::u32string text) {
   constexpr std::u32string_view kDotted[] = {U"حجخ", U"دذ", U"رزژ", U"سش", U"صض", U"طظ", U"عغ"};
   for (char32_t& c : text) {
@@ -94,25 +108,38 @@ std::optional<char32_t> zero_of(char32_t c) {
   return value ? std::optional<char32_t>(c - *value) : std::nullopt;
 }
 
-bool is_ascii_sign(char32_t c) { return c > ' ' && c < 0x7F && !support::is_letter_or_digit(c); }
+bool is_sign(char32_t c) {
+  constexpr std::u32string_view kOthers = U"«»،؛؟٫";
+  return support::is_whitespace(c) || kOthers.find(c) != kOthers.npos ||
+         (c > ' ' && c < 0x7F && !support::is_letter_or_digit(c));
+}
 
 // Whether such maps give the text of another glyph to one that is drawn so. Of a ligature, its
 // neighbours can have a part, unless it is one of lam and alef.
 bool can_be_misnamed(std::u32string_view drawn, std::u32string_view stated) {
   constexpr std::u32string_view kAlefs = U"اأإآ";
-  constexpr char32_t kDecimalSeparator = 0x66B;
   if (std::ranges::any_of(stated, is_other_letter)) return false;
-  // It has changed places with its letter, and neither is missing.
-  if (std::ranges::all_of(stated, support::is_mark)) return false;
   if (drawn.size() == 2) return drawn[0] == U'ل' && kAlefs.find(drawn[1]) != kAlefs.npos;
   if (drawn.size() != 1) return false;
-  if (is_common_letter(drawn[0]) || support::digit_value(drawn[0])) return true;
-  return (is_ascii_sign(drawn[0]) || drawn[0] == kDecimalSeparator) &&
-         std::ranges::any_of(stated, support::is_letter_or_digit);
+  if (is_common_letter(drawn[0]) || is_vowel_mark(drawn[0]) || support::digit_value(drawn[0])) {
+    return true;
+  }
+  return is_sign(drawn[0]) && std::ranges::any_of(stated, support::is_letter_or_digit);
 }
 
 bool is_blank(const ComparedGlyph& glyph) {
   return std::ranges::all_of(glyph.stated, support::is_whitespace);
+}
+
+bool states_marks_alone(const ComparedGlyph& glyph) {
+  return std::ranges::all_of(glyph.stated, support::is_mark);
+}
+
+// Many texts leave these marks out, so only a map with other faults is wrong about them.
+bool differs_in_hamza(const ComparedGlyph& glyph) {
+  return glyph.stated.size() == glyph.drawn.size() && can_be_misnamed(glyph.drawn, glyph.stated) &&
+         in_comparable_letters(glyph.drawn) == in_comparable_letters(glyph.stated) &&
+         hamzas_of(glyph.drawn) != hamzas_of(glyph.stated);
 }
 
 // What the map states, beside what the program draws for it.
@@ -125,6 +152,10 @@ class Comparison {
         if (const auto text = map.lookup_bf_string(code)) add(code, text->text());
       }
     });
+    // Only such programs draw the dots of letters by glyphs of their own.
+    const bool has_dots_apart =
+        10 * std::ranges::count_if(glyphs_, is_unnamed) > std::ssize(glyphs_);
+    for (ComparedGlyph& glyph : glyphs_) glyph.is_right = is_right(glyph, has_dots_apart);
   }
 
   // The character maps of some programs are wrong throughout.
@@ -134,16 +165,17 @@ class Comparison {
     for (const ComparedGlyph& glyph : glyphs_) {
       if (!glyph.drawn.empty() && !is_blank(glyph)) ++(glyph.is_right ? right : wrong);
     }
-    return 2 * right >= wrong;
+    return 4 * right >= wrong;
   }
 
   std::vector<GlyphText> corrections() const {
     std::vector<GlyphText> texts = texts_of_syllables(glyphs_, program_);
     if (!texts.empty()) return texts;
+    if (std::ranges::none_of(glyphs_, [&](const auto& glyph) { return is_misnamed(glyph); })) {
+      return texts;
+    }
     for (const ComparedGlyph& glyph : glyphs_) {
-      // The text of a blank can lie with a neighbour.
-      if (glyph.is_right || (is_blank(glyph) && has_joined_texts_)) continue;
-      if (!can_be_misnamed(glyph.drawn, glyph.stated)) continue;
+      if (!is_misnamed(glyph) && !differs_in_hamza(glyph)) continue;
       support::spend_on_growth(texts);
       texts.push_back({glyph.code, support::to_utf8(with_stated_digits(glyph))});
     }
@@ -156,22 +188,55 @@ class Comparison {
     constexpr uint64_t kWorkPerByte = 50;
     support::spend_work(kWorkPerGlyph + kWorkPerByte * text.size());
     std::u32string stated = support::to_utf32(text);
-    has_joined_texts_ |= stated.size() > 1;
     for (const char32_t c : stated) {
       const auto zero = zero_of(c);
       if (zero && zeros_.find(*zero) == zeros_.npos) zeros_ += *zero;
     }
-    const std::string name = program_.glyph_text(code).value_or("");
     // A redaction leaves U+FFFD for what it has removed.
     if (stated.find(support::kReplacementCharacter) != stated.npos) return;
-    const std::u32string letters = in_comparable_letters(text);
-    const std::u32string drawn = in_comparable_letters(name);
-    // A glyph can serve several characters, of which `name` is one.
-    const bool is_right = (stated.size() == 1 && program_.glyph_by_character(stated[0]) == code) ||
-                          letters.find(drawn) != letters.npos ||
-                          without_dots(letters).find(drawn) != letters.npos;
-    glyphs_.push_back(
-        {code, std::move(stated), support::to_utf32(support::to_plain_letters(name)), is_right});
+    glyphs_.push_back({code, std::move(stated), drawn_by(code)});
+  }
+
+  std::u32string drawn_by(uint32_t code) const {
+    constexpr std::u32string_view kOtherHehs = U"ھہە";
+    constexpr std::u32string_view kHehs = U"ه\uFEE9\uFEEA\uFEEB\uFEEC";
+    std::u32string drawn =
+        support::to_utf32(support::to_plain_letters(program_.glyph_text(code).value_or("")));
+    // A glyph that serves several characters goes by the first.
+    const bool is_heh = drawn.size() == 1 && kOtherHehs.find(drawn[0]) != kOtherHehs.npos &&
+                        std::ranges::any_of(kHehs, [&](char32_t c) {
+                          return program_.glyph_by_character(c) == code;
+                        });
+    return is_heh ? U"ه" : drawn;
+  }
+
+  bool is_right(const ComparedGlyph& glyph, bool has_dots_apart) {
+    // A glyph can serve several characters, of which `drawn` is one.
+    if (glyph.stated.size() == 1 && program_.glyph_by_character(glyph.stated[0]) == glyph.code) {
+      return true;
+    }
+    const bool is_mark = glyph.drawn.size() == 1 && is_vowel_mark(glyph.drawn[0]);
+    if (is_mark && !states_marks_alone(glyph) &&
+        decomposed(glyph.stated).find(glyph.drawn[0]) == std::u32string::npos) {
+      return false;
+    }
+    const std::u32string drawn = in_comparable_letters(glyph.drawn);
+    std::u32string stated = in_comparable_letters(glyph.stated);
+    const size_t start = stated.find(drawn);
+    if (start == stated.npos) {
+      return has_dots_apart && without_dots(stated).find(drawn) != stated.npos;
+    }
+    stated.erase(start, drawn.size());
+    if (is_mark || !drawn.empty()) lent_.insert(stated.begin(), stated.end());
+    return true;
+  }
+
+  bool is_misnamed(const ComparedGlyph& glyph) const {
+    if (glyph.is_right || !can_be_misnamed(glyph.drawn, glyph.stated)) return false;
+    // A neighbour can have the text of one that states no letter.
+    return !(is_blank(glyph) || states_marks_alone(glyph)) ||
+           std::ranges::none_of(in_comparable_letters(glyph.drawn),
+                                [&](char32_t c) { return lent_.contains(c); });
   }
 
   // Fonts name the shapes of Persian digits as they like, so that their kind is the map's to tell.
@@ -185,8 +250,8 @@ class Comparison {
 
   const FontProgram& program_;
   std::vector<ComparedGlyph> glyphs_;
-  std::u32string zeros_;  // of the kinds of digits that the map states
-  bool has_joined_texts_ = false;
+  std::u32string zeros_;     // of the kinds of digits that the map states
+  std::set<char32_t> lent_;  // letters that other glyphs state beside their own
 };
 
 }  // namespace

@@ -18,23 +18,30 @@ std::string big_endian(std::initializer_list<uint32_t> numbers) {
 }
 
 // A TrueType program of two tables, whose character map names glyph 1 after the first character,
-// glyph 2 after the second, and so on.
+// glyph 2 after the second, and so on. What follows "=" shares the glyph before it.
 std::string program_of(std::u32string_view characters) {
   std::vector<std::pair<char32_t, uint32_t>> glyphs;
-  for (const char32_t c : characters) glyphs.emplace_back(c, glyphs.size() + 1);
+  uint32_t last = 0;
+  for (size_t i = 0; i < characters.size(); ++i) {
+    if (characters[i] == U'=') {
+      glyphs.emplace_back(characters[++i], last);
+    } else {
+      glyphs.emplace_back(characters[i], ++last);
+    }
+  }
   std::ranges::sort(glyphs);
   std::string groups;
   for (const auto& [c, glyph] : glyphs) groups += big_endian({c, c, glyph});
 
   constexpr uint32_t kTables = 12 + 2 * 16;
-  const uint32_t count = characters.size();
+  const uint32_t count = glyphs.size();
   const std::string cmap =
       big_endian({0x0000'0001, 0x0003'000A, 12}) +
       big_endian({0x000C'0000, 16 + static_cast<uint32_t>(groups.size()), 0, count}) + groups;
   const auto size = static_cast<uint32_t>(cmap.size());
   return big_endian({0x0001'0000, 0x0002'0000, 0}) + "cmap" + big_endian({0, kTables, size}) +
          "maxp" + big_endian({0, kTables + size, 6}) + cmap +
-         big_endian({0x0000'5000, (count + 1) << 16});
+         big_endian({0x0000'5000, (last + 1) << 16});
 }
 
 std::string map_of(std::initializer_list<std::string_view> texts) {
@@ -70,14 +77,33 @@ TEST(MisnamedGlyphs, AreReadAsTheProgramHasThem) {
        "-------"},
       {"letters with vowel marks", U"ابﺖ", {"ا", "ب", "تَ"}, "---"},
       {"letters of other alphabets", U"ابکی", {"ا", "ب", "ڪ", "ے"}, "----"},
-      {"letters whose dots are glyphs of their own", U"ابحد", {"ا", "ب", "خ", "ذ"}, "----"},
+      {"letters with other dots", U"ابحد", {"ا", "ب", "خ", "ذ"}, "--حد"},
+      {"letters whose dots are glyphs of their own",
+       U"ابحد\uE000",
+       {"ا", "ب", "خ", "ذ", "ا"},
+       "-----"},
+      {"letters with another hamza", U"ابإئﻷت", {"ا", "ب", "ا", "ی", "لا", "ب"}, "--إئلأت"},
+      {"the same in a map that is right", U"ابإئﻷ", {"ا", "ب", "ا", "ی", "لا"}, "-----"},
       {"separators as they are typed", U"اب٫", {"ا", "ب", "."}, "---"},
-      {"vowel marks in the place of their letters", U"ابت", {"ا", "ب", "ً"}, "---"},
+      {"vowel marks in the place of letters", U"ابت", {"ا", "ب", "ً"}, "--ت"},
+      {"the same if a neighbour has the letter", U"ابت", {"ا", "بت", "ً"}, "---"},
+      {"letters or blanks in the place of vowel marks",
+       U"اب\u064E\u064F\u0650\u0651",
+       {"ا", "ب", "ت", " ", "\u064F", "ت\u0651"},
+       "--\u064E\u064F--"},
       {"redacted codes", U"اب۱", {"ا", "ب", "\uFFFD"}, "---"},
-      {"blanks", U"ابت", {"ا", "ب", " "}, "--ت"},
+      {"blanks", U"ابتﻻ", {"ا", "ب", " ", "لا"}, "--ت-"},
       {"blanks whose text a neighbour has", U"ابت", {"ات", "ب", " "}, "---"},
-      {"a program that is wrong throughout", U"ابتثجح", {"ا", "ب", "ج", "ح", "ت", "ث"}, "--تثجح"},
-      {"the same", U"ابتثجح", {"ا", "ت", "ج", "ح", "ب", "ث"}, "------"},
+      {"blanks whose text a vowel mark has", U"ابت\u064E", {"ا", "ب", " ", "ت\u064E"}, "----"},
+      {"blanks whose text a glyph without a name has", U"ابت\uE000", {"ا", "ب", " ", "ات"}, "--ت-"},
+      {"letters in the place of blanks and signs",
+       U"اب «»،؛؟",
+       {"ا", "ب", "ت", "ا", "ب", "۱", " ", "؛"},
+       "-- «»،--"},
+      {"a letter that looks like others", U"ابﮬ=ﻫ", {"ا", "ب", "ت"}, "--ه"},
+      {"a program of which a fifth is right", U"ابتثج", {"ا", "ت", "ج", "ب", "ث"}, "-بتثج"},
+      {"a program that is wrong throughout", U"ابتثجم", {"ا", "ت", "ج", "م", "ب", "ث"}, "------"},
+      {"digits beside Hebrew letters", U"אב123", {"א", "ב", "3", "ב", "1"}, "--1-3"},
       {"Latin letters", U"AB12", {"A", "B", "2", "1"}, "----"},
       {"vowel signs of Devanagari", U"कमटि", {"ि", "म", "ट", "क"}, "कमटि"},
       {"vowel signs of Tamil", U"கமெ", {"க", "ெ", "மெ"}, "கமெ"},
@@ -90,7 +116,7 @@ TEST(MisnamedGlyphs, AreReadAsTheProgramHasThem) {
     const auto map = pdf_font::cmap::parse_inner(support::as_bytes(map_of(c.stated)));
     const MisnamedGlyphs misnamed(*map, [&] { return program.get(); });
     std::string corrected;
-    for (uint32_t code = 1; code <= c.drawn.size(); ++code) {
+    for (uint32_t code = 1; code <= c.stated.size(); ++code) {
       const GlyphText* glyph = misnamed.text_of(code);
       corrected += glyph ? glyph->text : "-";
     }

@@ -16,11 +16,6 @@ bool is_sign_before_consonant(std::u32string_view text) {
   return text == kSignI || text == U"\u0BC6" || text == U"\u0BC7" || text == U"\u0BC8";
 }
 
-// Some programs have private characters for all their glyphs.
-bool is_unnamed(const ComparedGlyph& glyph) {
-  return glyph.drawn.empty() || support::is_private_use(glyph.drawn[0]);
-}
-
 bool is_indic(const std::u32string& text) { return text[0] >= 0x900 && text[0] < 0xC00; }
 
 bool is_consonant(std::u32string_view text) {
@@ -73,6 +68,10 @@ GlyphText guess(const ComparedGlyph& glyph, float sign_width, const FontProgram&
 }
 
 }  // namespace
+
+bool is_unnamed(const ComparedGlyph& glyph) {
+  return glyph.drawn.empty() || support::is_private_use(glyph.drawn[0]);
+}
 
 std::vector<GlyphText> texts_of_syllables(std::span<const ComparedGlyph> glyphs,
                                           const FontProgram& program) {

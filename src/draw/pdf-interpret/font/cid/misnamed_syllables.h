@@ -17,6 +17,9 @@ struct ComparedGlyph {
   bool is_right = true;  // whether these do not contradict each other
 };
 
+// Some programs have private characters for all their glyphs.
+bool is_unnamed(const ComparedGlyph& glyph);
+
 // What a page shows for a code.
 struct GlyphText {
   uint32_t code = 0;
