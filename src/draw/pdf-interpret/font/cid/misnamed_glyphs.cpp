@@ -36,6 +36,7 @@ bool may_misname(const CMap& map) {
   map.for_each_bf_run([&](uint32_t first, uint32_t last, std::string_view text) {
     tally.add(kWorkPerRun);
     codes += last - first + size_t{1};
+    if (codes > kMostCodes) return;
     if (!has_letters) has_twins |= !texts.emplace(text).second;
     while (!text.empty()) {
       const char32_t start = support::pop_code_point(text);

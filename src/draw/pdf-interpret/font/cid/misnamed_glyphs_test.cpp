@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "base/support/utf.h"
+#include "base/support/work.h"
 #include "fonts/pdf-font/cmap/parse.h"
 
 namespace pdf_interpret::font {
@@ -122,6 +123,17 @@ TEST(MisnamedGlyphs, AreReadAsTheProgramHasThem) {
     }
     EXPECT_EQ(corrected, c.corrected) << c.what;
   }
+}
+
+TEST(MisnamedGlyphs, AreNotSoughtAmongBillionsOfCodes) {
+  const auto map = pdf_font::cmap::parse_inner(support::as_bytes(
+      "begincmap 1 beginbfrange <00000000> <FFF00000> <DB80DC00> endbfrange endcmap"));
+  const support::WorkLimit limit(1'000'000);
+  const MisnamedGlyphs misnamed(*map, []() -> const FontProgram* {
+    ADD_FAILURE() << "asked for the program";
+    return nullptr;
+  });
+  EXPECT_EQ(misnamed.text_of(0), nullptr);
 }
 
 }  // namespace
