@@ -552,6 +552,37 @@ TEST(LoadFont, FontsThatEmbedOneFileShareItsGlyphs) {
   EXPECT_EQ(shape("A"), shape("B"));
 }
 
+TEST(LoadFont, FontsThatShareAProgramSearchItOnce) {
+  std::string letters;
+  for (int i = 0; i < 200; ++i) letters += "0627";
+  fixtures::PdfBuilder builder;
+  const std::string map =
+      "/ToUnicode " + fixtures::ref(builder.add_stream("", "begincmap 1 beginbfchar <0003> <" +
+                                                               letters + "> endbfchar endcmap"));
+  const std::string descriptor =
+      "/FontDescriptor " + fixtures::ref(add_with_streams(builder, "<< /FontFile2 @TrueType >>"));
+  const std::string simple = "/Subtype /TrueType /FirstChar 65 /Widths [500] " + descriptor + map;
+  const std::string composite =
+      fmt::format("/Subtype /Type0 {} {} /DescendantFonts [<< {} >>]", kIdentity, map, descriptor);
+  builder.add_page("", fmt::format("/Font << /A << {0} >> /B << {0} /Twin true >> "
+                                   "/C << {1} >> /D << {1} /Twin true >> >>",
+                                   simple, composite));
+  const pdf_syntax::Pdf pdf = pdf_syntax::open_pdf(builder.build());
+  Cache cache;
+  std::vector<std::shared_ptr<const Font>> fonts;
+  const auto work_of = [&](std::string_view name) {
+    const support::WorkLimit limit(1'000'000'000);
+    const uint64_t before = support::work_left();
+    fonts.push_back(load_font(*pdf.pages()[0].resources().get_font(name), {}, cache));
+    fonts.back()->char_code_to_unicode({.code = 'A'});
+    return before - support::work_left();
+  };
+  for (const auto& [first, second] : {std::pair("A", "B"), std::pair("C", "D")}) {
+    EXPECT_GT(work_of(first), 20'000) << first;
+    EXPECT_LT(work_of(second), 10'000) << second;
+  }
+}
+
 TEST(LoadFont, SurvivesTruncatedPrograms) {
   for (const std::string_view name : {"Type1", "Cff", "CidCff", "TrueType", "WrappedCidCff"}) {
     const std::string& program = sample_font(name);

@@ -75,6 +75,13 @@ geometry::Path FontProgram::outline(const GlyphIdentifier& glyph) const {
   return path;
 }
 
+geometry::Rect FontProgram::bounds(const GlyphIdentifier& glyph) const {
+  const std::scoped_lock lock(bounds_mutex_);
+  const auto known = bounds_.find(glyph);
+  if (known != bounds_.end()) return known->second;
+  return bounds_.emplace(glyph, outline(glyph).bounds()).first->second;
+}
+
 std::optional<uint32_t> FontProgram::glyph_by_any_name(std::string_view name) const {
   if (const auto glyph = glyph_by_name(name)) return glyph;
   return glyph_by_name(font_data::normalized_glyph_name(name));

@@ -3,9 +3,11 @@
 #include <cstdint>
 #include <limits>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 
 #include "base/geometry/path.h"
 #include "draw/pdf-interpret/font/font.h"
@@ -43,6 +45,8 @@ class FontProgram {
                            std::optional<float> width = {}) const;
   // Empty if the glyph is missing or cannot be drawn.
   geometry::Path outline(const GlyphIdentifier& glyph) const;
+  // Those of the outline, which is made only once for all fonts that share the program.
+  geometry::Rect bounds(const GlyphIdentifier& glyph) const;
   // The sign for a missing glyph counts as missing.
   GlyphPresence presence(const GlyphIdentifier& glyph) const;
   // Whether nothing is drawn for the glyph because its own program is broken or lost.
@@ -75,6 +79,8 @@ class FontProgram {
 
  private:
   Format format_;
+  mutable std::mutex bounds_mutex_;
+  mutable std::unordered_map<GlyphIdentifier, geometry::Rect> bounds_;
   uint64_t number_ = next_program_number();
 };
 

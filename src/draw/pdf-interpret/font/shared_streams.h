@@ -10,6 +10,44 @@
 
 namespace pdf_interpret::font {
 
+// A slot for each key. Safe to call from any thread.
+template <typename Slot>
+class SharedSlots {
+ public:
+  Slot& operator[](CacheKey key) const {
+    const std::scoped_lock lock(mutex_);
+    return slots_[key];
+  }
+
+ private:
+  mutable std::mutex mutex_;
+  mutable std::unordered_map<CacheKey, Slot> slots_;
+};
+
+// What the fonts of one document have worked out, so that it is done once for those that are alike.
+// The fonts own the values. Safe to call from any thread.
+template <typename T>
+class SharedResults {
+ public:
+  // `make()` returns a shared_ptr<const T>.
+  template <typename Make>
+  std::shared_ptr<const T> get(CacheKey key, Make make) const {
+    Slot& slot = slots_[key];
+    const std::scoped_lock lock(slot.mutex);
+    auto value = slot.value.lock();
+    if (!value) slot.value = value = make();
+    return value;
+  }
+
+ private:
+  struct Slot {
+    std::mutex mutex;
+    std::weak_ptr<const T> value;
+  };
+
+  SharedSlots<Slot> slots_;
+};
+
 // What the fonts of one document have read from streams, so that a stream which many of them name
 // is decoded and held once. The fonts own the values. Safe to call from any thread.
 template <typename T>
@@ -20,7 +58,7 @@ class SharedStreams {
   template <typename Read>
   std::shared_ptr<const T> get(const pdf_syntax::Stream& stream, const WarningSink& sink,
                                Read read) const {
-    Slot& slot = slot_of(stream);
+    Slot& slot = slots_[cache_key(stream)];
     const std::scoped_lock lock(slot.mutex);
     auto value = slot.value.lock();
     if (!value && !slot.is_unusable) {
@@ -45,14 +83,7 @@ class SharedStreams {
     std::optional<pdf_syntax::DecodeFailure> failure;
   };
 
-  Slot& slot_of(const pdf_syntax::Stream& stream) const {
-    const CacheKey key = cache_key(stream);
-    const std::scoped_lock lock(mutex_);
-    return slots_[key];
-  }
-
-  mutable std::mutex mutex_;
-  mutable std::unordered_map<CacheKey, Slot> slots_;
+  SharedSlots<Slot> slots_;
 };
 
 }  // namespace pdf_interpret::font

@@ -14,6 +14,8 @@
 
 namespace pdf_interpret::font {
 
+class MisnamedGlyphs;
+
 // Glyphs by CID.
 using GlyphMap = std::vector<uint16_t>;
 
@@ -23,6 +25,7 @@ struct SharedMaps {
 
   SharedStreams<pdf_font::cmap::CMap> cmaps;
   SharedStreams<GlyphMap> glyph_maps;
+  SharedResults<MisnamedGlyphs> misnamed_glyphs;  // by map and program
 };
 
 // What a font is loaded from. A font keeps it, for the parts that it loads late.

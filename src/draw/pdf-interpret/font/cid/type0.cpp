@@ -270,14 +270,21 @@ const Type0Font::UnicodeMap& Type0Font::collection_map() const {
 }
 
 const MisnamedGlyphs& Type0Font::misnamed_glyphs() const {
-  return misnamed_glyphs_.get_or_init([&] {
+  return *misnamed_glyphs_.get_or_init([&] {
     const UnicodeMap& map = to_unicode();
     const bool are_codes_glyphs =
         is_identity_ && !descendant_.get<pdf_syntax::Stream>("CIDToGIDMap");
-    if (!map.cmap || map.is_keyed_by_cid || !file_ || !are_codes_glyphs) return MisnamedGlyphs();
-    return MisnamedGlyphs(*map.cmap, [&]() -> const FontProgram* {
-      const FontProgram* program = file_->program();
-      return program && program->face() && !program->cff() ? program : nullptr;
+    if (!map.cmap || map.is_keyed_by_cid || !file_ || !are_codes_glyphs) {
+      return std::make_shared<const MisnamedGlyphs>();
+    }
+    // The fonts that hold a result hold these two as well, so that no other can take their places.
+    const CacheKey key = support::hash_values(reinterpret_cast<uintptr_t>(map.cmap.get()),
+                                              reinterpret_cast<uintptr_t>(file_.get()));
+    return source_.maps->misnamed_glyphs.get(key, [&] {
+      return std::make_shared<const MisnamedGlyphs>(*map.cmap, [&]() -> const FontProgram* {
+        const FontProgram* program = file_->program();
+        return program && program->face() && !program->cff() ? program : nullptr;
+      });
     });
   });
 }

@@ -88,7 +88,7 @@ class Type0Font final : public Font {
   support::Once<Glyphs> glyphs_;
   support::Once<UnicodeMap> to_unicode_;
   support::Once<UnicodeMap> collection_map_;
-  support::Once<MisnamedGlyphs> misnamed_glyphs_;
+  support::Once<std::shared_ptr<const MisnamedGlyphs>> misnamed_glyphs_;
 };
 
 }  // namespace pdf_interpret::font

@@ -111,7 +111,7 @@ bool SimpleOutlineFont::is_tatweel(uint8_t code) const {
   if (!maps_right_to_left_letters() || !is_embedded()) return false;
   constexpr double kRounding = 1;  // of the widths in the dictionary
   const double width = glyph_width(code).value_or(0);
-  const geometry::Rect bar = outline_glyph({.code = code}).bounds();
+  const geometry::Rect bar = kind()->program()->bounds(identifier({.code = code}));
   return width > kRounding && bar.x0 <= kRounding && bar.x1 >= width - kRounding &&
          bar.height() <= 150 && bar.y0 >= -50 && bar.y1 <= 200;
 }
