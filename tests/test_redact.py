@@ -950,6 +950,7 @@ def test_numbers_that_change_places_among_right_to_left_letters_are_found_by_eve
         ("<28> <0029> <29> <0028>", "(ab) ' (12) Tj 14 0 Td (34) Tj", "12", "(12)"),
         # With letters that are written from the left.
         ("<28> <0029> <29> <0028>", "(ab) ' (12) '", "12", "HOUSE (345)"),
+        ("<28> <0029> <29> <0028>", "(ab cd) '", "\u05d3\u05d2", "(HOUSE)"),
         # By their shape, beside others whose meaning is told.
         (
             "<28> <0028> <29> <0029>",
@@ -980,15 +981,16 @@ def test_brackets_are_found_by_every_method_however_a_font_names_them(
     assert redact(edited, out, replacement).matches_found == 1
 
 
-def test_what_stands_between_two_brackets_is_not_found_in_them(write, out):
+@pytest.mark.parametrize("line, text", [("(03)555(12)", "(555)"), ("<TD>WORD</TD>", "<WORD>")])
+def test_what_stands_between_two_brackets_is_not_found_in_them(line, text, write, out):
     pdf = Builder()
     font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, '<61> <7A> <05D0>')} >>")
-    stream = pdf.add_stream(show("a", 20) + show("(03)555(12)", 20, 80))
+    stream = pdf.add_stream(show("a", 20) + show(line, 20, 80))
     add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
     source = write(pdf.build())
-    assert tavorine.TextEditor(source).find_text("(555)") == []
-    assert tavorine.Document(source).search("(555)") == []
-    assert redact(source, out, "(555)").matches_found == 0
+    assert tavorine.TextEditor(source).find_text(text) == []
+    assert tavorine.Document(source).search(text) == []
+    assert redact(source, out, text).matches_found == 0
 
 
 @pytest.mark.parametrize(

@@ -144,18 +144,22 @@ bool may_contain(std::string_view text, std::string_view part) {
   return !text.empty();
 }
 
-// Whether the text has the part with turned brackets, as some fonts name them. In "(03)5(12)",
-// those beside the "5" belong to others.
+// Whether the text has the part with turned brackets, as some fonts name them. In "(03)5(12)" and
+// "<td>5</td>", those beside the "5" belong to others.
 bool has_with_turned_brackets(std::string_view text, std::string_view part) {
-  const std::string turned = support::with_turned_brackets(part);
+  const auto is_bracket = [](char32_t c) { return support::turned_bracket(c) != c; };
   const auto adjoins = [](std::string_view rest, auto pop) {
     return !rest.empty() && support::is_letter_or_digit(pop(rest));
   };
+  const std::string turned = support::with_turned_brackets(part);
+  std::string_view ends = turned;
+  const bool starts_with_bracket = is_bracket(support::pop_code_point(ends));
+  const bool ends_with_bracket = is_bracket(support::pop_last_code_point(ends));
   for (size_t at = 0; (at = text.find(turned, at)) != text.npos; ++at) {
-    const bool is_between = turned.front() == ')' && turned.back() == '(' &&
-                            adjoins(text.substr(0, at), support::pop_last_code_point) &&
-                            adjoins(text.substr(at + turned.size()), support::pop_code_point);
-    if (!is_between) return true;
+    const bool belongs_to_others =
+        (starts_with_bracket && adjoins(text.substr(0, at), support::pop_last_code_point)) ||
+        (ends_with_bracket && adjoins(text.substr(at + turned.size()), support::pop_code_point));
+    if (!belongs_to_others) return true;
   }
   return false;
 }

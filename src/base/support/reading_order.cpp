@@ -264,22 +264,32 @@ std::string with_drawn_brackets(std::string_view line, bool starts_on_right) {
 }
 
 bool has_turnable_brackets(std::string_view text) {
+  std::u32string open;
   bool has_any = false;
   bool has_word = false;
-  for (std::string_view rest = text; !rest.empty();) {
-    const char32_t c = pop_code_point(rest);
-    const bool is_round = c == '(' || c == ')';
-    has_any |= is_round;
+  while (!text.empty()) {
+    const char32_t c = pop_code_point(text);
+    const char32_t other = turned_bracket(c);
     has_word |= is_letter_or_digit(c);
-    const bool is_mirrored = u_charMirror(static_cast<UChar32>(c)) != static_cast<UChar32>(c);
-    if (is_left_to_right(c) || (is_mirrored && !is_round)) return false;
+    has_any |= other != c;
+    if (c < other) {
+      open += c;
+    } else if (c > other) {
+      if (!open.ends_with(other)) return false;
+      open.pop_back();
+    }
   }
-  return has_any && has_word && count_unmatched_brackets(text) == 0;
+  return has_any && has_word && open.empty();
+}
+
+char32_t turned_bracket(char32_t c) {
+  return static_cast<char32_t>(u_charMirror(static_cast<UChar32>(c)));
 }
 
 std::string with_turned_brackets(std::string_view text) {
-  std::string turned(text);
-  for (char& c : turned) c = c == '(' ? ')' : c == ')' ? '(' : c;
+  std::string turned;
+  turned.reserve(text.size());
+  while (!text.empty()) append_utf8(turned, turned_bracket(pop_code_point(text)));
   return turned;
 }
 

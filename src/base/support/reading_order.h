@@ -25,10 +25,11 @@ std::vector<uint32_t> places_as_seen(std::string_view line, bool starts_on_right
 std::string with_numbers_apart(std::string_view line, bool starts_on_right);
 // The line as it is read, with each bracket as it is drawn there: "(" opens Hebrew text as ")".
 std::string with_drawn_brackets(std::string_view line, bool starts_on_right);
-// Whether the text has pairs of round brackets, and neither others nor letters that are written
-// from the left. Some fonts of Hebrew and Arabic text call "(" what closes it.
+// Whether the text has a word or a number, and brackets that all come in pairs. Those of "«ab»" and
+// "<b>" count, but "x < 3" has none. Some fonts of Hebrew and Arabic text call "(" what closes it.
 bool has_turnable_brackets(std::string_view text);
-// With ")" for "(", and the other way round.
+// The other one of its pair, such as ")" for "(". Other characters stay.
+char32_t turned_bracket(char32_t c);
 std::string with_turned_brackets(std::string_view text);
 // A search text as a page may have it: as it is read and, if it has such letters, as they stand
 // from left to right, which is the order in which many producers write them.

@@ -72,7 +72,8 @@ class TextMatcher {
   // of a number can be what another place shows, so it is not sought at first.
   bool seeks_misnomers() const { return seeks_misnomers_; }
   void seek_misnomers() { seeks_misnomers_ = true; }
-  // Whether the text has no letters, but round brackets that some fonts call by each other's name.
+  // Whether the text has no right-to-left letters, but brackets that some fonts call by each
+  // other's name.
   bool has_turnable_brackets() const { return has_turnable_brackets_; }
 
   // In order. Many files part their words by position alone, and others space out their letters or

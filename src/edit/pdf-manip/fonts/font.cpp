@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
@@ -141,24 +142,33 @@ const geometry::Rect& Font::ink(const Code& code) const {
   return known->second;
 }
 
-std::optional<bool> Font::names_brackets_by_shape() const {
-  if (!names_brackets_by_shape_) names_brackets_by_shape_ = compare_brackets();
-  return *names_brackets_by_shape_;
+std::optional<bool> Font::names_shape(const Code& bracket) const {
+  const auto [known, is_new] = names_shapes_.try_emplace(&bracket);
+  if (is_new) known->second = looks_like_its_name(bracket);
+  return known->second;
 }
 
-std::optional<bool> Font::compare_brackets() const {
-  for (const char32_t name : {U'(', U')'}) {
-    const Code* code = code_for(name);
-    if (!code) continue;
-    const geometry::Path outline = reader_->outline_glyph(character_of(*code));
-    if (outline.empty()) continue;
-    const double middle = outline.bounds().center().y;
-    const auto [left, right] = std::ranges::minmax(outline.points(), {}, &geometry::Point::x);
-    const double left_height = std::abs(left.y - middle);
-    const double right_height = std::abs(right.y - middle);
-    if (left_height != right_height) return (left_height < right_height) == (name == '(');
+std::optional<bool> Font::looks_like_its_name(const Code& bracket) const {
+  // At the middle height, one that opens has its ink on the left.
+  const geometry::Path outline = reader_->outline_glyph(character_of(bracket));
+  const geometry::Rect bounds = outline.bounds();
+  const double middle = bounds.center().y;
+  double left = bounds.x1;
+  double right = bounds.x0;
+  const auto points = outline.points();
+  for (size_t i = 1; i < points.size(); ++i) {
+    const geometry::Point from = points[i - 1];
+    const geometry::Point to = points[i];
+    if ((from.y < middle) == (to.y < middle)) continue;
+    const double x = std::lerp(from.x, to.x, (middle - from.y) / (to.y - from.y));
+    left = std::min(left, x);
+    right = std::max(right, x);
   }
-  return std::nullopt;
+  const double room_on_left = left - bounds.x0;
+  const double room_on_right = bounds.x1 - right;
+  if (room_on_left == room_on_right) return std::nullopt;
+  return (room_on_left < room_on_right) ==
+         (bracket.text < support::with_turned_brackets(bracket.text));
 }
 
 bool Font::is_drawn_by_text(const Code& code) const {

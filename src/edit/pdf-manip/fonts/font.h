@@ -64,9 +64,10 @@ class Font {
   // Bounds its outline from the pen on, in text space at a font size of 1. Empty if it has none, as
   // in a Type 3 font.
   const geometry::Rect& ink(const Code& code) const;
-  // Whether the glyph that the font calls "(" looks like that. Some fonts of Hebrew and Arabic text
-  // name brackets by their meaning. Nothing if there is no telling.
-  std::optional<bool> names_brackets_by_shape() const;
+  // Whether the glyph, which the font calls a bracket, looks like that one and not like the other
+  // of its pair. Some fonts of Hebrew and Arabic text name brackets by their meaning. Nothing if
+  // there is no telling.
+  std::optional<bool> names_shape(const Code& bracket) const;
   // Whether some viewer finds the glyph by the text that /ToUnicode gives.
   bool is_drawn_by_text(const Code& code) const;
   // The text as the font states it, with its ligatures. Empty if it states that there is none.
@@ -97,13 +98,13 @@ class Font {
   const Code& code_of(const pdf_interpret::font::Character& character, Bytes text) const;
   double letter_width(const pdf_interpret::font::Character& character) const;
   void index_codes() const;
-  std::optional<bool> compare_brackets() const;
+  std::optional<bool> looks_like_its_name(const Code& bracket) const;
 
   std::shared_ptr<const pdf_interpret::font::Font> reader_;
   mutable std::unordered_map<uint64_t, Code> codes_;       // by length and value
   mutable std::array<const Code*, 256> short_codes_ = {};  // those of one byte, by value
   mutable std::unordered_map<const Code*, geometry::Rect> inks_;
-  mutable std::optional<std::optional<bool>> names_brackets_by_shape_;
+  mutable std::unordered_map<const Code*, std::optional<bool>> names_shapes_;  // of brackets
   mutable std::optional<std::unordered_map<char32_t, Candidates>> by_character_;
   Lookup dict_;
   bool is_usable_ = false;

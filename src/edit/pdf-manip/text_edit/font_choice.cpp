@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "model/morsane/helvetica.h"
@@ -87,6 +88,25 @@ auto own_codes(const text_run::Scan& scan, GlyphRange glyphs) {
   };
 }
 
+// The text with the names of those glyphs that look like its brackets. If they don't tell, the
+// order does.
+std::string with_brackets_of(const Font& font, auto own_glyph, std::string_view text,
+                             const Order& order) {
+  std::string named;
+  const std::string drawn = order.with_drawn_brackets(text);
+  for (std::string_view rest = drawn; !rest.empty();) {
+    char32_t c = support::pop_code_point(rest);
+    if (const char32_t other = support::turned_bracket(c); other != c) {
+      const Code* code = own_glyph(c);
+      const auto names_shape = code ? font.names_shape(*code) : std::nullopt;
+      if (!names_shape) return order.with_named_brackets(text);
+      if (!*names_shape) c = other;
+    }
+    support::append_utf8(named, c);
+  }
+  return named;
+}
+
 // What stands between words where the font has no glyph for a blank, as in all files by TeX. It is
 // as wide as the first gap of the match.
 Code blank_by_position(const text_run::Scan& scan, GlyphRange glyphs) {
@@ -150,11 +170,15 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
   using Encoded = support::Result<EncodedText, Diagnostic>;
   const text_run::Scan& scan = page.scan();
   const TextState& own = scan.show_of(scan.glyphs[glyphs.first]).state;
-  const auto names_shapes = page.text(text_run::TextSource::Glyphs).has_right_to_left_letters
-                                ? own.font->names_brackets_by_shape()
-                                : std::nullopt;
-  const Characters own_characters(text, order.with_named_brackets(text, names_shapes), options.fit);
   const auto own_glyph = own_codes(scan, glyphs);
+  const bool may_name_meanings =
+      page.text(text_run::TextSource::Glyphs).has_right_to_left_letters &&
+      support::has_turnable_brackets(text);
+  const Characters own_characters(text,
+                                  may_name_meanings
+                                      ? with_brackets_of(*own.font, own_glyph, text, order)
+                                      : order.with_named_brackets(text),
+                                  options.fit);
   const Code* blank = own_glyph(' ');
   if (!blank) blank = &blanks_.emplace_back(blank_by_position(scan, glyphs));
   const auto own_code = [&](char32_t c) { return c == ' ' ? blank : own_glyph(c); };

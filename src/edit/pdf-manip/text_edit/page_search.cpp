@@ -120,12 +120,18 @@ bool is_spelt_backwards(const PageText& page, TextRange range) {
   return go_ahead && *go_ahead != range.is_visual;
 }
 
-// Whether the range is drawn from the left, in a font that calls "(" what closes it.
+// Whether the range is drawn from the left, and the font calls each of its brackets by the name of
+// the other one.
 bool shows_turned_brackets(const PageText& page, TextRange range) {
-  const GlyphRange glyphs = page.glyphs_of(range);
-  const Glyph& first = page.scan().glyphs[glyphs.first];
-  return !page.scan().show_of(first).state.font->names_brackets_by_shape().value_or(true) &&
-         page.step(first, page.scan().glyphs[glyphs.last]) > 0;
+  const GlyphRange range_of_glyphs = page.glyphs_of(range);
+  const auto glyphs =
+      std::span(page.scan().glyphs)
+          .subspan(range_of_glyphs.first, range_of_glyphs.last - range_of_glyphs.first + 1);
+  const auto is_turned = [&](const Glyph& glyph) {
+    return glyph.code->text == support::with_turned_brackets(glyph.code->text) ||
+           !page.scan().show_of(glyph).state.font->names_shape(*glyph.code).value_or(true);
+  };
+  return std::ranges::all_of(glyphs, is_turned) && page.step(glyphs.front(), glyphs.back()) > 0;
 }
 
 // Whether what comes before or after the range stands between its ends, so that its words are no
@@ -191,9 +197,10 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
   // Just one order of numbers is right beside a letter: only Arabic ones turn the parts of a date.
   const auto is_wrong_order = [&](TextRange range, const std::string& order) {
     if (!range.is_visual || is_from_right) return false;
-    const auto without_brackets = [](std::string text) {
-      std::erase_if(text, [](char c) { return c == '(' || c == ')'; });
-      return text;
+    const auto without_brackets = [](std::string_view text) {
+      std::u32string rest = support::to_utf32(text);
+      std::erase_if(rest, [](char32_t c) { return support::turned_bracket(c) != c; });
+      return rest;
     };
     const std::string right = support::logical_to_visual(sought, true, page.letter_before(range));
     return without_brackets(order) != without_brackets(right);

@@ -89,6 +89,18 @@ std::vector<uint32_t> with_last_part_first(std::string_view line) {
   return places;
 }
 
+// Whether the text, which is read from the left, has a pair of brackets that would not be seen as
+// one. Those of "«Tom» (3)" stand on both sides of the "3", as only ( ), [ ] and { } stay together.
+bool tears_brackets(const Order& order, std::string_view text) {
+  if (support::has_right_to_left_letters(text) || !support::has_turnable_brackets(text)) {
+    return false;
+  }
+  const std::u32string drawn = support::to_utf32(order.with_drawn_brackets(text));
+  std::string seen;
+  for (const uint32_t i : order.as_seen(text)) support::append_utf8(seen, drawn[i]);
+  return !support::has_turnable_brackets(seen);
+}
+
 }  // namespace
 
 std::vector<uint32_t> Order::as_seen(std::string_view line) const {
@@ -105,13 +117,8 @@ std::string Order::with_drawn_brackets(std::string_view text) const {
   return support::with_drawn_brackets(text, *starts_on_right);
 }
 
-std::string Order::with_named_brackets(std::string_view text,
-                                       std::optional<bool> names_round_shapes) const {
-  const bool is_told = names_round_shapes && support::has_turnable_brackets(text);
-  if (is_told || names_shapes.value_or(true)) {
-    const std::string drawn = with_drawn_brackets(text);
-    return !is_told || *names_round_shapes ? drawn : support::with_turned_brackets(drawn);
-  }
+std::string Order::with_named_brackets(std::string_view text) const {
+  if (names_shapes.value_or(true)) return with_drawn_brackets(text);
   // Such a font calls what opens a text from the left a closing bracket.
   return starts_on_right ? std::string(text) : support::with_drawn_brackets(text, true);
 }
@@ -120,6 +127,7 @@ Order order_of_replacement(const PageText& page, TextRange range, std::string_vi
                            bool is_from_right, std::string_view replacement) {
   const bool is_mirrored = page.scan().is_mirrored(page.glyph_of(range.start, range.source));
   Order order = order_of_letters(page, range, old_text, is_from_right, is_mirrored, replacement);
+  if (tears_brackets(order, replacement)) return {};
   if (!is_from_right || is_mirrored || support::has_right_to_left_letters(old_text) ||
       !page.text(range.source).has_right_to_left_letters) {
     return order;

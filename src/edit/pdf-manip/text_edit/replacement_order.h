@@ -15,10 +15,9 @@ struct Order {
   std::vector<uint32_t> as_seen(std::string_view line) const;
   // The text, as it is read, with the brackets that are drawn there: "(" opens Hebrew text as ")".
   std::string with_drawn_brackets(std::string_view text) const;
-  // The same by the names that the font of the old text has for them. Of round ones its outlines
-  // can tell whether it names their shapes.
-  std::string with_named_brackets(std::string_view text,
-                                  std::optional<bool> names_round_shapes = std::nullopt) const;
+  // The same by the names that the font of the old text has for them, as far as `names_shapes`
+  // tells.
+  std::string with_named_brackets(std::string_view text) const;
 
   // Where lines start. Nothing if their characters stand as they are read.
   std::optional<bool> starts_on_right;
@@ -26,7 +25,7 @@ struct Order {
   std::string letter_before;
   // Whether the font of the old text names a bracket by its shape. Those of Hebrew and Arabic text
   // can name it by its meaning. Nothing if there is no telling: all fonts then get what is read,
-  // but for pairs of round ones.
+  // but for brackets that come in pairs.
   std::optional<bool> names_shapes = true;
   // Whether the words and numbers of a line stand from right to left, whatever signs join them.
   bool turns_parts = false;

@@ -19,7 +19,9 @@ std::string add_font(fixtures::PdfBuilder& pdf, bool names_shapes) {
       "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <20> <5A> <0020>"
       " endbfrange 5 beginbfchar <26> <00A0> <61> <0627> <62> <05D0> <63> <05D1> <35> <0665> "
       "endbfchar";
-  if (!names_shapes) map += " 2 beginbfchar <28> <0029> <29> <0028> endbfchar";
+  if (!names_shapes) {
+    map += " 4 beginbfchar <28> <0029> <29> <0028> <3C> <003E> <3E> <003C> endbfchar";
+  }
   std::string widths;
   for (char code = ' '; code <= 'c'; ++code) widths += code == '7' ? "0 " : "400 ";
   return "/Font << /F << /Type /Font /Subtype /TrueType /BaseFont /Arial /FirstChar 32 /LastChar 99"
@@ -92,20 +94,21 @@ TEST(ReplacementOrder, IsThatOfTheLineIfTheNumberIsTheSameFromBothSides) {
   }
 }
 
-TEST(ReplacementOrder, ShowsRoundBracketsAsTheyAreTyped) {
+TEST(ReplacementOrder, ShowsBracketsAsTheyAreTyped) {
   // Hebrew as it stands from left to right, and what shows in its place or in that of a number.
   const struct {
     std::string_view text, replacement, expected;
   } cases[] = {{"אב", "(אב)", "((cb))"},
-               // With letters from the left it is only found again.
-               {"אב", "אב (A) C", ""},
+               {"אב", "אב (A) C", "(C (A) cb)"},
+               {"אב", "(PEDOT)", "((PEDOT))"},
+               {"אב", "<אב>", "(<cb>)"},
+               {"אב", "<A> 6", "(<A> 6)"},
                {"12", "(69)", "((69))"},
                // The font has no "7".
-               {"12", "(77)", "((77))"},
-               // Others are found as they are typed.
-               {"אב", "<אב>", "(>cb<)"}};
+               {"12", "(77)", "((77))"}};
   for (const bool names_shapes : {true, false}) {
-    for (const std::string content : {"(cb) Tj 0 20 Td (12) Tj", "(12) Tj 11 0 Td (cb) Tj"}) {
+    for (const std::string content :
+         {"(cb) Tj 0 20 Td (12) Tj 0 20 Td (b) Tj", "(12) Tj 11 0 Td (cb) Tj 0 20 Td (b) Tj"}) {
       for (const auto& [text, replacement, expected] : cases) {
         SCOPED_TRACE(fmt::format("{} {} {}", names_shapes, content, replacement));
         Document document = edited(page_of(content, names_shapes), text, replacement);

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "edit/pdf-redact/backwards.h"
 #include "edit/pdf-redact/plan/textless_glyphs.h"
@@ -141,16 +142,19 @@ std::optional<std::vector<PositionedChar>> with_seen_brackets(const Scan& scan,
   bool has_any = false;
   for (size_t i = 0; i < seen.size(); ++i) {
     const char32_t c = characters[i].ch;
-    const size_t inner = c == ')' ? i + 1 : i - 1;  // what it would enclose
-    if ((c != '(' && c != ')') || inner >= seen.size()) continue;
-    const auto& show = scan.show_of(scan.glyphs[characters[i].glyph]);
+    const char32_t turned = support::turned_bracket(c);
+    const bool closes = turned < c;
+    const size_t inner = closes ? i + 1 : i - 1;  // what it would enclose
+    if (turned == c || inner >= seen.size()) continue;
+    const auto& glyph = scan.glyphs[characters[i].glyph];
+    const auto& show = scan.show_of(glyph);
     const auto& state = show.state;
     const geometry::Point ahead =
         geometry::Point{show.matrix.a, show.matrix.b} * (state.font_size * state.scaling());
     const geometry::Point step = characters[inner].box.center() - characters[i].box.center();
-    const bool is_drawn_from_left = dot(step, ahead) * (c == ')' ? 1 : -1) > 0;
-    if (!is_drawn_from_left || state.font->names_brackets_by_shape().value_or(true)) continue;
-    seen[i].ch = c == ')' ? '(' : ')';
+    const bool is_drawn_from_left = dot(step, ahead) * (closes ? 1 : -1) > 0;
+    if (!is_drawn_from_left || state.font->names_shape(*glyph.code).value_or(true)) continue;
+    seen[i].ch = turned;
     has_any = true;
   }
   return has_any ? std::optional(std::move(seen)) : std::nullopt;
