@@ -11,9 +11,24 @@
 namespace pdf_manip::text_edit {
 namespace {
 
+bool has_letters(std::string_view text) {
+  return std::ranges::any_of(support::to_utf32(text), support::is_alphabetic);
+}
+
+bool starts_and_ends_with_digit(std::string_view text) {
+  const std::u32string characters = support::to_utf32(text);
+  return !characters.empty() && support::is_numeric(characters.front()) &&
+         support::is_numeric(characters.back());
+}
+
 // By the letters of both texts and of their line.
 Order order_of_letters(const PageText& page, TextRange range, std::string_view old_text,
                        bool is_from_right, bool is_mirrored, std::string_view replacement) {
+  // A date or a phone number in the place of a word.
+  if (support::has_right_to_left_letters(old_text) && !has_letters(replacement) &&
+      starts_and_ends_with_digit(replacement)) {
+    return {};
+  }
   if (range.is_visual) return {true, page.letter_before(range), std::nullopt};
   if (support::has_right_to_left_letters(old_text)) {
     if (is_mirrored) return {};
@@ -133,9 +148,7 @@ Order order_of_replacement(const PageText& page, TextRange range, std::string_vi
     return order;
   }
   const Order number = order_of_number(page, range, old_text, order);
-  const bool has_letters =
-      std::ranges::any_of(support::to_utf32(replacement), support::is_alphabetic);
-  if (!has_letters) return number;
+  if (!has_letters(replacement)) return number;
   order.names_shapes = number.names_shapes;
   return order;
 }

@@ -94,7 +94,7 @@ TEST(ReplacementOrder, IsThatOfTheLineIfTheNumberIsTheSameFromBothSides) {
   }
 }
 
-TEST(ReplacementOrder, ShowsBracketsAsTheyAreTyped) {
+TEST(ReplacementOrder, ShowsBracketsAndNumbersAsTheyAreTyped) {
   // Hebrew as it stands from left to right, and what shows in its place or in that of a number.
   const struct {
     std::string_view text, replacement, expected;
@@ -103,6 +103,7 @@ TEST(ReplacementOrder, ShowsBracketsAsTheyAreTyped) {
                {"אב", "(PEDOT)", "((PEDOT))"},
                {"אב", "<אב>", "(<cb>)"},
                {"אב", "<A> 6", "(<A> 6)"},
+               {"אב", "69 12-14", "(69 12-14)"},
                {"12", "(69)", "((69))"},
                // The font has no "7".
                {"12", "(77)", "((77))"}};
