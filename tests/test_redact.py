@@ -951,6 +951,8 @@ def test_numbers_that_change_places_among_right_to_left_letters_are_found_by_eve
         # With letters that are written from the left.
         ("<28> <0029> <29> <0028>", "(ab) ' (12) '", "12", "HOUSE (345)"),
         ("<28> <0029> <29> <0028>", "(ab cd) '", "\u05d3\u05d2", "(HOUSE)"),
+        # By their shape, and beside a number.
+        ("<28> <0028> <29> <0029>", "(abab        cd 12 abab) '", "\u05d3\u05d2", "<HOUSE>"),
         # By their shape, beside others whose meaning is told.
         (
             "<28> <0028> <29> <0029>",

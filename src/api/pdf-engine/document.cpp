@@ -456,10 +456,12 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
     });
   };
   // Among right-to-left letters, the parts of a number may be read in another order than that in
-  // which a page shows them.
+  // which a page shows them. A number beside "‹Rex›" parts its brackets.
   const std::u32string characters = support::to_utf32(needles[0]);
   const bool is_number = std::ranges::any_of(characters, support::is_numeric) &&
                          std::ranges::none_of(characters, support::is_alphabetic);
+  const bool may_be_read_otherwise =
+      is_number || (may_be_turned && std::ranges::any_of(characters, support::is_left_to_right));
   const auto holds_as_drawn = [&](std::string_view text) {
     const std::string letters = comparable(text);
     return holds_any(letters) || (may_be_turned && has_with_turned_brackets(letters, needles[0]));
@@ -477,7 +479,8 @@ std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
     if (holds_in_any_spelling(text, holds_match)) return true;
     const auto sentences = text::without_line_numbers(text);
     if (sentences && holds_in_any_spelling(*sentences, holds_match)) return true;
-    const auto drawn = is_number ? text::text_as_drawn(content.spans, content.rules) : std::nullopt;
+    const auto drawn =
+        may_be_read_otherwise ? text::text_as_drawn(content.spans, content.rules) : std::nullopt;
     return drawn && holds_in_any_spelling(*drawn, holds_as_drawn);
   });
   std::vector<size_t> found;
