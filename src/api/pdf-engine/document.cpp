@@ -4,21 +4,17 @@
 #include <atomic>
 #include <cmath>
 #include <cstdio>
-#include <iterator>
 #include <utility>
 
 #include "api/pdf-engine/text/assembly.h"
 #include "api/pdf-engine/text/extraction_device.h"
+#include "api/pdf-engine/text/search_term.h"
 #include "api/pdf-engine/xfa_pages.h"
-#include "base/support/ascii.h"
-#include "base/support/bytes.h"
 #include "base/support/checked.h"
 #include "base/support/log.h"
 #include "base/support/memory_share.h"
 #include "base/support/once.h"
 #include "base/support/parallel.h"
-#include "base/support/reading_order.h"
-#include "base/support/split.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
@@ -114,54 +110,6 @@ Result<T> with_limit_collector(InterpreterSettings settings, Work work) {
   Result<T> result = work(settings);
   if (first) return fail(LimitExceeded{*first});
   return result;
-}
-
-// Whether the text starts with the part, if each text::kBreak may be "", "-" or "- ". No two breaks
-// are beside each other.
-bool may_start_with(std::string_view text, std::string_view part, support::WorkTally& work) {
-  size_t read = 0;
-  while (read < text.size() && !part.empty()) {
-    const char c = text[read++];
-    if (c == text::kBreak) {
-      if (part.front() == '-') part.remove_prefix(part.starts_with("- ") ? 2 : 1);
-    } else if (part.front() == c) {
-      part.remove_prefix(1);
-    } else {
-      break;
-    }
-  }
-  work.add(read);
-  return part.empty();
-}
-
-bool may_contain(std::string_view text, std::string_view part) {
-  if (part.empty()) return true;
-  if (text.find(text::kBreak) == text.npos) {
-    return support::find(support::as_bytes(text), part).has_value();
-  }
-  support::WorkTally work;
-  while (!text.empty() && !may_start_with(text, part, work)) text.remove_prefix(1);
-  return !text.empty();
-}
-
-// Whether the text has the part with turned brackets, as some fonts name them. In "(03)5(12)" and
-// "<td>5</td>", those beside the "5" belong to others.
-bool has_with_turned_brackets(std::string_view text, std::string_view part) {
-  const auto is_bracket = [](char32_t c) { return support::turned_bracket(c) != c; };
-  const auto adjoins = [](std::string_view rest, auto pop) {
-    return !rest.empty() && support::is_letter_or_digit(pop(rest));
-  };
-  const std::string turned = support::with_turned_brackets(part);
-  std::string_view ends = turned;
-  const bool starts_with_bracket = is_bracket(support::pop_code_point(ends));
-  const bool ends_with_bracket = is_bracket(support::pop_last_code_point(ends));
-  for (size_t at = 0; (at = text.find(turned, at)) != text.npos; ++at) {
-    const bool belongs_to_others =
-        (starts_with_bracket && adjoins(text.substr(0, at), support::pop_last_code_point)) ||
-        (ends_with_bracket && adjoins(text.substr(at + turned.size()), support::pop_code_point));
-    if (!belongs_to_others) return true;
-  }
-  return false;
 }
 
 // Adds what PdfDocument::numbers has of a text.
@@ -425,63 +373,10 @@ Result<std::vector<text::TextBlock>> PdfDocument::extract_text_blocks(size_t ind
 
 std::vector<size_t> PdfDocument::search_text(std::string_view query) const {
   const auto limit = limit_work();
-  const auto comparable = [](std::string_view text) {
-    const std::string letters = support::single_spaced(support::to_plain_letters(text));
-    return support::to_lowercase(support::with_plain_hyphens(letters));
-  };
-  std::vector<std::string> needles = support::possible_orders(comparable(query));
-  if (support::contains(query, "\u00AD")) {
-    std::ranges::move(support::possible_orders(comparable(support::with_plain_hyphens(query))),
-                      std::back_inserter(needles));
-  }
-  const auto holds_any = [&](std::string_view letters) {
-    return std::ranges::any_of(
-        needles, [&](std::string_view needle) { return may_contain(letters, needle); });
-  };
-  // Only numbers leave open how a line with letters of both directions is to be read.
-  const bool has_number = std::ranges::any_of(needles[0], support::is_ascii_digit);
-  const bool may_be_turned = support::has_turnable_brackets(needles[0]);
-  // In bytes. The time to turn a line can grow with the square of its brackets.
-  constexpr size_t kLongestLine = 2000;
-  const auto holds_match = [&](std::string_view text) {
-    const std::string letters = comparable(text);
-    if (holds_any(letters)) return true;
-    if (!support::has_right_to_left_letters(text)) return false;
-    if (may_be_turned && has_with_turned_brackets(letters, needles[0])) return true;
-    if (!has_number) return false;
-    const bool starts_on_right = support::right_to_left_surplus(text) > 0;
-    return std::ranges::any_of(support::split_lines(text), [&](std::string_view line) {
-      return line.size() <= kLongestLine && support::mixes_directions(line) &&
-             holds_any(support::with_numbers_apart(comparable(line), starts_on_right));
-    });
-  };
-  // Among right-to-left letters, the parts of a number may be read in another order than that in
-  // which a page shows them. A number beside "‹Rex›" parts its brackets.
-  const std::u32string characters = support::to_utf32(needles[0]);
-  const bool is_number = std::ranges::any_of(characters, support::is_numeric) &&
-                         std::ranges::none_of(characters, support::is_alphabetic);
-  const bool may_be_read_otherwise =
-      is_number || (may_be_turned && std::ranges::any_of(characters, support::is_left_to_right));
-  const auto holds_as_drawn = [&](std::string_view text) {
-    const std::string letters = comparable(text);
-    return holds_any(letters) || (may_be_turned && has_with_turned_brackets(letters, needles[0]));
-  };
-  // A seam can be a space or nothing, and a soft hyphen a hyphen or nothing.
-  const auto holds_in_any_spelling = [](std::string text, const auto& holds) {
-    return holds(text) || (std::erase(text, text::kSeam) > 0 && holds(text)) ||
-           (support::contains(text, "\u00AD") && holds(support::with_plain_hyphens(text)));
-  };
+  const text::SearchTerm term(query);
   const InterpreterSettings settings = opened_->text_settings();
   const auto matches = opened_->for_each_page(page_count(), [&](size_t index) {
-    const Page& page = pdf().pages()[index];
-    const auto content = text::collect_content(page, settings, text::Detail::Seams);
-    const std::string text = text::page_text(content.spans, content.rules, text::Detail::Seams);
-    if (holds_in_any_spelling(text, holds_match)) return true;
-    const auto sentences = text::without_line_numbers(text);
-    if (sentences && holds_in_any_spelling(*sentences, holds_match)) return true;
-    const auto drawn =
-        may_be_read_otherwise ? text::text_as_drawn(content.spans, content.rules) : std::nullopt;
-    return drawn && holds_in_any_spelling(*drawn, holds_as_drawn);
+    return term.is_on(text::collect_content(pdf().pages()[index], settings, text::Detail::Seams));
   });
   std::vector<size_t> found;
   for (size_t index = 0; index < matches.size(); ++index) {

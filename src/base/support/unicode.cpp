@@ -122,6 +122,11 @@ std::optional<uint32_t> digit_value(char32_t c) {
   const int32_t value = u_charDigitValue(static_cast<UChar32>(c));
   return value < 0 ? std::nullopt : std::optional<uint32_t>(value);
 }
+bool is_number(std::string_view text) {
+  const std::u32string characters = to_utf32(text);
+  return std::ranges::any_of(characters, is_numeric) &&
+         std::ranges::none_of(characters, is_alphabetic);
+}
 bool is_mark(char32_t c) { return in_categories(c, U_GC_M_MASK); }
 bool is_point(char32_t c) { return c >= 0x580 && c < 0x900 && is_mark(c); }
 

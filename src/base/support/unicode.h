@@ -23,6 +23,8 @@ bool is_ignorable(char32_t c);  // Default_Ignorable_Code_Point, such as a soft 
 inline bool is_alphanumeric(char32_t c) { return is_alphabetic(c) || is_numeric(c); }
 bool is_letter_or_digit(char32_t c);              // general category L or Nd
 std::optional<uint32_t> digit_value(char32_t c);  // of general category Nd
+// Whether the text has digits or the like, and no letter.
+bool is_number(std::string_view text);
 // Whether lines end beside the character without a space or a hyphen, as in Chinese and Thai.
 bool is_of_unspaced_script(char32_t c);
 // Draws an Arabic word out.

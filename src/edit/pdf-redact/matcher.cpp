@@ -341,8 +341,7 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   const std::string text = support::to_plain_letters(search_text);
   const std::u32string characters = support::to_utf32(text);
   matcher.is_literal_ = true;
-  matcher.is_number_ = std::ranges::any_of(characters, support::is_numeric) &&
-                       std::ranges::none_of(characters, support::is_alphabetic);
+  matcher.is_number_ = support::is_number(text);
   constexpr std::ptrdiff_t kMostDigitsOfShortNumber = 3;
   matcher.is_long_number_ =
       matcher.is_number_ &&

@@ -1,0 +1,137 @@
+#include "api/pdf-engine/text/search_term.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+#include "api/pdf-engine/text/assembly.h"
+#include "base/support/ascii.h"
+#include "base/support/bytes.h"
+#include "base/support/reading_order.h"
+#include "base/support/split.h"
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+#include "base/support/words.h"
+#include "base/support/work.h"
+
+namespace pdf_engine::text {
+namespace {
+
+// Texts that a search takes for the same.
+std::string comparable(std::string_view text) {
+  const std::string letters = support::single_spaced(support::to_plain_letters(text));
+  return support::to_lowercase(support::with_plain_hyphens(letters));
+}
+
+// Whether the text starts with the part, if each kBreak may be "", "-" or "- ". No two breaks
+// are beside each other.
+bool may_start_with(std::string_view text, std::string_view part, support::WorkTally& work) {
+  size_t read = 0;
+  while (read < text.size() && !part.empty()) {
+    const char c = text[read++];
+    if (c == kBreak) {
+      if (part.front() == '-') part.remove_prefix(part.starts_with("- ") ? 2 : 1);
+    } else if (part.front() == c) {
+      part.remove_prefix(1);
+    } else {
+      break;
+    }
+  }
+  work.add(read);
+  return part.empty();
+}
+
+bool may_contain(std::string_view text, std::string_view part) {
+  if (part.empty()) return true;
+  if (text.find(kBreak) == text.npos) {
+    return support::find(support::as_bytes(text), part).has_value();
+  }
+  support::WorkTally work;
+  while (!text.empty() && !may_start_with(text, part, work)) text.remove_prefix(1);
+  return !text.empty();
+}
+
+// Whether the text has the part with turned brackets, as some fonts name them. In "(03)5(12)" and
+// "<td>5</td>", those beside the "5" belong to others.
+bool has_with_turned_brackets(std::string_view text, std::string_view part) {
+  const auto is_bracket = [](char32_t c) { return support::turned_bracket(c) != c; };
+  const auto adjoins = [](std::string_view rest, auto pop) {
+    return !rest.empty() && support::is_letter_or_digit(pop(rest));
+  };
+  const std::string turned = support::with_turned_brackets(part);
+  std::string_view ends = turned;
+  const bool starts_with_bracket = is_bracket(support::pop_code_point(ends));
+  const bool ends_with_bracket = is_bracket(support::pop_last_code_point(ends));
+  for (size_t at = 0; (at = text.find(turned, at)) != text.npos; ++at) {
+    const bool belongs_to_others =
+        (starts_with_bracket && adjoins(text.substr(0, at), support::pop_last_code_point)) ||
+        (ends_with_bracket && adjoins(text.substr(at + turned.size()), support::pop_code_point));
+    if (!belongs_to_others) return true;
+  }
+  return false;
+}
+
+// Whether `is_in` finds the term in the text, of which a seam can be a space or nothing, and a soft
+// hyphen a hyphen or nothing.
+template <typename IsIn>
+bool is_in_any_spelling(std::string text, IsIn is_in) {
+  return is_in(text) || (std::erase(text, kSeam) > 0 && is_in(text)) ||
+         (support::contains(text, "\u00AD") && is_in(support::with_plain_hyphens(text)));
+}
+
+}  // namespace
+
+SearchTerm::SearchTerm(std::string_view term)
+    : orders_(support::possible_orders(comparable(term))) {
+  if (support::contains(term, "\u00AD")) {
+    std::ranges::move(support::possible_orders(comparable(support::with_plain_hyphens(term))),
+                      std::back_inserter(orders_));
+  }
+  const std::string& letters = orders_[0];
+  has_digit_ = std::ranges::any_of(letters, support::is_ascii_digit);
+  has_turnable_brackets_ = support::has_turnable_brackets(letters);
+  // A number beside "‹Rex›" parts its brackets.
+  may_be_read_otherwise_ =
+      support::is_number(letters) ||
+      (has_turnable_brackets_ &&
+       std::ranges::any_of(support::to_utf32(letters), support::is_left_to_right));
+}
+
+bool SearchTerm::is_on(const PageContent& page) const {
+  const auto is_in = [this](std::string_view text) { return is_in_text(text); };
+  const std::string text = page_text(page.spans, page.rules, Detail::Seams);
+  if (is_in_any_spelling(text, is_in)) return true;
+  const auto sentences = without_line_numbers(text);
+  if (sentences && is_in_any_spelling(*sentences, is_in)) return true;
+  if (!may_be_read_otherwise_) return false;
+  const auto drawn = text_as_drawn(page.spans, page.rules);
+  return drawn && is_in_any_spelling(
+                      *drawn, [this](std::string_view text) { return is_in_drawn_text(text); });
+}
+
+bool SearchTerm::is_in_letters(std::string_view letters) const {
+  return std::ranges::any_of(orders_,
+                             [&](std::string_view order) { return may_contain(letters, order); });
+}
+
+bool SearchTerm::is_in_drawn_text(std::string_view text) const {
+  const std::string letters = comparable(text);
+  return is_in_letters(letters) ||
+         (has_turnable_brackets_ && has_with_turned_brackets(letters, orders_[0]));
+}
+
+bool SearchTerm::is_in_text(std::string_view text) const {
+  if (!support::has_right_to_left_letters(text)) return is_in_letters(comparable(text));
+  if (is_in_drawn_text(text)) return true;
+  // Only numbers leave open how a line with letters of both directions is to be read.
+  if (!has_digit_) return false;
+  // In bytes. The time to turn a line can grow with the square of its brackets.
+  constexpr size_t kLongestLine = 2000;
+  const bool starts_on_right = support::right_to_left_surplus(text) > 0;
+  return std::ranges::any_of(support::split_lines(text), [&](std::string_view line) {
+    return line.size() <= kLongestLine && support::mixes_directions(line) &&
+           is_in_letters(support::with_numbers_apart(comparable(line), starts_on_right));
+  });
+}
+
+}  // namespace pdf_engine::text

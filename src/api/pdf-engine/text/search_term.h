@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "api/pdf-engine/text/extraction_device.h"
+
+namespace pdf_engine::text {
+
+// What a search looks for, in either case, and the ways in which a page can have it. Any thread may
+// use it.
+class SearchTerm {
+ public:
+  explicit SearchTerm(std::string_view term);
+
+  // For a page that is read with Detail::Seams.
+  bool is_on(const PageContent& page) const;
+
+ private:
+  bool is_in_letters(std::string_view letters) const;
+  bool is_in_text(std::string_view text) const;
+  bool is_in_drawn_text(std::string_view text) const;
+
+  std::vector<std::string> orders_;  // the first one as it is read
+  bool has_digit_ = false;
+  bool has_turnable_brackets_ = false;
+  // Whether its place among right-to-left letters can change the order in which it is read.
+  bool may_be_read_otherwise_ = false;
+};
+
+}  // namespace pdf_engine::text
