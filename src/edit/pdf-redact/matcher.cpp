@@ -117,14 +117,14 @@ void merge_overlapping(std::vector<Match>& matches) {
 
 // Whether the digits of a match go on before or after it. Much smaller ones lead to a note.
 bool is_part_of_number(const View& view, ElementRange match) {
-  constexpr double kMinScale = 0.8;
+  constexpr double kMinScale = 0.9;
   const auto goes_on_at = [&](size_t i) {
     if (i == 0 || i == view.size() || view.elements[i].separation != Separation::None) return false;
     const PositionedChar before = view[i - 1];
     const PositionedChar after = view[i];
     const auto [low, high] = std::minmax({before.box.height(), after.box.height()});
     return support::is_numeric(before.ch) && support::is_numeric(after.ch) &&
-           !(low < kMinScale * high);
+           !(low < kMinScale * high) && !follows_narrow_blank(view, i);
   };
   return goes_on_at(match.start) || goes_on_at(match.end);
 }

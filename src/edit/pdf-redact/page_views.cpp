@@ -50,29 +50,6 @@ bool runs_on(const View& view, size_t i, bool over_line_ends) {
           runs_over_line_end(view, i - 1, i, over_line_ends));
 }
 
-// Whether a reader sees a blank before the character although the page joins it to the one before.
-// The words of a tight line may stand no farther apart than the letters of a loose one, so the gaps
-// between the letters around it must tell.
-bool follows_narrow_blank(const View& view, size_t i) {
-  constexpr double kNarrowestBlank = 0.07;
-  constexpr size_t kReach = 4;  // in letters, to either side
-  const double gap = gap_in_em(view[i - 1], view[i]);
-  if (!(gap > kNarrowestBlank)) return false;
-  const auto is_joined = [&](size_t k) {
-    return k > 0 && k < view.size() && view.elements[k].separation == Separation::None &&
-           !support::is_whitespace(view.elements[k].ch) &&
-           !support::is_whitespace(view.elements[k - 1].ch);
-  };
-  size_t narrower = 0;
-  size_t others = 0;
-  for (const int step : {-1, 1}) {
-    for (size_t n = 0, k = i + step; n < kReach && is_joined(k); ++n, k += step) {
-      ++(gap - gap_in_em(view[k - 1], view[k]) > kNarrowestBlank ? narrower : others);
-    }
-  }
-  return narrower > 0 && narrower >= others;
-}
-
 // Whether the character follows the two before it in their line, as most do. Whoever draws a shadow
 // goes back for it.
 bool goes_on_in_line(const View& view, size_t i) {
@@ -108,6 +85,26 @@ bool share_a_line(const Rect& a, const Rect& b) {
   const bool is_turned = a.width() > a.height() && b.width() > b.height();
   return !(shared_height < kMinShare * std::min(a.height(), b.height())) ||
          (is_turned && shared_width >= kMinShare * std::min(a.width(), b.width()));
+}
+
+bool follows_narrow_blank(const View& view, size_t i) {
+  constexpr double kNarrowestBlank = 0.07;
+  constexpr size_t kReach = 4;  // in letters, to either side
+  const double gap = gap_in_em(view[i - 1], view[i]);
+  if (!(gap > kNarrowestBlank)) return false;
+  const auto is_joined = [&](size_t k) {
+    return k > 0 && k < view.size() && view.elements[k].separation == Separation::None &&
+           !support::is_whitespace(view.elements[k].ch) &&
+           !support::is_whitespace(view.elements[k - 1].ch);
+  };
+  size_t narrower = 0;
+  size_t others = 0;
+  for (const int step : {-1, 1}) {
+    for (size_t n = 0, k = i + step; n < kReach && is_joined(k); ++n, k += step) {
+      ++(gap - gap_in_em(view[k - 1], view[k]) > kNarrowestBlank ? narrower : others);
+    }
+  }
+  return narrower > 0 && narrower >= others;
 }
 
 void View::add_origin(ElementRange range, std::vector<Match>& found) const {

@@ -76,6 +76,11 @@ bool is_apart(const PositionedChar& before, const PositionedChar& character);
 // Whether they lie beside each other, as a letter and a raised one do, and not on two close lines.
 bool share_a_line(const Rect& a, const Rect& b);
 
+// Whether a reader sees a blank before the character although the page joins it to the one before.
+// The words of a tight line may stand no farther apart than the letters of a loose one, so the gaps
+// between the letters around it must tell.
+bool follows_narrow_blank(const View& view, size_t i);
+
 // Whether the letters of a match that has gaps in it are those of a spaced-out word, all parted or
 // all at one pitch or all as far apart, and not the edges of words or numbers that stand beside
 // each other.

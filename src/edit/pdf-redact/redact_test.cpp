@@ -494,6 +494,33 @@ TEST(TextMatcher, FindsNumbersAloneOnALineAsTheyAreRead) {
   }
 }
 
+TEST(TextMatcher, TellsNumbersThatGoOnFromNeighbours) {
+  const struct {
+    double letter_spacing = 0;
+    double gap = 0;  // before the last digit
+    double last_height = 10;
+    bool is_part = true;
+  } cases[] = {{},
+               {.letter_spacing = 1.2, .gap = 1.2},
+               // In the next column of a tight table.
+               {.gap = 1.2, .is_part = false},
+               // A note, as browsers raise it.
+               {.last_height = 8.3, .is_part = false}};
+  for (const auto& c : cases) {
+    std::vector<PositionedChar> page;
+    draw(U"20123", 0, 0, page);
+    for (size_t i = 1; i < page.size(); ++i) {
+      const double shift = i < 4 ? c.letter_spacing * i : c.letter_spacing * 3 + c.gap;
+      page[i].box.x0 += shift;
+      page[i].box.x1 += shift;
+    }
+    page[4].box.y0 = 10 - c.last_height;
+    const auto matcher = search_redact::build_matcher("2012", true, false).value();
+    EXPECT_EQ(matcher.find_among(page), (std::vector<Match>{{0, 4, false, c.is_part}}))
+        << c.letter_spacing << " " << c.gap << " " << c.last_height;
+  }
+}
+
 TEST(TextMatcher, FindsNoNullCharacters) {
   std::vector<PositionedChar> page;
   draw(U"Acme", 0, 20, page);
