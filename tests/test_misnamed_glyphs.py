@@ -83,13 +83,15 @@ def test_numbers_are_redacted_as_they_are_shown_or_else_copied(write, out, pages
         (["۲۰۱۸ لاس", "۰۹۲۰۱۲۳۴ نفلت"], "2012", [True, True]),
         (["۲۰۱۸ لاس", "۰۹۲۰۱۸۳۴ نفلت"], "2012", [True, False]),
         (["۲۰۱۸ لاس", "۲۰۱۲/۰۳ خیرات"], "2012", [False, True]),
+        # The slash is stated as a digit, but whoever copies the year does not select it.
+        (["۲۰۱۸/۰۳ خیرات", "۰۹۲۰۱۸۳۴ نفلت"], "2012", [True, False]),
         # Short numbers may be parts of others.
         (["۰۱۸ لاس", "۰۹۲۰۱۲۳۴ نفلت"], "012", [False, True]),
         (["۰۱۸ لاس", "۰۹۲۰۱۸۳۴ نفلت"], "012", [True, True]),
     ],
 )
 def test_long_numbers_are_shown_and_copied_by_themselves(write, out, pages, term, is_redacted):
-    pdf = tavorine.Document(write(document({"۸": "۲"}, *pages)))
+    pdf = tavorine.Document(write(document({"۸": "۲", "/": "۱"}, *pages)))
     assert pdf.redact_text(term).matches_found == sum(is_redacted)
     pdf.save(out)
     assert [black_pixels(out, page) > 200 for page in range(len(pages))] == is_redacted

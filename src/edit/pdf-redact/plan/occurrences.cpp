@@ -7,6 +7,7 @@
 
 #include "base/support/reading_order.h"
 #include "base/support/unicode.h"
+#include "base/support/utf.h"
 #include "edit/pdf-redact/backwards.h"
 #include "edit/pdf-redact/plan/textless_glyphs.h"
 #include "edit/pdf-redact/turned_lines.h"
@@ -160,6 +161,19 @@ std::optional<std::vector<PositionedChar>> with_seen_brackets(const Scan& scan,
   return has_any ? std::optional(std::move(seen)) : std::nullopt;
 }
 
+// Whether the page shows a digit right before or after the match. Other signs may state one.
+bool adjoins_shown_digit(const Scan& scan, Characters characters, const Match& match) {
+  const auto shows_digit = [&](const PositionedChar& character) {
+    std::string_view shown = scan.glyphs[character.glyph].code->text;
+    return !shown.empty() && support::is_numeric(support::pop_code_point(shown));
+  };
+  const auto goes_on_at = [&](size_t i) {
+    return i > 0 && i < characters.size() && characters[i].separation == Separation::None &&
+           shows_digit(characters[i - 1]) && shows_digit(characters[i]);
+  };
+  return goes_on_at(match.start) || goes_on_at(match.end);
+}
+
 // What is found only where the same glyphs have other texts.
 Result<> add_by_other_texts(const TextMatcher& matcher, const Scan& scan, Characters characters,
                             bool with_parts_of_numbers, Occurrences& found) {
@@ -169,7 +183,10 @@ Result<> add_by_other_texts(const TextMatcher& matcher, const Scan& scan, Charac
                                            matcher.letters_to_judge());
   std::vector<Match> matches = matcher.find_among(sought, &backwards);
   std::erase_if(matches, [&](const Match& match) {
-    if (match.is_part_of_number && !with_parts_of_numbers) return true;
+    if (match.is_part_of_number && !with_parts_of_numbers &&
+        adjoins_shown_digit(scan, characters, match)) {
+      return true;
+    }
     const Characters letters = characters.subspan(match.start, match.end - match.start);
     return std::ranges::all_of(
         letters, [&](const PositionedChar& letter) { return found.glyphs[letter.glyph]; });
