@@ -9,6 +9,9 @@
 namespace pdf_redact::search_redact {
 namespace {
 
+// Many fonts show each digit of these kinds as another.
+constexpr char32_t kZeros[] = {U'0', U'\u0660', U'\u06F0'};
+
 // The Arabic letter and the Persian one, or two ways to store "ه". "ي" and "ى" are no pair: at the
 // end of a word Arabic tells them apart.
 constexpr std::u32string_view kPairs[] = {U"\u0643\u06A9", U"\u064A\u06CC", U"\u0649\u06CC",

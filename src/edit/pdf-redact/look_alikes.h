@@ -7,9 +7,6 @@
 
 namespace pdf_redact::search_redact {
 
-// Many fonts show each digit of these kinds as another.
-inline constexpr char32_t kZeros[] = {U'0', U'\u0660', U'\u06F0'};
-
 // Those that a search for the character finds, itself first. An ASCII digit finds all kinds, and
 // any other digit just itself.
 std::u32string look_alikes(char32_t c);

@@ -93,18 +93,17 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
                         std::span<const Match> spelt, Characters told, Occurrences& found) {
   std::unordered_map<uint32_t, size_t> spelt_in;
   Choice is_spelt(scan.glyphs.size());
-  for (const auto& [start, end, is_further_part, is_part_of_number] : spelt) {
-    if (start == end) continue;
-    const Characters match = characters.subspan(start, end - start);
+  for (const Match& range : spelt) {
+    if (range.start == range.end) continue;
+    const Characters match = characters.subspan(range.start, range.end - range.start);
     for_each_actual_text(scan, match, [&](uint32_t owner) { ++spelt_in[owner]; });
     for (const PositionedChar& character : match) is_spelt[character.glyph] = true;
   }
   std::unordered_set<uint32_t> matched;
   const auto upright = with_turned_lines_upright(scan, told);
-  for (const auto& [start, end, is_further_part, is_part_of_number] :
-       matcher.find_among(upright ? *upright : told)) {
-    if (start == end) continue;
-    const Characters match = told.subspan(start, end - start);
+  for (const Match& range : matcher.find_among(upright ? *upright : told)) {
+    if (range.start == range.end) continue;
+    const Characters match = told.subspan(range.start, range.end - range.start);
     bool is_new = false;
     bool has_actual_text = false;
     for_each_actual_text(scan, match, [&](uint32_t owner) {
@@ -124,7 +123,8 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
     };
     is_new |= !has_actual_text && !std::ranges::all_of(match, is_found);
     if (!is_new) continue;
-    found.count += !is_further_part && (has_actual_text || std::ranges::none_of(match, is_found));
+    found.count +=
+        !range.is_further_part && (has_actual_text || std::ranges::none_of(match, is_found));
     add_match(scan, match, found);
   }
   if (matched.empty()) return;
