@@ -243,10 +243,10 @@ TEST(SearchText, TakesBlanksAroundAZeroWidthCharacterForOne) {
 
 TEST(SearchText, FindsNumbersAsTheyAreSeenAmongLettersFromTheRight) {
   PdfBuilder pdf;
-  // Arabic digits from "a" on, and an alef. The last date stands in a line of its own.
+  // Arabic digits from "a" on, and an alef. One date stands in a line of its own.
   pdf.add_page(
-      "BT /F 9 Tf 15 TL 10 70 Td (2022-07-23 e) ' (\\(021\\) 555-01 e) ' (cb-ad e) ' "
-      "(1999/12/31) ' ET",
+      "BT /F 9 Tf 15 TL 10 80 Td (2022-07-23 e) ' (\\(021\\) 555-01 e) ' (cb-ad e) ' "
+      "(1999/12/31) ' (4 e) ' ET",
       "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 "
       "/LastChar 101 /Widths [500 500 500 500 500] /Encoding << /Differences [97 /afii57392 "
       "/afii57393 /afii57394 /afii57395 /afii57415] >> >> >>");
@@ -254,8 +254,14 @@ TEST(SearchText, FindsNumbersAsTheyAreSeenAmongLettersFromTheRight) {
   const struct {
     std::string_view query;
     size_t pages;
-  } cases[] = {{"2022-07-23", 1}, {"(021) 555-01", 1}, {"٢١-٠٣", 1},
-               {"1999/12/31", 1}, {"31/12/1999", 0},   {"2022-23-07", 0}};
+  } cases[] = {{"2022-07-23", 1},
+               {"(021) 555-01", 1},
+               {"٢١-٠٣", 1},
+               {"1999/12/31", 1},
+               {"31/12/1999", 0},
+               {"2022-23-07", 0},
+               // The end of a line and the start of the next one, as they are drawn.
+               {"31 4", 0}};
   for (const auto& c : cases) {
     EXPECT_EQ(document.search_text(c.query).size(), c.pages) << c.query;
   }

@@ -103,10 +103,13 @@ bool SearchTerm::is_on(const PageContent& page) const {
   if (is_in_any_spelling(text, is_in)) return true;
   const auto sentences = without_line_numbers(text);
   if (sentences && is_in_any_spelling(*sentences, is_in)) return true;
-  if (!may_be_read_otherwise_) return false;
-  const auto drawn = text_as_drawn(page.spans, page.rules);
-  return drawn && is_in_any_spelling(
-                      *drawn, [this](std::string_view text) { return is_in_drawn_text(text); });
+  const auto drawn = may_be_read_otherwise_ ? text_as_drawn(page.spans, page.rules) : std::nullopt;
+  return drawn && is_in_any_spelling(*drawn, [this](std::string_view text) {
+           // The right end of a line and the left end of the next one are no neighbours.
+           return std::ranges::any_of(support::split_lines(text), [this](std::string_view line) {
+             return is_among_right_to_left(comparable(line));
+           });
+         });
 }
 
 bool SearchTerm::is_in_letters(std::string_view letters) const {
@@ -114,15 +117,15 @@ bool SearchTerm::is_in_letters(std::string_view letters) const {
                              [&](std::string_view order) { return may_contain(letters, order); });
 }
 
-bool SearchTerm::is_in_drawn_text(std::string_view text) const {
-  const std::string letters = comparable(text);
+bool SearchTerm::is_among_right_to_left(std::string_view letters) const {
   return is_in_letters(letters) ||
          (has_turnable_brackets_ && has_with_turned_brackets(letters, orders_[0]));
 }
 
 bool SearchTerm::is_in_text(std::string_view text) const {
-  if (!support::has_right_to_left_letters(text)) return is_in_letters(comparable(text));
-  if (is_in_drawn_text(text)) return true;
+  const std::string letters = comparable(text);
+  if (!support::has_right_to_left_letters(text)) return is_in_letters(letters);
+  if (is_among_right_to_left(letters)) return true;
   // Only numbers leave open how a line with letters of both directions is to be read.
   if (!has_digit_) return false;
   // In bytes. The time to turn a line can grow with the square of its brackets.

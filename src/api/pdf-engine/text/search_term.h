@@ -18,9 +18,10 @@ class SearchTerm {
   bool is_on(const PageContent& page) const;
 
  private:
-  bool is_in_letters(std::string_view letters) const;
   bool is_in_text(std::string_view text) const;
-  bool is_in_drawn_text(std::string_view text) const;
+  // For texts in the letters of `orders_`.
+  bool is_in_letters(std::string_view letters) const;
+  bool is_among_right_to_left(std::string_view letters) const;
 
   std::vector<std::string> orders_;  // the first one as it is read
   bool has_digit_ = false;
