@@ -15,20 +15,22 @@ bool has_letters(std::string_view text) {
   return std::ranges::any_of(support::to_utf32(text), support::is_alphabetic);
 }
 
-bool starts_and_ends_with_digit(std::string_view text) {
-  const std::u32string characters = support::to_utf32(text);
-  return !characters.empty() && support::is_numeric(characters.front()) &&
-         support::is_numeric(characters.back());
+// Whether the replacement shows as it is typed on every page: "Acme (3) Ltd.", and also "(03) 555"
+// or a date in the place of a word.
+bool stands_as_typed(std::string_view old_text, std::string_view replacement) {
+  if (support::has_right_to_left_letters(replacement)) return false;
+  const bool has_brackets = support::has_turnable_brackets(replacement);
+  if (has_letters(replacement)) return has_brackets;
+  const std::u32string characters = support::to_utf32(replacement);
+  return support::has_right_to_left_letters(old_text) &&
+         (has_brackets || (!characters.empty() && support::is_numeric(characters.front()) &&
+                           support::is_numeric(characters.back())));
 }
 
 // By the letters of both texts and of their line.
 Order order_of_letters(const PageText& page, TextRange range, std::string_view old_text,
                        bool is_from_right, bool is_mirrored, std::string_view replacement) {
-  // A date or a phone number in the place of a word.
-  if (support::has_right_to_left_letters(old_text) && !has_letters(replacement) &&
-      starts_and_ends_with_digit(replacement)) {
-    return {};
-  }
+  if (stands_as_typed(old_text, replacement)) return {};
   if (range.is_visual) return {true, page.letter_before(range), std::nullopt};
   if (support::has_right_to_left_letters(old_text)) {
     if (is_mirrored) return {};
@@ -104,18 +106,6 @@ std::vector<uint32_t> with_last_part_first(std::string_view line) {
   return places;
 }
 
-// Whether the text, which is read from the left, has a pair of brackets that would not be seen as
-// one. Those of "«Tom» (3)" stand on both sides of the "3", as only ( ), [ ] and { } stay together.
-bool tears_brackets(const Order& order, std::string_view text) {
-  if (support::has_right_to_left_letters(text) || !support::has_turnable_brackets(text)) {
-    return false;
-  }
-  const std::u32string drawn = support::to_utf32(order.with_drawn_brackets(text));
-  std::string seen;
-  for (const uint32_t i : order.as_seen(text)) support::append_utf8(seen, drawn[i]);
-  return !support::has_turnable_brackets(seen);
-}
-
 }  // namespace
 
 std::vector<uint32_t> Order::as_seen(std::string_view line) const {
@@ -142,7 +132,6 @@ Order order_of_replacement(const PageText& page, TextRange range, std::string_vi
                            bool is_from_right, std::string_view replacement) {
   const bool is_mirrored = page.scan().is_mirrored(page.glyph_of(range.start, range.source));
   Order order = order_of_letters(page, range, old_text, is_from_right, is_mirrored, replacement);
-  if (tears_brackets(order, replacement)) return {};
   if (!is_from_right || is_mirrored || support::has_right_to_left_letters(old_text) ||
       !page.text(range.source).has_right_to_left_letters) {
     return order;
