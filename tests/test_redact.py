@@ -953,6 +953,8 @@ def test_numbers_that_change_places_among_right_to_left_letters_are_found_by_eve
         ("<28> <0029> <29> <0028>", "(ab cd) '", "\u05d3\u05d2", "(HOUSE)"),
         # By their shape, and beside a number.
         ("<28> <0028> <29> <0029>", "(abab        cd 12 abab) '", "\u05d3\u05d2", "<HOUSE>"),
+        # None, but too long for its place.
+        ("<28> <0028> <29> <0029>", "(abab cd abab) '", "\u05d3\u05d2", "+49 151"),
         # By their shape, beside others whose meaning is told.
         (
             "<28> <0028> <29> <0029>",
@@ -963,7 +965,7 @@ def test_numbers_that_change_places_among_right_to_left_letters_are_found_by_eve
         ),
     ],
 )
-def test_brackets_are_found_by_every_method_however_a_font_names_them(
+def test_replacements_are_found_by_every_method_however_a_font_names_brackets(
     brackets, line, text, replacement, write, out, tmp_path
 ):
     pdf = Builder()
@@ -981,6 +983,16 @@ def test_brackets_are_found_by_every_method_however_a_font_names_them(
     assert [match["text"] for match in editor.find_text(replacement)] == [replacement]
     assert tavorine.Document(edited).search(replacement) == [0]
     assert redact(edited, out, replacement).matches_found == 1
+
+
+def test_the_ends_of_two_lines_from_the_right_make_no_number(write, out):
+    pdf = Builder()
+    font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, '<61> <7A> <05D0>')} >>")
+    stream = pdf.add_stream("BT /F1 12 Tf 20 TL 20 150 Td (ab 12) ' (34 ab) ' ET")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+    source = write(pdf.build())
+    assert tavorine.Document(source).search("34 12") == []
+    assert redact(source, out, "34 12").matches_found == 0
 
 
 @pytest.mark.parametrize("line, text", [("(03)555(12)", "(555)"), ("<TD>WORD</TD>", "<WORD>")])

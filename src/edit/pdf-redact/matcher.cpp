@@ -310,6 +310,11 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
       std::ranges::any_of(characters, support::is_right_to_left, &PositionedChar::ch)) {
     const View& letters = seen ? *seen : plain;
     search_lines(letters);
+    if (among_right_to_left_) {
+      // By places, what is drawn over other letters is mixed with them.
+      search_for(*among_right_to_left_, nullptr,
+                 with_lines_apart(with_lines_from_right_alone(letters)));
+    }
     for (const View& rest : without_high_hamzas(letters)) search_lines(rest);
     for (const LineOrder order : {LineOrder::OfPlaces, LineOrder::OfColumns}) {
       if (single && is_seen_from_right_) search(with_last_line_first(*single, order));

@@ -196,4 +196,15 @@ View with_lines_from_right_alone(View lines) {
   return lines;
 }
 
+View with_lines_apart(const View& view) {
+  View apart{.page = view.page, .order = view.order, .copies = view.copies};
+  for (const View::Element& element : view.elements) {
+    if (starts_line(element)) {
+      apart.elements.push_back({0, Separation::NewLine, element.first, element.first});
+    }
+    apart.elements.push_back(element);
+  }
+  return apart;
+}
+
 }  // namespace pdf_redact::search_redact

@@ -20,4 +20,7 @@ View in_reading_order(const View& lines);
 // Persian digits.
 View with_lines_from_right_alone(View lines);
 
+// With what no text has before each line, which keeps a match from going on there.
+View with_lines_apart(const View& view);
+
 }  // namespace pdf_redact::search_redact
