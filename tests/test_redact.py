@@ -985,6 +985,15 @@ def test_replacements_are_found_by_every_method_however_a_font_names_brackets(
     assert redact(edited, out, replacement).matches_found == 1
 
 
+def test_brackets_after_a_number_are_found_in_a_font_that_names_them_by_their_meaning(write):
+    pdf = Builder()
+    letters = to_unicode(pdf, "<28> <28> <0029> <29> <29> <0028> <32> <35> <0032> <61> <7A> <05D0>")
+    font = HELVETICA.replace(">>", f"/ToUnicode {letters} >>")
+    stream = pdf.add_stream(show("a", 20) + show("5(2)", 20, 80))
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+    assert tavorine.Document(write(pdf.build())).search("(2)") == [0]
+
+
 def test_the_ends_of_two_lines_from_the_right_make_no_number(write, out):
     pdf = Builder()
     font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, '<61> <7A> <05D0>')} >>")

@@ -56,17 +56,18 @@ bool may_contain(std::string_view text, std::string_view part) {
 bool has_with_turned_brackets(std::string_view text, std::string_view part) {
   const auto is_bracket = [](char32_t c) { return support::turned_bracket(c) != c; };
   const auto adjoins = [](std::string_view rest, auto pop) {
-    return !rest.empty() && support::is_letter_or_digit(pop(rest));
+    const char32_t c = rest.empty() ? U' ' : pop(rest);
+    return support::is_letter_or_digit(c) || c == '/';
   };
   const std::string turned = support::with_turned_brackets(part);
   std::string_view ends = turned;
-  const bool starts_with_bracket = is_bracket(support::pop_code_point(ends));
-  const bool ends_with_bracket = is_bracket(support::pop_last_code_point(ends));
+  const bool is_enclosed =
+      is_bracket(support::pop_code_point(ends)) && is_bracket(support::pop_last_code_point(ends));
   for (size_t at = 0; (at = text.find(turned, at)) != text.npos; ++at) {
-    const bool belongs_to_others =
-        (starts_with_bracket && adjoins(text.substr(0, at), support::pop_last_code_point)) ||
-        (ends_with_bracket && adjoins(text.substr(at + turned.size()), support::pop_code_point));
-    if (!belongs_to_others) return true;
+    const bool is_between = is_enclosed &&
+                            adjoins(text.substr(0, at), support::pop_last_code_point) &&
+                            adjoins(text.substr(at + turned.size()), support::pop_code_point);
+    if (!is_between) return true;
   }
   return false;
 }
