@@ -1,6 +1,9 @@
 from pathlib import Path
 
+import fitz
 import pytest
+from fontTools.fontBuilder import FontBuilder
+from fontTools.pens.t2CharStringPen import T2CharStringPen
 from pdfs import Builder, run, with_text
 from tavorine import TextEditor
 
@@ -114,3 +117,41 @@ def test_opening_fails_with_built_in_exceptions():
         TextEditor("/no/file")
     with pytest.raises(RuntimeError, match="^Invalid PDF: Invalid$"):
         TextEditor.from_bytes(b"junk")
+
+
+def test_brackets_of_a_page_from_the_right_are_told_by_the_ink_at_their_middle(write, out):
+    # Each outline ends without the line that leads back to its start, which is the outer edge.
+    corners = [(0, 700), (300, 700), (300, 600), (200, 600), (200, 0), (300, 0), (300, -100), (0, -100)]
+    outlines = {".notdef": [], "A": corners, "alef": corners, "bracketleft": corners}
+    outlines["bracketright"] = [(300 - x, y) for x, y in corners]
+    char_strings = {}
+    for name, outline in outlines.items():
+        pen = T2CharStringPen(400, None)
+        if outline:
+            pen.moveTo(outline[0])
+            for corner in outline[1:]:
+                pen.lineTo(corner)
+            pen.closePath()
+        char_strings[name] = pen.getCharString()
+    font = FontBuilder(1000, isTTF=False)
+    font.setupGlyphOrder(list(outlines))
+    font.setupCFF("Heavy", {}, char_strings, {})
+
+    pdf = Builder()
+    file = pdf.add_stream(font.font["CFF "].compile(font.font), "/Subtype /Type1C")
+    letters = pdf.add_stream(
+        "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <41> <5D> <0041> endbfrange"
+        " 1 beginbfchar <61> <05D0> endbfchar"
+    )
+    heavy = (
+        f"<< /Type /Font /Subtype /Type1 /BaseFont /Heavy /FirstChar 65 /LastChar 97 /Widths [{'400 ' * 33}]"
+        f" /Encoding << /Differences [97 /alef] >> /ToUnicode {letters} /FontDescriptor"
+        f" << /Type /FontDescriptor /FontName /Heavy /Flags 32 /FontFile3 {file} >> >>"
+    )
+    pdf.add_page("BT /F2 12 Tf 20 100 Td (aaa) Tj 0 20 Td (A) Tj ET", f"/Font << /F2 {heavy} >>")
+    editor = TextEditor(write(pdf.build()))
+    editor.replace_text("A", "[A]")
+    editor.save(out)
+    with fitz.open(out) as document:
+        drawn = [chr(glyph[0]) for span in document[0].get_texttrace() for glyph in span["chars"]]
+    assert "[A]" in "".join(drawn)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/support/reading_order.h"
 #include "base/support/unicode.h"
@@ -155,15 +156,20 @@ std::optional<bool> Font::looks_like_its_name(const Code& bracket) const {
   const double middle = bounds.center().y;
   double left = bounds.x1;
   double right = bounds.x0;
-  const auto points = outline.points();
-  for (size_t i = 1; i < points.size(); ++i) {
-    const geometry::Point from = points[i - 1];
-    const geometry::Point to = points[i];
-    if ((from.y < middle) == (to.y < middle)) continue;
-    const double x = std::lerp(from.x, to.x, (middle - from.y) / (to.y - from.y));
+  geometry::Point start;  // of its contour, which ends there too
+  geometry::Point last;
+  const auto go_to = [&](geometry::Point next) {
+    const geometry::Point from = std::exchange(last, next);
+    if ((from.y < middle) == (next.y < middle)) return;
+    const double x = std::lerp(from.x, next.x, (middle - from.y) / (next.y - from.y));
     left = std::min(left, x);
     right = std::max(right, x);
-  }
+  };
+  outline.for_each([&](geometry::Verb verb, std::span<const geometry::Point> points) {
+    if (verb == geometry::Verb::MoveTo) start = last = points[0];
+    if (verb == geometry::Verb::Close) go_to(start);
+    std::ranges::for_each(points, go_to);
+  });
   const double room_on_left = left - bounds.x0;
   const double room_on_right = bounds.x1 - right;
   if (room_on_left == room_on_right) return std::nullopt;
