@@ -813,6 +813,36 @@ def test_a_word_with_vowel_marks_is_found_by_every_method(shown, write, out):
         assert redact(source, out, word).matches_found == 1
 
 
+@pytest.mark.parametrize(
+    "codes, widths, shown, phrase",
+    [
+        # Short lines that are close to each other, the first of which ends in an accent.
+        ("<62> <0301>", "500 0 500 500", "(ab) Tj 0 -9 Td (cd) Tj", "a\u0301 cd"),
+        # Two words in a font that has no widths.
+        (
+            "<61> <0646> <62> <0644> <63> <0645> <64> <0633>",
+            "0 0 0 0",
+            "(ab) Tj 20 0 Td (cd) Tj",
+            "\u0633\u0645 \u0644\u0646",
+        ),
+    ],
+)
+def test_letters_do_not_pass_for_marks_on_others(codes, widths, shown, phrase, write, out):
+    pdf = Builder()
+    letters = pdf.add_stream(
+        "1 begincodespacerange <00> <FF> endcodespacerange"
+        f" {len(codes.split()) // 2} beginbfchar {codes} endbfchar"
+    )
+    widths = f"/FirstChar 97 /LastChar 100 /Widths [{widths}] /ToUnicode {letters}"
+    pdf.add_page(
+        f"BT /F2 10 Tf 20 100 Td {shown} ET",
+        f"/Font << /F2 {HELVETICA.replace('>>', widths)} >> >>",
+    )
+    source = write(pdf.build())
+    assert len(tavorine.TextEditor(source).find_text(phrase)) == 1
+    assert redact(source, out, phrase).matches_found == 1
+
+
 @pytest.mark.parametrize("kind", ["simple", "composite", "told"])
 def test_control_characters_are_blanks_for_every_method(kind, write, out):
     pdf = Builder()

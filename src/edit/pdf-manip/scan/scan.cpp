@@ -17,7 +17,7 @@ using geometry::Point;
 // and letters that a logo lowers, follow at once.
 constexpr double kMaxBaselineShift = 0.2;
 constexpr double kMaxRiseChange = 0.6;
-constexpr double kMaxRiseOfMark = 1;
+constexpr double kMaxRiseOfPoint = 1;
 constexpr double kMaxGapBeforeRise = 0.25;
 constexpr double kMaxStepBack = 1;
 constexpr double kRoundingError = 1e-6;
@@ -36,14 +36,16 @@ bool is_right_to_left(const Glyph& glyph) {
   return support::has_right_to_left_letters(glyph.code->text);
 }
 
-bool is_mark(const Glyph& glyph) {
+char32_t first_character(const Glyph& glyph) {
   std::string_view text = glyph.code->text;
-  return text.size() > 1 && support::is_mark(support::pop_code_point(text));
+  return text.empty() ? U'\0' : support::pop_code_point(text);
 }
 
 }  // namespace
 
-bool adds_to_letter(const Glyph& glyph) { return glyph.code->width == 0 || is_mark(glyph); }
+bool adds_to_letter(const Glyph& glyph) {
+  return glyph.code->width == 0 || support::is_mark(first_character(glyph));
+}
 
 double TextState::advance(const Code& code) const {
   const double spacing = char_spacing + (code.takes_word_spacing() ? word_spacing : 0);
@@ -98,8 +100,9 @@ std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const 
   double pen = next.pen;
   double scale = 1;
   double rise = 0;
-  const auto is_beside_mark = [&] {
-    return rise < kMaxRiseOfMark && (is_mark(previous) || is_mark(next));
+  const auto is_beside_point = [&] {
+    return rise < kMaxRiseOfPoint && (support::is_point(first_character(previous)) ||
+                                      support::is_point(first_character(next)));
   };
   if (next.show != previous.show) {
     const Show& other = show_of(next);
@@ -115,7 +118,7 @@ std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const 
     // In em of the larger one.
     const double em = std::max(std::abs(state.em()), std::abs(placed.d * other.state.em()));
     rise = std::abs(is_vertical ? placed.e : placed.f) / em;
-    if ((rise > kMaxRiseChange && !is_beside_mark()) ||
+    if ((rise > kMaxRiseChange && !is_beside_point()) ||
         std::abs(other.state.text_rise - state.text_rise) > kMaxRiseChange * em) {
       return std::nullopt;
     }
@@ -131,7 +134,7 @@ std::optional<double> Scan::gap(const Glyph& previous, const Glyph& next) const 
     gap = std::max(gap, (previous.pen - end) / em_ahead);
   }
   if (gap < -kMaxStepBack ||
-      (rise > kMaxBaselineShift && gap > kMaxGapBeforeRise && !is_beside_mark())) {
+      (rise > kMaxBaselineShift && gap > kMaxGapBeforeRise && !is_beside_point())) {
     return std::nullopt;
   }
   return gap;
@@ -196,8 +199,9 @@ Separation Scan::separation(const Glyph& previous, const Glyph& next) const {
                           : is_in_spaced_number(*between, previous, next) ? Separation::Seam
                                                                           : Separation::Gap;
   if (separation == Separation::None) return separation;
-  // Some stand well to the left of their letter.
-  if (separation == Separation::Gap && adds_to_letter(next) && is_right_to_left(previous)) {
+  // Some stand well to the left of their letter. In a font without widths letters look like them.
+  if (separation == Separation::Gap && adds_to_letter(next) && is_right_to_left(previous) &&
+      !is_right_to_left(next)) {
     return Separation::None;
   }
   if (!adds_to_letter(previous)) return separation;
