@@ -30,6 +30,7 @@ struct EarlyMark {
   Placement placed;
   geometry::Affine to_page;
   std::shared_ptr<const pdf_interpret::font::Font> font;
+  uint32_t code = 0;
   pdf_interpret::Paint paint;
   RenderMode mode;
 };

@@ -93,7 +93,8 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
                       const GlyphDrawMode& mode) {
   const Affine to_page = transform * glyph_transform;
   Placement placed(glyph, to_page);
-  if (is_outside(placed) || is_copy_of_last(glyph, placed)) return;
+  if (is_outside(placed)) return;
+  if (is_copy_of_last(glyph, placed)) return early_mark_.reset();
   auto text = actual_texts_ > 0 ? take_actual_text(glyph, to_page, paint, mode, placed)
                                 : glyph.as_unicode();
   if (!text) return;
@@ -183,7 +184,8 @@ std::optional<std::string> SpanBuilder::take_actual_text(const font::Glyph& glyp
   blank_actual_texts_.add(glyph, mode);
   if (is_from_right_ && !actual_text_.empty() && EarlyMark::is(glyph)) {
     if (!early_mark_) {
-      early_mark_ = {placed, to_page, glyph.shared_font(), paint, render_mode(mode)};
+      early_mark_ = {placed, to_page,          glyph.shared_font(), glyph.char_code(),
+                     paint,  render_mode(mode)};
     }
     return std::nullopt;
   }
@@ -205,6 +207,7 @@ void SpanBuilder::add_lone_mark() {
   const EarlyMark mark = *std::exchange(early_mark_, std::nullopt);
   support::replace_control_characters(actual_text_);
   const std::string text = support::logical_to_visual(std::exchange(actual_text_, ""), false);
+  work_.add(support::kWorkPerByteHeld * 3 * text.size());
   const bool same_font = keeps_font(mark.font);
   const bool same_color = keeps_color(mark.paint);
   if (!(same_font && same_color && extend_span(text, mark.placed))) {
@@ -213,6 +216,7 @@ void SpanBuilder::add_lone_mark() {
   }
   note_direction(mark.placed);
   last_ = mark.placed;
+  last_code_ = mark.code;
 }
 
 bool SpanBuilder::is_outside(const Placement& placed) const {
