@@ -404,6 +404,7 @@ TEST(ExtractText, KeepsAMarkForTheLetterThatIsDrawnNext) {
   } cases[] = {
       // Where the blanks of the line come first, the first letter stands to their left.
       {"(c) Tj -60 0 Td (b) Tj 5 0 Td (fa) Tj", " أ\u0654و\n"},
+      {"(c) Tj -5 0 Td (b) Tj 8 0 Td (fa) Tj", "أ\u0654 و\n"},
       // Two marks with a text of their own.
       {"(b) Tj 5 0 Td /Span << /ActualText <FEFF0651> >> BDC [(f) -100 (f)] TJ EMC [100 (a)] TJ",
        "أ\u0651و\n"},

@@ -267,7 +267,7 @@ bool SpanBuilder::looks_like_last(const Color* color) {
 void SpanBuilder::note_direction(const Placement& placed) {
   // Some programs draw the blanks of a line first, and then start again on the left.
   constexpr double kFarthest = 3;  // in em
-  const Point step = placed.pen - last_.pen;
+  const Point step = placed.pen - std::exchange(last_pen_, placed.pen);
   const double along = dot(placed.direction, step);
   if (std::abs(cross(placed.direction, step)) < 0.1 * placed.size &&
       along > -kFarthest * placed.em) {
