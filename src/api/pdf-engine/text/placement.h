@@ -34,7 +34,7 @@ struct Placement {
   double advance = 0;               // at least a quarter of that
   double padding = 0;               // what that adds to the width of the glyph
   bool is_vertical = false;
-  bool is_sign = false;  // moved to the end of its letter (signs.h)
+  bool is_sign = false;  // moved to the end of its letter (marks.h)
 };
 
 }  // namespace pdf_engine::text
