@@ -214,6 +214,7 @@ void SpanBuilder::add_lone_mark() {
     start_span(text, mark.placed);
     if (detail_ == Detail::Appearance) start_appearance(mark.mode, mark.to_page);
   }
+  if (appearance_) appearance_->char_boxes.push_back(mark.placed.box());
   note_direction(mark.placed);
   last_ = mark.placed;
   last_code_ = mark.code;
