@@ -203,6 +203,8 @@ class Comparison {
     constexpr std::u32string_view kHehs = U"ه\uFEE9\uFEEA\uFEEB\uFEEC";
     std::u32string drawn =
         support::to_utf32(support::to_plain_letters(program_.glyph_text(code).value_or("")));
+    // Marks that have a character of their own together stand on a blank there.
+    if (drawn.size() > 1 && drawn[0] == U' ') drawn.erase(0, 1);
     // A glyph that serves several characters goes by the first.
     const bool is_heh = drawn.size() == 1 && kOtherHehs.find(drawn[0]) != kOtherHehs.npos &&
                         std::ranges::any_of(kHehs, [&](char32_t c) {
@@ -217,10 +219,9 @@ class Comparison {
       return true;
     }
     const bool is_mark = glyph.drawn.size() == 1 && is_vowel_mark(glyph.drawn[0]);
-    if (is_mark && !states_marks_alone(glyph) &&
-        decomposed(glyph.stated).find(glyph.drawn[0]) == std::u32string::npos) {
-      return false;
-    }
+    const bool has_own_mark = !glyph.drawn.empty() && support::is_mark(glyph.drawn[0]) &&
+                              decomposed(glyph.stated).find(glyph.drawn[0]) != std::u32string::npos;
+    if (is_mark && !states_marks_alone(glyph) && !has_own_mark) return false;
     const std::u32string drawn = in_comparable_letters(glyph.drawn);
     std::u32string stated = in_comparable_letters(glyph.stated);
     const size_t start = stated.find(drawn);
@@ -228,7 +229,7 @@ class Comparison {
       return has_dots_apart && without_dots(stated).find(drawn) != stated.npos;
     }
     stated.erase(start, drawn.size());
-    if (is_mark || !drawn.empty()) lent_.insert(stated.begin(), stated.end());
+    if (has_own_mark || !drawn.empty()) lent_.insert(stated.begin(), stated.end());
     return true;
   }
 

@@ -96,6 +96,8 @@ TEST(MisnamedGlyphs, AreReadAsTheProgramHasThem) {
       {"blanks", U"ابتﻻ", {"ا", "ب", " ", "لا"}, "--ت-"},
       {"blanks whose text a neighbour has", U"ابت", {"ات", "ب", " "}, "---"},
       {"blanks whose text a vowel mark has", U"ابت\u064E", {"ا", "ب", " ", "ت\u064E"}, "----"},
+      {"blanks whose text another mark has", U"ابه\u0670", {"ا", "ب", " ", "ه\u0670"}, "----"},
+      {"blanks whose text a ligature of marks has", U"ابمﱠ", {"ا", "ب", " ", "مَّ"}, "----"},
       {"blanks whose text a glyph without a name has", U"ابت\uE000", {"ا", "ب", " ", "ات"}, "--ت-"},
       {"letters in the place of blanks and signs",
        U"اب «»،؛؟",
