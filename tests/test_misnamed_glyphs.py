@@ -9,7 +9,7 @@ from pdfs import Builder
 SANS = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf"
 
 
-def document(stated, *pages):
+def document(stated, *pages, spacing=0):
     """Shows a line on each page, in a font whose map has `stated` for some characters."""
     font = TTFont(SANS)
     glyphs = {c: font.getGlyphID(font.getBestCmap()[ord(c)]) for c in set("".join(pages))}
@@ -35,7 +35,7 @@ def document(stated, *pages):
     for text in pages:
         # As the letters stand from left to right.
         codes = "".join(f"{glyphs[c]:04X}" for c in text)
-        pdf.add_page(f"BT /F2 12 Tf 20 100 Td <{codes}> Tj ET", f"/Font << /F2 {sans} >>")
+        pdf.add_page(f"BT /F2 12 Tf {spacing} Tc 20 100 Td <{codes}> Tj ET", f"/Font << /F2 {sans} >>")
     return pdf.build()
 
 
@@ -117,3 +117,11 @@ def test_words_are_redacted_as_they_are_shown_and_as_they_are_copied(write):
     source = document({"ش": "س"}, "شیر", "سیر")  # both are stated as "ریس"
     for term, matches in [("ریش", 1), ("ریس", 2)]:
         assert tavorine.Document(write(source)).redact_text(term).matches_found == matches, term
+
+
+@pytest.mark.parametrize("spacing", [0, -1.8])  # of letters that cover the blank between words
+def test_names_are_redacted_as_others_copy_them_with_a_letter_for_the_blank(write, out, spacing):
+    pdf = tavorine.Document(write(document({" ": "ت"}, "اضر یلع", spacing=spacing)))
+    assert pdf.redact_text("علیترضا").matches_found == 1
+    pdf.save(out)
+    assert black_pixels(out, 0) > 200

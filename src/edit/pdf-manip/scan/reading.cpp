@@ -105,7 +105,8 @@ bool Reader::take_syllable(Piece& piece) {
 bool Reader::skip_covered_blanks() {
   const auto is_blank = [&](const Glyph& glyph) {
     return glyph.code->is_blank &&
-           (source_ != TextSource::ActualText || !scan_.actual_text_of(scan_.show_of(glyph)));
+           (source_ != TextSource::ActualText || !scan_.actual_text_of(scan_.show_of(glyph))) &&
+           (source_ != TextSource::Misnomers || !glyph.code->misnomer);
   };
   if (!is_blank(scan_.glyphs[next_glyph_]) || !last_read_ || is_blank(*last_read_)) return false;
   const auto rest = std::span(scan_.glyphs).subspan(next_glyph_);
