@@ -94,6 +94,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   const Affine to_page = transform * glyph_transform;
   Placement placed(glyph, to_page);
   if (is_outside(placed)) return;
+  // The mark that was drawn before it is a copy, too.
   if (is_copy_of_last(glyph, placed)) return early_mark_.reset();
   auto text = actual_texts_ > 0 ? take_actual_text(glyph, to_page, paint, mode, placed)
                                 : glyph.as_unicode();
