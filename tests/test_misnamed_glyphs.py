@@ -45,6 +45,11 @@ def black_pixels(path, page):
         return sum(pixels.pixel(x, y) == (0, 0, 0) for x in range(200) for y in range(85, 105))
 
 
+def glyphs_shown(path):
+    with fitz.open(path) as pdf:
+        return sum(len(span["chars"]) for span in pdf[0].get_texttrace())
+
+
 STATED = {"۵": "۳", "۳": "۵", "۲": "۸", "۱": "۰"}  # "۵۳۲۱" is stated as "۳۵۸۰"
 
 
@@ -125,3 +130,22 @@ def test_names_are_redacted_as_others_copy_them_with_a_letter_for_the_blank(writ
     assert pdf.redact_text("علیترضا").matches_found == 1
     pdf.save(out)
     assert black_pixels(out, 0) > 200
+
+
+def test_a_hamza_goes_with_the_letter_that_states_it(write, out, tmp_path):
+    path = write(document({"ه": "ۀ", "ٔ": " "}, "ٔهناخ رد"))
+    pdf, editor = tavorine.Document(path), tavorine.TextEditor(path)
+    assert pdf.extract_text(0).strip() == "در خانۀ"
+    assert pdf.search("خانۀ")
+    assert editor.replace_text("خانۀ", "نان")["replacements_applied"] == 1
+    editor.save(out)
+    assert glyphs_shown(out) == len("در نان")
+    assert pdf.redact_text("خانۀ").matches_found == 1
+    redacted = str(tmp_path / "redacted.pdf")
+    pdf.save(redacted)
+    assert glyphs_shown(redacted) == len("در ")
+
+
+def test_letters_beside_a_hamza_without_a_text_are_redacted(write):
+    path = write(document({"ه": "ۀ", "ٔ": " "}, "ه رٔد"))
+    assert tavorine.Document(path).redact_text("د").matches_found == 1

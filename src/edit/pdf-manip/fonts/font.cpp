@@ -107,7 +107,8 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
     // As SpanBuilder in pdf-engine/text has it.
     const bool is_placeholder = code.text == "\uFFFD" && code.width == 0 &&
                                 reader_->presence(character) != GlyphPresence::Drawn;
-    code.is_invisible = is_placeholder || support::is_invisible(code.text);
+    code.is_invisible =
+        is_placeholder || code.is_told_by_letter() || support::is_invisible(code.text);
   }
   return known->second;
 }
