@@ -1420,6 +1420,28 @@ def test_an_accent_drawn_on_its_own_belongs_to_its_letter(text, shown, write, ou
     assert glyphs(out) == []
 
 
+@pytest.mark.parametrize(
+    "shown, is_redacted",
+    [
+        (f"12 0 Td /F1 12 Tf ({SECRET}) Tj", True),
+        (f"8.5 0 Td /F1 12 Tf ({SECRET}) Tj", False),  # where a word may change its font
+        ("12 0 Td /F3 12 Tf (S) Tj", False),  # which has the text of the whole word
+    ],
+)
+def test_a_word_beside_an_icon_is_redacted_if_no_part_of_it_can_be_the_icon(shown, is_redacted, write, out):
+    pdf = Builder()
+    maps = to_unicode(pdf, "<50> <50> <>"), to_unicode(pdf, f"<53> <53> <{SECRET.encode('utf-16-be').hex()}>")
+    icons, whole = (HELVETICA.replace(">>", f"/ToUnicode {texts} >>") for texts in maps)
+    pdf.add_page(f"BT 20 100 Td /F2 12 Tf (P) Tj {shown} ET", f"/Font << /F1 {HELVETICA} /F2 {icons} /F3 {whole} >>")
+    source = write(pdf.build())
+    if is_redacted:
+        assert redact(source, out, SECRET).matches_found == 1
+        assert [x for _, x, _ in glyphs(out)] == [20]
+    else:
+        with pytest.raises(tavorine.TavorineError, match="which glyphs a text belongs to"):
+            redact(source, out, SECRET)
+
+
 def test_neighbours_keep_their_data_and_names(write, out):
     pdf = Builder()
     look = "/Subtype /Widget /FT /Tx /T (name)"

@@ -41,6 +41,8 @@ class TextlessGlyphs {
   uint32_t end_of_text_before(size_t character) const;
   uint32_t start_of_text_after(size_t character) const;
   bool has_textless(uint32_t first, uint32_t end) const;
+  bool may_have_part_of(uint32_t letter, uint32_t first, uint32_t end) const;
+  bool stands_apart(uint32_t textless, uint32_t letter) const;
   bool is_joined(uint32_t glyph) const;
   uint32_t first_joined_to(uint32_t glyph, uint32_t low) const;
   uint32_t end_joined_to(uint32_t glyph, uint32_t high) const;
@@ -92,7 +94,7 @@ Result<std::vector<PositionedChar>> TextlessGlyphs::join(Match match) {
     }
     const uint32_t first = first_joined_to(glyph, low);
     // What is joined to neither side may be of this match or of a lost text.
-    if (has_textless(low == 0 ? 0 : end_joined_to(low - 1, first), first)) {
+    if (may_have_part_of(glyph, low == 0 ? 0 : end_joined_to(low - 1, first), first)) {
       return refuse_map_at(first);
     }
     if (has_textless(first, glyph) && first > 0 && is_joined(first)) {
@@ -106,7 +108,9 @@ Result<std::vector<PositionedChar>> TextlessGlyphs::join(Match match) {
     const uint32_t high = start_of_text_after(i);
     const bool is_last = high == scan_.glyphs.size();
     low = end_joined_to(glyph, high);
-    if (has_textless(low, is_last ? high : first_joined_to(high, low))) return refuse_map_at(low);
+    if (may_have_part_of(glyph, low, is_last ? high : first_joined_to(high, low))) {
+      return refuse_map_at(low);
+    }
     if (has_textless(glyph + 1, low) && !is_last && is_joined(low)) neighbours_.push_back(high);
     for (uint32_t k = glyph + 1; k < low; ++k) add(k, Separation::None, whole);
   }
@@ -145,6 +149,27 @@ bool TextlessGlyphs::has_textless(uint32_t first, uint32_t end) const {
     if (code.is_text_stated && code.text.empty() && !code.is_invisible) return true;
   }
   return false;
+}
+
+// Whether the text of the letter may be that of one of these, too.
+bool TextlessGlyphs::may_have_part_of(uint32_t letter, uint32_t first, uint32_t end) const {
+  for (; first < end; ++first) {
+    if (has_textless(first, first + 1) && !stands_apart(first, letter)) return true;
+  }
+  return false;
+}
+
+// Whether the glyph is like an icon beside a number. A word can change its font, but it does not
+// part its letters there, and one of them that has the text of others has more than its own.
+bool TextlessGlyphs::stands_apart(uint32_t textless, uint32_t letter) const {
+  constexpr double kLeastGap = 0.1;  // in heights of the letter
+  const Glyph& icon = scan_.glyphs[textless];
+  const Glyph& own = scan_.glyphs[letter];
+  const Rect cell = scan_.cell(own);
+  const double gap = kLeastGap * std::max(cell.width(), cell.height());
+  return scan_.show_of(icon).state.font != scan_.show_of(own).state.font &&
+         support::count_code_points(own.code->text) == 1 &&
+         !cell.inflated(gap, gap).overlaps(scan_.cell(icon));
 }
 
 // Whether the glyph goes on where the one before it ends. A blank that was not read can lie
