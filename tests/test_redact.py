@@ -791,6 +791,9 @@ def test_equal_spellings_are_found_by_every_method(write, out):
         # High ones, and one that stands far from the letter before and has no text in the font.
         "4 8 Td (cb) Tj -4 -8 Td (m) Tj 10 8 Td (b) Tj -4 -8 Td (n) Tj",
         "4 4 Td (cb) Tj -4 -4 Td (m) Tj /Span << /ActualText <FEFF064E> >> BDC 10 2 Td <01> Tj EMC -4 -2 Td (n) Tj",
+        # The shapes that letters take within words can lack a text of their own.
+        "/Span << /ActualText <FEFF0645064E0651> >> BDC 4 4 Td (bc) Tj -4 -4 Td (k) Tj EMC"
+        " /Span << /ActualText <FEFF0646064E> >> BDC 13 4 Td (b) Tj -7 -4 Td (l) Tj EMC",
         # In Nastaliq letters climb.
         "/Span << /ActualText <FEFF0645064E0651> >> BDC 4 4 Td (bc) Tj -4 -4 Td (m) Tj EMC"
         " /Span << /ActualText <FEFF0646064E> >> BDC 9 1 Td (b) Tj -3 6 Td (n) Tj EMC",
@@ -800,9 +803,9 @@ def test_a_word_with_vowel_marks_is_found_by_every_method(shown, write, out):
     pdf = Builder()
     letters = pdf.add_stream(
         "1 begincodespacerange <00> <FF> endcodespacerange"
-        " 4 beginbfchar <62> <064E> <63> <0651> <6D> <0645> <6E> <0646> endbfchar"
+        " 6 beginbfchar <62> <064E> <63> <0651> <6B> <0000> <6C> <0000> <6D> <0645> <6E> <0646> endbfchar"
     )
-    widths = "/FirstChar 98 /LastChar 110 /Widths [0 0 0 0 0 0 0 0 0 0 0 500 500]"
+    widths = "/FirstChar 98 /LastChar 110 /Widths [0 0 0 0 0 0 0 0 0 500 500 500 500]"
     font = HELVETICA.replace(">>", f"{widths} /ToUnicode {letters} >>")
     stream = pdf.add_stream(f"BT /F1 12 Tf 20 100 Td {shown} ET")
     add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
