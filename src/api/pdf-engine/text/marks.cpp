@@ -42,6 +42,17 @@ Placement EarlyMark::place(Placement letter, const Placement& last) const {
   return letter;
 }
 
+void SpanBuilder::note_direction(const Placement& placed) {
+  // Some programs draw the blanks of a line first, and then start again on the left.
+  constexpr double kFarthest = 3;  // in em
+  const Point step = placed.pen - std::exchange(last_pen_, placed.pen);
+  const double along = dot(placed.direction, step);
+  if (std::abs(cross(placed.direction, step)) < 0.1 * placed.size &&
+      along > -kFarthest * placed.em) {
+    is_drawn_from_right_ = along < 0;
+  }
+}
+
 // Read from left to right, points stand before their letter. They are drawn so too, unless the
 // letters are drawn one by one from the right.
 void SpanBuilder::add_points(const std::string& points) {

@@ -111,23 +111,32 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
       placed.padding = 0;
     }
     signs_.attach(glyph, *text, to_page, last_, placed);
+    if (detail_ == Detail::Seams && *text == "\u00AD" && is_seen(glyph)) text = "-";
   }
-  if (*text == " ") {
-    if (is_idle_blank(placed)) return;
-  } else if (pending_adjustment_ > 0 || end_below_blank_ || begins_with_blank_) {
-    drop_idle_blank(*text, placed);
+  if (*text == " " && is_idle_blank(placed)) return;
+
+  add_text(*text, placed, {glyph.shared_font(), paint, render_mode(mode), to_page});
+  if (appearance_) appearance_->advance_estimated |= !glyph.advance();
+  if (may_be_from_right(*text) && actual_texts_ == 0 && glyph.is_drawn_apart()) {
+    std::string& span = spans_.back().text;
+    span.insert(span.size() - text->size(), 1, support::kDrawnApart);
+    has_signs_apart_ = true;
   }
-  if (detail_ == Detail::Seams) {
-    note_seam(*text, placed);
-    if (*text == "\u00AD" && is_seen(glyph)) text = "-";
-  }
-  if (!points_.empty()) text->insert(0, std::exchange(points_, ""));
+  last_code_ = glyph.char_code();
+  last_spacing_ = glyph.letter_spacing();
+}
+
+void SpanBuilder::add_text(std::string& text, Placement placed, const Style& style) {
+  const bool may_cover_blank = pending_adjustment_ > 0 || end_below_blank_ || begins_with_blank_;
+  if (may_cover_blank && text != " ") drop_idle_blank(text, placed);
+  if (detail_ == Detail::Seams) note_seam(text, placed);
+  if (!points_.empty()) text.insert(0, std::exchange(points_, ""));
   // The letters of a ligature, like those of a line, are noted from left to right.
-  if (text->size() > 2 && support::has_right_to_left_letters(*text)) {
-    text = support::logical_to_visual(*text, false);
+  if (text.size() > 2 && support::has_right_to_left_letters(text)) {
+    text = support::logical_to_visual(text, false);
   }
 
-  if (is_ideograph(*text) && !follows_last(placed)) {
+  if (is_ideograph(text) && !follows_last(placed)) {
     placed = ideographs_.add(placed, last_, spans_);
   } else {
     ideographs_.clear();
@@ -135,32 +144,20 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
 
   // The text is copied a few times on its way to the caller.
   work_.add(support::kWorkPerByteHeld *
-            (3 * text->size() + (appearance_ ? sizeof(geometry::Rect) : 0)));
-  const bool same_font = keeps_font(glyph.shared_font());
-  const bool same_color = keeps_color(paint);
+            (3 * text.size() + (appearance_ ? sizeof(geometry::Rect) : 0)));
+  const bool same_font = keeps_font(style.font);
+  const bool same_color = keeps_color(style.paint);
   const bool is_joined = actual_texts_ == 0 && !spans_.empty() &&
-                         support::may_have_accent(spans_.back().text, *text) &&
-                         join_accent(*text, placed);
-  if (!is_joined && !(same_font && same_color && extend_span(*text, placed))) {
-    start_span(*text, placed);
-    if (detail_ == Detail::Appearance) start_appearance(render_mode(mode), to_page);
+                         support::may_have_accent(spans_.back().text, text) &&
+                         join_accent(text, placed);
+  if (!is_joined && !(same_font && same_color && extend_span(text, placed))) {
+    start_span(text, placed);
+    if (detail_ == Detail::Appearance) start_appearance(style);
   }
-  if (appearance_) {
-    appearance_->char_boxes.push_back(placed.box());
-    appearance_->advance_estimated |= !glyph.advance();
-  }
-  if (may_be_from_right(*text)) {
-    note_direction(placed);
-    if (actual_texts_ == 0 && glyph.is_drawn_apart()) {
-      std::string& span = spans_.back().text;
-      span.insert(span.size() - text->size(), 1, support::kDrawnApart);
-      has_signs_apart_ = true;
-    }
-  }
+  if (appearance_) appearance_->char_boxes.push_back(placed.box());
+  if (may_be_from_right(text)) note_direction(placed);
   // What follows an accent goes on from its letter.
-  if (!is_joined || !support::is_accent(*text)) last_ = placed;
-  last_code_ = glyph.char_code();
-  last_spacing_ = glyph.letter_spacing();
+  if (!is_joined || !support::is_accent(text)) last_ = placed;
   pending_adjustment_ = 0;
 }
 
@@ -173,7 +170,16 @@ void SpanBuilder::start_actual_text(const std::string& text) {
 }
 
 void SpanBuilder::end_actual_text() {
-  if (!blank_actual_texts_.end() && --actual_texts_ == 0 && early_mark_) add_lone_mark();
+  if (blank_actual_texts_.end()) return;
+  if (actual_texts_ == 1 && early_mark_) {
+    // No letter follows the mark.
+    const EarlyMark mark = *std::exchange(early_mark_, std::nullopt);
+    support::replace_control_characters(actual_text_);
+    add_text(actual_text_, mark.placed, {mark.font, mark.paint, mark.mode, mark.to_page});
+    actual_text_.clear();
+    last_code_ = mark.code;
+  }
+  --actual_texts_;
 }
 
 // The first glyph takes all the text that stands for several, but for a mark on the next one.
@@ -201,24 +207,6 @@ std::optional<std::string> SpanBuilder::take_actual_text(const font::Glyph& glyp
     signs_.attach(glyph, spans_.back().text, to_page, last_, placed);
   }
   return std::exchange(actual_text_, "");
-}
-
-// Adds the /ActualText of a mark that no letter follows.
-void SpanBuilder::add_lone_mark() {
-  const EarlyMark mark = *std::exchange(early_mark_, std::nullopt);
-  support::replace_control_characters(actual_text_);
-  const std::string text = support::logical_to_visual(std::exchange(actual_text_, ""), false);
-  work_.add(support::kWorkPerByteHeld * 3 * text.size());
-  const bool same_font = keeps_font(mark.font);
-  const bool same_color = keeps_color(mark.paint);
-  if (!(same_font && same_color && extend_span(text, mark.placed))) {
-    start_span(text, mark.placed);
-    if (detail_ == Detail::Appearance) start_appearance(mark.mode, mark.to_page);
-  }
-  if (appearance_) appearance_->char_boxes.push_back(mark.placed.box());
-  note_direction(mark.placed);
-  last_ = mark.placed;
-  last_code_ = mark.code;
 }
 
 bool SpanBuilder::is_outside(const Placement& placed) const {
@@ -264,17 +252,6 @@ bool SpanBuilder::looks_like_last(const Color* color) {
   color_ = color != nullptr ? std::optional(*color) : std::nullopt;
   const auto old = std::exchange(rgba_, color_ ? std::optional(color_->to_rgba8()) : std::nullopt);
   return old == rgba_;
-}
-
-void SpanBuilder::note_direction(const Placement& placed) {
-  // Some programs draw the blanks of a line first, and then start again on the left.
-  constexpr double kFarthest = 3;  // in em
-  const Point step = placed.pen - std::exchange(last_pen_, placed.pen);
-  const double along = dot(placed.direction, step);
-  if (std::abs(cross(placed.direction, step)) < 0.1 * placed.size &&
-      along > -kFarthest * placed.em) {
-    is_drawn_from_right_ = along < 0;
-  }
 }
 
 bool SpanBuilder::follows_last(const Placement& placed) const {
@@ -506,12 +483,12 @@ void SpanBuilder::start_span(std::string_view text, const Placement& placed) {
   placed.place(spans_.emplace_back(TextSpan{.text = std::string(text)}));
 }
 
-void SpanBuilder::start_appearance(RenderMode mode, const Affine& to_page) {
+void SpanBuilder::start_appearance(const Style& style) {
   spans_.back().appearance = appearance_ = std::make_shared<SpanAppearance>();
   describe_font(*font_, *appearance_);
   if (rgba_) appearance_->color = {rgba_->r, rgba_->g, rgba_->b, rgba_->a};
-  appearance_->render_mode = mode;
-  appearance_->transform = to_page;
+  appearance_->render_mode = style.mode;
+  appearance_->transform = style.to_page;
 }
 
 }  // namespace pdf_engine::text

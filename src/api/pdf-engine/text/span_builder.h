@@ -48,6 +48,14 @@ class SpanBuilder {
  private:
   using Color = pdf_interpret::Color;
 
+  // How a text is drawn. Borrows all of it.
+  struct Style {
+    const std::shared_ptr<const pdf_interpret::font::Font>& font;
+    const pdf_interpret::Paint& paint;
+    RenderMode mode;
+    const geometry::Affine& to_page;
+  };
+
   // These are asked of nearly every glyph.
   [[gnu::always_inline]] inline bool is_outside(const Placement& placed) const;
   [[gnu::always_inline]] inline bool is_copy_of_last(const pdf_interpret::font::Glyph& glyph,
@@ -66,7 +74,8 @@ class SpanBuilder {
       const pdf_interpret::font::Glyph& glyph, const geometry::Affine& to_page,
       const pdf_interpret::Paint& paint, const pdf_interpret::GlyphDrawMode& mode,
       Placement& placed);
-  void add_lone_mark();
+  // Adds what a glyph stands for.
+  void add_text(std::string& text, Placement placed, const Style& style);
   bool jumps_over_letters(double visible_gap, std::string_view text, const Placement& placed) const;
   bool follows_index_and_exponent(const Placement& placed) const;
   bool part_words(double visible_gap, std::string_view text, const Placement& placed);
@@ -83,12 +92,12 @@ class SpanBuilder {
   bool join_accent(std::string_view text, const Placement& placed);
   bool lies_over_last(const Placement& placed) const;
   void add_points(const std::string& points);
-
   void note_direction(const Placement& placed);
+
   bool leaves_no_trace(const Placement& without_text) const;
 
   void start_span(std::string_view text, const Placement& placed);
-  void start_appearance(RenderMode mode, const geometry::Affine& to_page);
+  void start_appearance(const Style& style);
 
   const geometry::Rect page_;
   const Detail detail_;
