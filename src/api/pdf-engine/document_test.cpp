@@ -405,6 +405,14 @@ TEST(ExtractText, KeepsAMarkForTheLetterThatIsDrawnNext) {
       // Where the blanks of the line come first, the first letter stands to their left.
       {"(c) Tj -60 0 Td (b) Tj 5 0 Td (fa) Tj", " أ\u0654و\n"},
       {"(c) Tj -5 0 Td (b) Tj 8 0 Td (fa) Tj", "أ\u0654 و\n"},
+      // Words from the right: with a blank before each, without one, and in parts that cover one.
+      {"(cbfa) Tj -8.5 0 Td (cbfa) Tj", "أ\u0654و أ\u0654و\n"},
+      {"(a) Tj -10 0 Td (bfa) Tj", "أ أ\u0654و\n"},
+      {"(b) Tj -2.5 0 Td (a) Tj -15 0 Td (bafb) Tj", "وأ و\u0654أو\n"},
+      {"(a) Tj -5 -15 Td (bfa) Tj", "أ\nأ\u0654و\n"},
+      {"(a) Tj -5 0 Td [(c) 100 (b)] TJ -15 0 Td (bfa) Tj", "أو أ\u0654و\n"},
+      // Letters that are drawn out start a little before the last one.
+      {"(b) Tj 5 0 Td (a) Tj -.3 0 Td (b) Tj 5 0 Td (cfa) Tj", "أ\u0654 وأو\n"},
       // Two marks with a text of their own.
       {"(b) Tj 5 0 Td /Span << /ActualText <FEFF0651> >> BDC [(f) -100 (f)] TJ EMC [100 (a)] TJ",
        "أ\u0651و\n"},

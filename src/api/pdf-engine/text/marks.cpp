@@ -42,14 +42,17 @@ Placement EarlyMark::place(Placement letter, const Placement& last) const {
   return letter;
 }
 
+// Letters are drawn from the right if each ends about where the one before starts. Whole words are
+// drawn from the right, too, so the first letter of one tells nothing.
 void SpanBuilder::note_direction(const Placement& placed) {
-  // Some programs draw the blanks of a line first, and then start again on the left.
-  constexpr double kFarthest = 3;  // in em
-  const Point step = placed.pen - std::exchange(last_pen_, placed.pen);
-  const double along = dot(placed.direction, step);
-  if (std::abs(cross(placed.direction, step)) < 0.1 * placed.size &&
-      along > -kFarthest * placed.em) {
-    is_drawn_from_right_ = along < 0;
+  const auto last = std::exchange(last_letter_, placed.pen);
+  if (!last || std::abs(cross(placed.direction, placed.pen - *last)) > 0.1 * placed.size) return;
+  const double step = dot(placed.direction, placed.pen - *last);
+  const double width = placed.advance - placed.padding;
+  if (step > 0) {
+    is_drawn_from_right_ = false;
+  } else if (-step > 0.5 * width && -step < width + 0.2 * placed.em) {
+    is_drawn_from_right_ = true;
   }
 }
 

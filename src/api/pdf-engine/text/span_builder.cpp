@@ -155,7 +155,11 @@ void SpanBuilder::add_text(std::string& text, Placement placed, const Style& sty
     if (detail_ == Detail::Appearance) start_appearance(style);
   }
   if (appearance_) appearance_->char_boxes.push_back(placed.box());
-  if (may_be_from_right(text)) note_direction(placed);
+  if (may_be_from_right(text)) {
+    note_direction(placed);
+  } else if (text == " ") {
+    last_letter_.reset();
+  }
   // What follows an accent goes on from its letter.
   if (!is_joined || !support::is_accent(text)) last_ = placed;
   pending_adjustment_ = 0;

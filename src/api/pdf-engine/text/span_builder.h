@@ -117,7 +117,8 @@ class SpanBuilder {
   std::map<std::pair<std::shared_ptr<const pdf_interpret::font::Font>, uint32_t>, bool>
       seen_hyphens_;
   bool is_drawn_from_right_ = false;
-  geometry::Point last_pen_;         // of the last letter that may be from the right
+  // Where the letter before starts that may be from the right, if no blank follows it.
+  std::optional<geometry::Point> last_letter_;
   bool has_signs_apart_ = false;     // whether a span has a kDrawnApart (support/syllables.h)
   float pending_adjustment_ = 0;     // the TJ numbers since the last glyph
   std::string actual_text_;          // what is left of the outermost
