@@ -473,6 +473,9 @@ TEST(ExtractText, ReadsALetterWhoseMarkIsDrawnFirst) {
       {"(f) Tj", "20 0 Td (a) Tj", "أ\u0654 و\u0654\n"},
       // Letters that climb.
       {"(b) Tj", "5 1 Td (f) Tj 0 5 Td (a) Tj", "أ\u0654و\u0654\n"},
+      // The last letter is in the line above.
+      {"(b) Tj", "0 -7 Td (f) Tj 0 -6 Td (a) Tj EMC /Span << /ActualText <FEFF0648> >> BDC (b) Tj",
+       "و\u0654\nوأ\u0654\n"},
       // Each is drawn twice, to look bold.
       {"(f) Tj 0 0 Td (b) Tj EMC /Span << /ActualText <FEFF06480654> >> BDC (f) Tj .3 0 Td (b) Tj",
        "5 0 Td (f) Tj EMC /Span << /ActualText <FEFF06230654> >> BDC .3 0 Td (f) Tj",

@@ -38,7 +38,9 @@ Placement EarlyMark::place(Placement letter, const Placement& last) const {
   const Point up{-letter.direction.y, letter.direction.x};
   const double mark_rise = dot(up, placed.pen - last.pen);
   const double rise = dot(up, letter.pen - last.pen);
-  if (std::abs(mark_rise) < std::abs(rise)) letter.pen = letter.pen + up * (mark_rise - rise);
+  if (std::abs(rise) < letter.size && std::abs(mark_rise) < std::abs(rise)) {
+    letter.pen = letter.pen + up * (mark_rise - rise);
+  }
   return letter;
 }
 

@@ -24,7 +24,7 @@ struct EarlyMark {
   // Whether the glyph, the first one under such a text, is a mark.
   static bool is(const pdf_interpret::font::Glyph& glyph);
   // The letter's place. In Nastaliq, where letters climb, it counts as high as the mark if this is
-  // closer to the height of the letter before.
+  // closer to the height of the letter before, in the same line.
   Placement place(Placement letter, const Placement& last) const;
 
   Placement placed;
