@@ -461,6 +461,16 @@ TEST(ExtractText, KeepsASignWithoutAWidthOnItsLetter) {
   }
 }
 
+TEST(ExtractText, ReadsAllSignsOnALetterHoweverManyThereAre) {
+  std::string drawn, text;
+  for (int i = 0; i < 2000; ++i) {
+    drawn += i % 2 == 0 ? "(b) 150 " : "(b) -150 ";  // apart, or they would count as copies
+    text += "ु";
+  }
+  const PdfDocument page = with_signs(fmt::format("[(a) 300 {}] TJ", drawn));
+  EXPECT_EQ(page.extract_text(0).value(), "क" + text + "\n");
+}
+
 // Browsers draw Arabic so. The marks are those of the letters "a" and "b" there.
 TEST(ExtractText, ReadsALetterWhoseMarkIsDrawnFirst) {
   const struct {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "api/pdf-engine/text/span_builder.h"
 #include "base/support/unicode.h"
@@ -30,8 +31,9 @@ bool is_point(std::string_view text) {
 bool EarlyMark::is(const Glyph& glyph) {
   if (glyph.advance() == 0.0F) return true;
   // Some fonts have one glyph for two marks, whose text begins with a blank.
-  const std::string text = support::to_plain_letters(glyph.as_unicode().value_or(""));
-  return is_point(support::trim(text));
+  const std::string text = glyph.as_unicode().value_or("");
+  const std::string start = support::to_plain_letters(support::first_code_points(text, 2));
+  return is_point(support::trim(start));
 }
 
 Placement EarlyMark::place(Placement letter, const Placement& last) const {
@@ -118,13 +120,14 @@ void Signs::attach(const Glyph& glyph, std::string_view text, const geometry::Af
   const double across = cross(placed.direction, placed.pen - end) / placed.em;
   if (!(along > -1.2 && along < 0.5 && std::abs(across) < 0.6)) return;
 
-  const auto [known, is_new] = ink_ends_.try_emplace({glyph.shared_font(), glyph.char_code()});
+  const auto [known, is_new] = ink_ends_.try_emplace(glyph.identifier());
   if (is_new) known->second = glyph.outline().control_bounds().x1;
   const double ink_end = beyond_end(to_page * Point{known->second, 0});
   overhang_ = std::max(last.is_sign ? overhang_ : 0, ink_end) - std::max(along, 0.0);
-  pen_ = std::exchange(placed.pen, end);
-  // No width at all would stand for an unknown one.
-  placed.advance = std::max(along, 0.001) * placed.em;
+  // It starts a little before the end, as no width at all would stand for an unknown one.
+  const double least_width = 0.001 * placed.em;
+  pen_ = std::exchange(placed.pen, end - placed.direction * least_width);
+  placed.advance = least_width + std::max(along, 0.0) * placed.em;
   placed.padding = 0;
   placed.is_sign = true;
 }

@@ -2,10 +2,9 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <memory>
 #include <string_view>
-#include <utility>
+#include <unordered_map>
 
 #include "api/pdf-engine/text/placement.h"
 #include "base/geometry/affine.h"
@@ -51,8 +50,8 @@ class Signs {
  private:
   geometry::Point pen_;
   double overhang_ = 0;
-  // Where the ink of each sign so far ends, in glyph space, by font and code.
-  std::map<std::pair<std::shared_ptr<const pdf_interpret::font::Font>, uint32_t>, double> ink_ends_;
+  // Where the ink of each sign so far ends, in glyph space.
+  std::unordered_map<pdf_interpret::font::GlyphIdentifier, double> ink_ends_;
 };
 
 }  // namespace pdf_engine::text

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
+#include <utility>
 
 #include "base/support/reading_order.h"
 #include "base/support/syllables.h"
@@ -39,6 +40,12 @@ void describe_font(const font::Font& font, SpanAppearance& appearance) {
 // later. Font::code_of in pdf-manip/fonts knows them too.
 bool is_placeholder(std::string_view text, const font::Glyph& glyph) {
   return text == "\uFFFD" && glyph.advance() == 0 && !glyph.is_drawn();
+}
+
+// Search takes a soft hyphen that is drawn for a plain one. So do editing and redaction, by
+// Font::code_of in pdf-manip/fonts, but there the font's /Widths must list its code.
+bool is_seen_hyphen(std::string_view text, const font::Glyph& glyph) {
+  return text == "\u00AD" && glyph.advance() > 0 && glyph.is_drawn();
 }
 
 // Tells at once that no letter of the text is written from right to left.
@@ -111,7 +118,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
       placed.padding = 0;
     }
     signs_.attach(glyph, *text, to_page, last_, placed);
-    if (detail_ == Detail::Seams && *text == "\u00AD" && is_seen(glyph)) text = "-";
+    if (detail_ == Detail::Seams && is_seen_hyphen(*text, glyph)) text = "-";
   }
   if (*text == " " && is_idle_blank(placed)) return;
 
@@ -458,15 +465,6 @@ void SpanBuilder::note_seam(std::string_view text, const Placement& placed) {
   std::string& before = spans_.back().text;
   const double gap = (placed.pen - last_.pen).length() / placed.em;
   if (support::meet(gap, support::trim_end(before), text)) before.back() = kSeam;
-}
-
-// Search takes a soft hyphen that is drawn for a plain one. So do editing and redaction, by
-// Font::code_of in pdf-manip/fonts, but there the font's /Widths must list its code.
-bool SpanBuilder::is_seen(const font::Glyph& soft_hyphen) {
-  const auto [known, is_new] =
-      seen_hyphens_.try_emplace({soft_hyphen.shared_font(), soft_hyphen.char_code()});
-  if (is_new) known->second = soft_hyphen.advance() > 0 && soft_hyphen.is_drawn();
-  return known->second;
 }
 
 void SpanBuilder::start_span(std::string_view text, const Placement& placed) {

@@ -4,12 +4,10 @@
 // for covered blanks belongs in both, or they no longer find what was extracted.
 #pragma once
 
-#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "api/pdf-engine/text/blank_actual_texts.h"
@@ -86,7 +84,6 @@ class SpanBuilder {
   void drop_idle_blank(std::string_view text, const Placement& next);
   bool covers_last(std::string_view text, const Placement& next) const;
   void note_seam(std::string_view text, const Placement& placed);
-  bool is_seen(const pdf_interpret::font::Glyph& soft_hyphen);
 
   // These are in marks.cpp. The first fails if both make no letter.
   bool join_accent(std::string_view text, const Placement& placed);
@@ -113,9 +110,6 @@ class SpanBuilder {
   bool begins_with_blank_ = false;  // whether the last span does, and has no letter yet
   bool is_drawn_late_ = false;      // whether the last span is to the left of others, or above them
   std::string points_;              // those that wait for their letter
-  // Whether the soft hyphens so far are seen, by font and code.
-  std::map<std::pair<std::shared_ptr<const pdf_interpret::font::Font>, uint32_t>, bool>
-      seen_hyphens_;
   bool is_drawn_from_right_ = false;
   // Where the letter before starts that may be from the right, if no blank follows it.
   std::optional<geometry::Point> last_letter_;

@@ -60,7 +60,7 @@ GlyphPresence FontProgram::presence(const GlyphIdentifier& glyph) const {
   if (glyph.program != number_ || glyph.id == kNoGlyph || glyph.id == notdef) {
     return GlyphPresence::Missing;
   }
-  return outline(glyph).empty() ? GlyphPresence::Blank : GlyphPresence::Drawn;
+  return bounds(glyph) == geometry::Rect() ? GlyphPresence::Blank : GlyphPresence::Drawn;
 }
 
 bool FontProgram::is_damaged(const GlyphIdentifier& glyph) const {
