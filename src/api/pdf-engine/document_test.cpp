@@ -362,6 +362,11 @@ TEST(ExtractText, JoinsAWordThatIsDrawnInPartsFromTheRight) {
   }
 }
 
+TEST(ExtractText, ReadsAMarkOnceThatIsFilledAndStroked) {
+  const PdfDocument page = with_arabic_letters("50 50 Td 2 Tr (fbfa) Tj");
+  EXPECT_EQ(page.extract_text(0).value(), "أ\u0654و\u0654\n");
+}
+
 // Two numbers would be read the other way round, as the line comes from the right.
 TEST(ExtractText, JoinsADateWhoseSlashCoversABlank) {
   const struct {

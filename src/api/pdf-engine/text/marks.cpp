@@ -126,7 +126,7 @@ void Signs::attach(const Glyph& glyph, std::string_view text, const geometry::Af
   overhang_ = std::max(last.is_sign ? overhang_ : 0, ink_end) - std::max(along, 0.0);
   // It starts a little before the end, as no width at all would stand for an unknown one.
   const double least_width = 0.001 * placed.em;
-  pen_ = std::exchange(placed.pen, end - placed.direction * least_width);
+  placed.pen = end - placed.direction * least_width;
   placed.advance = least_width + std::max(along, 0.0) * placed.em;
   placed.padding = 0;
   placed.is_sign = true;

@@ -42,13 +42,11 @@ class Signs {
   void attach(const pdf_interpret::font::Glyph& glyph, std::string_view text,
               const geometry::Affine& to_page, const Placement& last, Placement& placed);
 
-  // For the glyph after such a sign: where the sign itself is drawn, and whether its ink goes on
-  // below or above a letter that far from it, in em.
-  geometry::Point pen() const { return pen_; }
+  // For the glyph after such a sign: whether its ink goes on below or above a letter that far from
+  // it, in em.
   bool reach(double gap) const { return gap < overhang_; }
 
  private:
-  geometry::Point pen_;
   double overhang_ = 0;
   // Where the ink of each sign so far ends, in glyph space.
   std::unordered_map<pdf_interpret::font::GlyphIdentifier, double> ink_ends_;

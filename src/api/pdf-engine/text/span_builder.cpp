@@ -101,8 +101,9 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   const Affine to_page = transform * glyph_transform;
   Placement placed(glyph, to_page);
   if (is_outside(placed)) return;
+  const DrawnGlyph drawn{glyph.char_code(), placed.pen};
   // The mark that was drawn before it is a copy, too.
-  if (is_copy_of_last(glyph, placed)) return early_mark_.reset();
+  if (is_copy_of_last(drawn, placed.size)) return early_mark_.reset();
   auto text = actual_texts_ > 0 ? take_actual_text(glyph, to_page, paint, mode, placed)
                                 : glyph.as_unicode();
   if (!text) return;
@@ -111,7 +112,11 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   if (*text == "\t" && actual_texts_ == 0) text = " ";
   if (!text->empty() && static_cast<uint8_t>(text->front()) >= 0x80) {
     if (is_placeholder(*text, glyph)) return;
-    if (is_point(*text)) return add_points(*text);
+    if (is_point(*text)) {
+      // An /ActualText counts once as it is.
+      if (actual_texts_ == 0) last_drawn_ = drawn;
+      return add_points(*text);
+    }
     if (is_unseen(*text)) {
       // What it covers is a gap like any other. No width at all would stand for an unknown one.
       placed.advance = 0.001 * placed.em;
@@ -129,7 +134,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
     span.insert(span.size() - text->size(), 1, support::kDrawnApart);
     has_signs_apart_ = true;
   }
-  last_code_ = glyph.char_code();
+  last_drawn_ = drawn;
   last_spacing_ = glyph.letter_spacing();
 }
 
@@ -188,7 +193,7 @@ void SpanBuilder::end_actual_text() {
     support::replace_control_characters(actual_text_);
     add_text(actual_text_, mark.placed, {mark.font, mark.paint, mark.mode, mark.to_page});
     actual_text_.clear();
-    last_code_ = mark.code;
+    last_drawn_ = {mark.code, mark.placed.pen};
   }
   --actual_texts_;
 }
@@ -228,11 +233,8 @@ bool SpanBuilder::is_outside(const Placement& placed) const {
 }
 
 // A glyph that is filled and then stroked, or drawn again a little beside itself to look bold.
-bool SpanBuilder::is_copy_of_last(const font::Glyph& glyph, const Placement& placed) const {
-  if (spans_.empty() || glyph.char_code() != last_code_) return false;
-  const Point pen = placed.is_vertical == last_.is_vertical ? placed.pen : placed.turned().pen;
-  const Point last_pen = last_.is_sign ? signs_.pen() : last_.pen;
-  return (pen - last_pen).length() < 0.1 * placed.size;
+bool SpanBuilder::is_copy_of_last(const DrawnGlyph& glyph, double size) const {
+  return glyph.code == last_drawn_.code && (glyph.pen - last_drawn_.pen).length() < 0.1 * size;
 }
 
 // Text that is printed again to look bold has an empty /ActualText. The copy of one letter can lie

@@ -4,6 +4,7 @@
 // for covered blanks belongs in both, or they no longer find what was extracted.
 #pragma once
 
+#include <cmath>
 #include <memory>
 #include <optional>
 #include <string>
@@ -54,10 +55,15 @@ class SpanBuilder {
     const geometry::Affine& to_page;
   };
 
+  // By its code, and where it is drawn, which need not be where it counts.
+  struct DrawnGlyph {
+    uint32_t code = 0;
+    geometry::Point pen{NAN, NAN};
+  };
+
   // These are asked of nearly every glyph.
   [[gnu::always_inline]] inline bool is_outside(const Placement& placed) const;
-  [[gnu::always_inline]] inline bool is_copy_of_last(const pdf_interpret::font::Glyph& glyph,
-                                                     const Placement& placed) const;
+  [[gnu::always_inline]] inline bool is_copy_of_last(const DrawnGlyph& glyph, double size) const;
   [[gnu::always_inline]] inline bool follows_last(const Placement& placed) const;
   // Both note the new value, and say whether it looks like the old one.
   [[gnu::always_inline]] inline bool keeps_font(
@@ -127,7 +133,7 @@ class SpanBuilder {
   std::optional<Color> color_;
   std::optional<pdf_interpret::Rgba8> rgba_;
   Placement last_;
-  uint32_t last_code_ = 0;
+  DrawnGlyph last_drawn_;
   double last_spacing_ = 0;
   bool is_apart_ = false;  // from what is before it in its span, or the first one there
   // Where a blank belongs before it, unless it is a letter of a spaced-out word.
