@@ -80,19 +80,56 @@ class DirectedLine {
   UErrorCode status_ = U_ZERO_ERROR;
 };
 
+// While their line is turned, digits among Latin letters stand for themselves plus this. It lies in
+// a private use area, whose characters are written as Latin letters.
+constexpr char32_t kAsLetter = 0x10FF00;
+constexpr std::u16string_view kAsLetterUnits = u"\U0010FF00";
+
+bool ends_in_lone_latin_letter(std::string_view text) {
+  if (text.empty() || !is_ascii_letter(text.back())) return false;
+  text.remove_suffix(1);
+  const char32_t before = text.empty() ? U' ' : pop_last_code_point(text);
+  return !is_letter_or_digit(before) || is_right_to_left(before);
+}
+
+// The line with kAsLetter after the signs of each lone Latin letter, as in "C++", "C#" and "A*",
+// which keeps them there. In "D+סידן" the sign joins two words.
+std::string with_signs_of_letters(std::string_view line) {
+  constexpr std::string_view kSigns = "+#*";
+  std::string out;
+  for (size_t start; (start = line.find_first_of(kSigns)) != line.npos;) {
+    const size_t end = std::min(line.find_first_not_of(kSigns, start), line.size());
+    std::string_view rest = line.substr(end);
+    const bool joins_words = line.substr(start, end - start) == "+" && !rest.empty() &&
+                             is_right_to_left(pop_code_point(rest));
+    out += line.substr(0, end);
+    if (!joins_words && ends_in_lone_latin_letter(line.substr(0, start))) {
+      append_utf8(out, kAsLetter);
+    }
+    line.remove_prefix(end);
+  }
+  return out.append(line);
+}
+
+std::string without_stand_ins(std::string_view line) {
+  std::string out;
+  out.reserve(line.size());
+  while (!line.empty()) {
+    const char32_t c = pop_code_point(line);
+    if (c == kAsLetter) continue;
+    append_utf8(out, c > kAsLetter && is_ascii_digit(c - kAsLetter) ? c - kAsLetter : c);
+  }
+  return out;
+}
+
 std::string as_it_stands(std::string_view line, bool starts_on_right,
                          std::string_view letter_before, uint16_t options) {
   spend_on_pairing_brackets(line);
   std::string visual =
       DirectedLine(std::string(letter_before).append(line), starts_on_right).reordered(options);
   visual.resize(visual.size() - letter_before.size());
-  return visual;
+  return without_stand_ins(visual);
 }
-
-// While their line is turned, digits among Latin letters stand for themselves plus this. It lies in
-// a private use area, whose characters are written as Latin letters.
-constexpr char32_t kAsLetter = 0x10FF00;
-constexpr std::u16string_view kAsLetterUnits = u"\U0010FF00";
 
 // The letters and numbers that a line starts with, up to a letter that is written from the right or
 // a bracket that does not close among them.
@@ -130,7 +167,9 @@ std::string_view entry_number(std::string_view line) {
 
 // The line with the digits of Latin text as letters. Whether "Boeing 747" or "747 Boeing" was
 // written does not show from its place among Hebrew, so it is read as it stands.
-std::string with_latin_text(std::string_view line, bool starts_on_right) {
+std::string with_latin_text(std::string_view text_of_line, bool starts_on_right) {
+  const std::string with_signs = with_signs_of_letters(text_of_line);
+  std::string_view line = with_signs;
   const std::string_view number = starts_on_right ? entry_number(line) : "";
   line.remove_suffix(number.size());
   std::string out;
@@ -150,17 +189,6 @@ std::string with_latin_text(std::string_view line, bool starts_on_right) {
     if (!line.empty()) append_utf8(out, pop_code_point(line));
   }
   return out.append(number);
-}
-
-std::string without_latin_text(std::string_view line) {
-  std::string out;
-  out.reserve(line.size());
-  while (!line.empty()) {
-    const char32_t c = pop_code_point(line);
-    if (c == kAsLetter) continue;
-    append_utf8(out, c > kAsLetter && is_ascii_digit(c - kAsLetter) ? c - kAsLetter : c);
-  }
-  return out;
 }
 
 size_t count_unmatched_brackets(std::string_view text) {
@@ -198,21 +226,10 @@ std::string as_read(std::string_view visual, bool starts_on_right) {
   return logical;
 }
 
-}  // namespace
-
-std::string visual_to_logical(std::string_view line, bool starts_on_right) {
-  return without_latin_text(as_read(with_latin_text(line, starts_on_right), starts_on_right));
-}
-
-std::string logical_to_visual(std::string_view line, bool starts_on_right,
-                              std::string_view letter_before) {
-  return as_it_stands(line, starts_on_right, letter_before, 0);
-}
-
-std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right) {
-  DirectedLine directed = to_be_read(with_latin_text(line, starts_on_right), starts_on_right);
+// Where each character of the directed line, which may have more kAsLetter, stands in `line`.
+std::vector<uint32_t> places_in(std::string_view line, DirectedLine directed) {
   const std::u16string& text = directed.text();
-  // By unit, the place of the character that it starts in `line`.
+  // By unit, the place of the character that it starts.
   constexpr uint32_t kNone = UINT32_MAX;
   std::vector<uint32_t> places(text.size(), kNone);
   uint32_t place = 0;
@@ -221,36 +238,44 @@ std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right
     while (pop_code_point(line) == kAsLetter) ++place;  // the line can have its own
     places[i] = place++;
   }
-  std::vector<uint32_t> read;
-  read.reserve(place);
+  std::vector<uint32_t> found;
+  found.reserve(place);
   for (const int32_t unit : directed.origins()) {
-    if (places[unit] != kNone) read.push_back(places[unit]);
+    if (places[unit] != kNone) found.push_back(places[unit]);
   }
-  return read;
+  return found;
+}
+
+}  // namespace
+
+std::string visual_to_logical(std::string_view line, bool starts_on_right) {
+  return without_stand_ins(as_read(with_latin_text(line, starts_on_right), starts_on_right));
+}
+
+std::string logical_to_visual(std::string_view line, bool starts_on_right,
+                              std::string_view letter_before) {
+  return as_it_stands(with_signs_of_letters(line), starts_on_right, letter_before, 0);
+}
+
+std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right) {
+  return places_in(line, to_be_read(with_latin_text(line, starts_on_right), starts_on_right));
 }
 
 std::vector<uint32_t> places_as_seen(std::string_view line, bool starts_on_right,
                                      std::string_view letter_before) {
   spend_on_pairing_brackets(line);
-  DirectedLine directed(std::string(letter_before).append(line), starts_on_right);
-  // By unit, the place in the line of the character that it starts.
-  constexpr uint32_t kNone = UINT32_MAX;
-  std::vector<uint32_t> places;
-  size_t left_out = count_code_points(letter_before);
-  uint32_t place = 0;
-  for (const char16_t unit : directed.text()) {
-    const bool is_left_out = is_low_surrogate(unit) || (left_out > 0 && left_out-- > 0);
-    places.push_back(is_left_out ? kNone : place++);
-  }
-  std::vector<uint32_t> seen;
-  for (const int32_t unit : directed.origins()) {
-    if (places[unit] != kNone) seen.push_back(places[unit]);
-  }
+  const std::string text = std::string(letter_before).append(line);
+  std::vector<uint32_t> seen =
+      places_in(text, DirectedLine(with_signs_of_letters(text), starts_on_right));
+  const size_t left_out = count_code_points(letter_before);
+  std::erase_if(seen, [&](uint32_t place) { return place < left_out; });
+  for (uint32_t& place : seen) place -= left_out;
   return seen;
 }
 
 std::string with_numbers_apart(std::string_view line, bool starts_on_right) {
-  return as_read(logical_to_visual(line, starts_on_right), /*starts_on_right=*/true);
+  const std::string visual = logical_to_visual(line, starts_on_right);
+  return without_stand_ins(as_read(with_signs_of_letters(visual), /*starts_on_right=*/true));
 }
 
 std::string with_drawn_brackets(std::string_view line, bool starts_on_right) {
@@ -303,15 +328,29 @@ std::vector<std::string> possible_orders_from_right(std::string_view text, bool 
   const auto add = [&](std::string order) {
     if (std::ranges::find(orders, order) == orders.end()) orders.push_back(std::move(order));
   };
+  const std::string with_signs = with_signs_of_letters(text);
   const auto add_all = [&](uint16_t options) {
-    add(as_it_stands(text, true, "", options));
-    add(as_it_stands(text, false, "", options));
-    add(as_it_stands(text, true, "\u0627", options));  // after an Arabic letter
+    for (const std::string_view line : {text, std::string_view(with_signs)}) {
+      add(as_it_stands(line, true, "", options));
+      add(as_it_stands(line, false, "", options));
+      add(as_it_stands(line, true, "\u0627", options));  // after an Arabic letter
+    }
   };
   add_all(0);
   // The end of "f(x)" is not the start of "(x)".
   if (may_be_mirrored && count_unmatched_brackets(text) == 0) add_all(UBIDI_DO_MIRRORING);
   return orders;
+}
+
+bool may_follow(std::string_view letter, std::string_view order, std::string_view text) {
+  const auto without_brackets = [](std::string_view line) {
+    std::u32string rest = to_utf32(line);
+    std::erase_if(rest, [](char32_t c) { return turned_bracket(c) != c; });
+    return rest;
+  };
+  const std::u32string sought = without_brackets(order);
+  return sought == without_brackets(logical_to_visual(text, true, letter)) ||
+         sought == without_brackets(as_it_stands(text, true, letter, 0));
 }
 
 }  // namespace support

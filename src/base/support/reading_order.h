@@ -39,5 +39,8 @@ std::vector<std::string> possible_orders(std::string_view text);
 // most pages name a bracket by its shape, so that it is mirrored there.
 std::vector<std::string> possible_orders_from_right(std::string_view text,
                                                     bool may_be_mirrored = true);
+// Whether a text without right-to-left letters may stand in one of these orders after such a
+// letter, whatever brackets it has.
+bool may_follow(std::string_view letter, std::string_view order, std::string_view text);
 
 }  // namespace support

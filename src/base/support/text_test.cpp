@@ -58,6 +58,11 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
       // Others belong to the text around it.
       {")IBM( 2017 השמ", "משה 2017 (IBM)", true},
       {"ןהכ Word .1", "1. Word כהן", true},
+      // So do signs after a word, but not those after a lone letter.
+      {"#Python ינא", "אני Python#", true},
+      {"C#, A+ ינא C++-ב", "ב-C++ אני C#, A+", true},
+      {"ןהכ )A*( השמ", "משה (A*) כהן", true},
+      {"ןדיס+D", "D+סידן", true},
   };
   for (const auto& c : cases) {
     EXPECT_TRUE(has_right_to_left_letters(c.visual));
@@ -73,6 +78,7 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
   EXPECT_EQ(places_as_read("\U0010FF00\U0010FF31בא", true), (std::vector<uint32_t>{3, 2, 1}));
   // Brackets that are named by their shape, which depends on the direction.
   EXPECT_EQ(visual_to_logical("(ןהכ) השמ", true), "משה (כהן)");
+  EXPECT_EQ(with_numbers_apart("אני C++ 5", true), "אני 5 C++");
   EXPECT_EQ(with_drawn_brackets("משה (כהן) [Tom]", false), "משה )כהן( [Tom]");
   EXPECT_FALSE(has_right_to_left_letters("Łódź, Ελλάδα, दिल्ली, 東京"));
 }

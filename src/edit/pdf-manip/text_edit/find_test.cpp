@@ -121,6 +121,17 @@ TEST(FindText, FindsNoWordThatThePageSpellsBackwards) {
   EXPECT_EQ(find(document, {"זה"}).size(), 1);
 }
 
+TEST(FindText, FindsLettersWithSignsAmongRightToLeftWords) {
+  Document document = page_showing("BT /H 10 Tf <05D1 0020 0041002B 0020 05D0> Tj ET");
+  for (const char* text : {"A+", "A+ ב", "א A+ ב"}) {
+    EXPECT_THAT(find(document, {text}),
+                testing::ElementsAre(testing::Field(&TextMatch::text, text)));
+  }
+  // The signs can follow the order of the line, too.
+  document = page_showing("BT /H 10 Tf <05D1 0020 002B002B0043 0020 00310037 0020 05D0> Tj ET");
+  EXPECT_EQ(find(document, {"17 C++"}).size(), 1);
+}
+
 TEST(FindText, FindsNoPhraseInWordsThatAreNoNeighbours) {
   // "אב" stands on the right, and "אב גד" further left.
   Document document =

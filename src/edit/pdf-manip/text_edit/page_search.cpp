@@ -196,14 +196,8 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
   bool is_page_visual = false;
   // Just one order of numbers is right beside a letter: only Arabic ones turn the parts of a date.
   const auto is_wrong_order = [&](TextRange range, const std::string& order) {
-    if (!range.is_visual || is_from_right) return false;
-    const auto without_brackets = [](std::string_view text) {
-      std::u32string rest = support::to_utf32(text);
-      std::erase_if(rest, [](char32_t c) { return support::turned_bracket(c) != c; });
-      return rest;
-    };
-    const std::string right = support::logical_to_visual(sought, true, page.letter_before(range));
-    return without_brackets(order) != without_brackets(right);
+    return range.is_visual && !is_from_right &&
+           !support::may_follow(page.letter_before(range), order, sought);
   };
   for (const auto& [order, is_visual, is_turned, is_replacement, has_turned_brackets] : needles) {
     if (is_visual && !std::exchange(is_page_visual, true)) {

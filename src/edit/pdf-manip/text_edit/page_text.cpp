@@ -139,7 +139,8 @@ std::string PageText::text_of(TextRange range) const {
   std::erase(characters, kSeam);
   std::string utf8 = support::to_utf8(characters);
   if (range.is_visual) {
-    const std::string before = letter_before(range);
+    // Parted, as "+" can join a word to the next one.
+    const std::string before = " " + letter_before(range);
     utf8 =
         support::visual_to_logical(utf8 + before, /*starts_on_right=*/true).substr(before.size());
   }
