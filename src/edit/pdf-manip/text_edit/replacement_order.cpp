@@ -15,22 +15,40 @@ bool has_letters(std::string_view text) {
   return std::ranges::any_of(support::to_utf32(text), support::is_alphabetic);
 }
 
-// Whether the replacement shows as it is typed on every page: "Acme (3) Ltd.", and also "(03) 555"
-// or a date in the place of a word.
-bool stands_as_typed(std::string_view old_text, std::string_view replacement) {
+// Whether a text without letters goes from one digit to another, as "12-14" and "+972 3" do. One
+// that starts with a sign can also end in one, as in "-5%".
+bool has_digits_at_ends(std::string_view text) {
+  const std::u32string characters = support::to_utf32(text);
+  const auto is_sign = [](char32_t c) {
+    return !support::is_numeric(c) && !support::is_whitespace(c) && support::turned_bracket(c) == c;
+  };
+  const auto has_digit_after_sign = [&](auto first, auto end) {
+    return end - first > 1 && is_sign(first[0]) && support::is_numeric(first[1]);
+  };
+  if (characters.empty()) return false;
+  const bool has_sign = has_digit_after_sign(characters.begin(), characters.end());
+  return (has_sign || support::is_numeric(characters.front())) &&
+         (support::is_numeric(characters.back()) ||
+          (has_sign && has_digit_after_sign(characters.rbegin(), characters.rend())));
+}
+
+// Whether the replacement shows as it is typed: "Acme (3) Ltd." on every page, "(03) 555" or a date
+// in the place of a word, and "12 kg" in that of one with no other right-to-left letter beside it.
+bool stands_as_typed(const PageText& page, TextRange range, std::string_view old_text,
+                     std::string_view replacement) {
   if (support::has_right_to_left_letters(replacement)) return false;
   const bool has_brackets = support::has_turnable_brackets(replacement);
-  if (has_letters(replacement)) return has_brackets;
-  const std::u32string characters = support::to_utf32(replacement);
+  const bool is_number = !has_letters(replacement);
+  if (has_brackets && !is_number) return true;
   return support::has_right_to_left_letters(old_text) &&
-         (has_brackets || (!characters.empty() && support::is_numeric(characters.front()) &&
-                           support::is_numeric(characters.back())));
+         ((is_number && (has_brackets || has_digits_at_ends(replacement))) ||
+          !page.is_beside_right_to_left_letters(range));
 }
 
 // By the letters of both texts and of their line.
 Order order_of_letters(const PageText& page, TextRange range, std::string_view old_text,
                        bool is_from_right, bool is_mirrored, std::string_view replacement) {
-  if (stands_as_typed(old_text, replacement)) return {};
+  if (stands_as_typed(page, range, old_text, replacement)) return {};
   if (range.is_visual) return {true, page.letter_before(range), std::nullopt};
   if (support::has_right_to_left_letters(old_text)) {
     if (is_mirrored) return {};

@@ -124,6 +124,38 @@ TEST(ReplacementOrder, ShowsBracketsAndNumbersAsTheyAreTyped) {
   EXPECT_EQ(begin_text_edit(document)->find_text({"(69)"})->front().text, "(69)");
 }
 
+TEST(ReplacementOrder, FollowsTheLineAmongOtherRightToLeftLetters) {
+  // In the place of a word that is drawn as "cccb", alone or beside another one.
+  const struct {
+    std::string_view replacement, alone, beside;
+  } cases[] = {{"12 K", "12 K", "K 12"}, {"K L.", "K L.", ".K L"}, {"+1 3", "+1 3", "+1 3"},
+               {"-6%", "-6%", "-6%"},    {"<6", "<6", "6<"},       {"C++", "C++", "C++"},
+               {"12-", "12-", "-12"},    {" 69", " 69", "69 "}};
+  for (const auto& [replacement, alone, beside] : cases) {
+    const std::pair<std::string, std::string_view> pages[] = {
+        {"(cccb) Tj 0 12 Td (bbbbbbb) Tj", alone},
+        {"(cccb) Tj 30 0 Td (b) Tj", alone},  // in the next cell
+        {"(cccb) Tj 20 0 Td (b) Tj", beside},
+        {"(b 1234 cccb) Tj", beside},
+        {"0 1 -1 0 0 0 Tm (b) Tj 6 0 Td (cccb) Tj", beside}};
+    for (const auto& [content, expected] : pages) {
+      SCOPED_TRACE(fmt::format("{} {}", content, replacement));
+      Document document = edited(page_of(content, true), "אבבב", replacement);
+      EXPECT_THAT(first_page_content(document), testing::HasSubstr(std::string(expected)));
+      EXPECT_EQ(begin_text_edit(document)->find_text({std::string(replacement)})->size(), 1);
+    }
+  }
+  // The word is drawn twice.
+  Document document = page_of("(b) Tj 30 0 Td (cccb) Tj 0.3 0 Td (cccb) Tj", true);
+  EXPECT_TRUE(
+      replace_text(document, {}, {"אבבב"}, "12 K", {}, std::make_shared<const Overview>(document)));
+  EXPECT_THAT(first_page_content(document), testing::HasSubstr("12 K"));
+  // Between the two, the text has another line.
+  EXPECT_THAT(
+      content_after(page_of("(cccb) Tj 0 20 Td (12) Tj -6 -20 Td (b) Tj", true), "אבבב", "12 K"),
+      testing::HasSubstr("K 12"));
+}
+
 TEST(ReplacementOrder, LetsANumberBeFoundAgainThatEndsItsLine) {
   // "اا 4-2", drawn part by part from the right.
   const std::string content = "(aa) Tj -8 0 Td (4) Tj -4 0 Td (-) Tj -4 0 Td (2) Tj";
