@@ -9,15 +9,13 @@
 #include "api/pdf-engine/text/assembly.h"
 #include "api/pdf-engine/text/extraction_device.h"
 #include "api/pdf-engine/text/search_term.h"
+#include "api/pdf-engine/text/shown_numbers.h"
 #include "api/pdf-engine/xfa_pages.h"
 #include "base/support/checked.h"
 #include "base/support/log.h"
 #include "base/support/memory_share.h"
 #include "base/support/once.h"
 #include "base/support/parallel.h"
-#include "base/support/unicode.h"
-#include "base/support/utf.h"
-#include "base/support/words.h"
 #include "base/support/work.h"
 #include "draw/pdf-interpret/cache.h"
 #include "draw/pdf-interpret/settings.h"
@@ -110,31 +108,6 @@ Result<T> with_limit_collector(InterpreterSettings settings, Work work) {
   Result<T> result = work(settings);
   if (first) return fail(LimitExceeded{*first});
   return result;
-}
-
-// Adds what PdfDocument::numbers has of a text.
-void add_numbers(std::string_view text, std::string& numbers) {
-  size_t end = numbers.size();  // of those that are complete
-  bool has_digit = false;
-  const auto finish = [&] {
-    if (std::exchange(has_digit, false)) {
-      numbers += '\0';
-    } else {
-      numbers.resize(end);
-    }
-    end = numbers.size();
-  };
-  const std::string plain = support::to_letters_and_soft_hyphens(text);
-  for (std::string_view rest = plain; !rest.empty();) {
-    const char32_t c = support::pop_code_point(rest);
-    if (support::is_alphabetic(c)) {
-      finish();
-    } else {
-      has_digit |= support::is_numeric(c);
-      support::append_utf8(numbers, c);
-    }
-  }
-  finish();
 }
 
 }  // namespace
@@ -389,11 +362,8 @@ std::string PdfDocument::numbers() const {
   const auto limit = limit_work();
   const InterpreterSettings settings = opened_->text_settings();
   const auto pages = opened_->for_each_page(page_count(), [&](size_t index) {
-    const auto content = text::collect_content(pdf().pages()[index], settings, text::Detail::Seams);
-    std::string text = text::page_text(content.spans, content.rules, text::Detail::Seams);
-    std::string numbers;
-    add_numbers(text, numbers);
-    if (std::erase(text, text::kSeam) > 0) add_numbers(text, numbers);
+    std::string numbers = text::shown_numbers(
+        text::collect_content(pdf().pages()[index], settings, text::Detail::Seams));
     support::spend_memory(2 * numbers.size());
     return numbers;
   });

@@ -62,8 +62,7 @@ class PdfDocument {
   Result<std::vector<text::TextBlock>> extract_text_blocks(size_t index) const;
   // The pages whose text holds `query`, in either case.
   std::vector<size_t> search_text(std::string_view query) const;
-  // What stands between the letters of all pages wherever that has a digit, with U+0000 after each.
-  // In plain letters. What may be a blank or nothing is there in both ways.
+  // What `text::shown_numbers` has of each page, one after the other.
   std::string numbers() const;
 
  private:
