@@ -12,10 +12,10 @@ namespace {
 // Many fonts show each digit of these kinds as another.
 constexpr char32_t kZeros[] = {U'0', U'\u0660', U'\u06F0'};
 
-// The Arabic letter and the Persian one, or two ways to store "ه". "ي" and "ى" are no pair: at the
-// end of a word Arabic tells them apart.
+// The Arabic letter and the Persian one, two ways to store "ه", or the percent signs. "ي" and "ى"
+// are no pair: at the end of a word Arabic tells them apart.
 constexpr std::u32string_view kPairs[] = {U"\u0643\u06A9", U"\u064A\u06CC", U"\u0649\u06CC",
-                                          U"\u0647\u06BE", U"\u0647\u06D5"};
+                                          U"\u0647\u06BE", U"\u0647\u06D5", U"%\u066A"};
 
 // Nothing if it is no digit.
 std::optional<char32_t> digit_value(char32_t c) {
@@ -53,6 +53,15 @@ std::optional<char32_t> look_alike_of_both(char32_t first, char32_t second) {
   constexpr char32_t kHehWithHamza = 0x6C0;
   const bool is_pair = std::minmax({first, second}) == std::pair(kHeh, kHamzaAbove);
   return is_pair ? std::optional(kHehWithHamza) : std::nullopt;
+}
+
+std::string with_hamzas_apart(std::string text) {
+  constexpr std::string_view kHehWithHamza = "\u06C0";
+  constexpr std::string_view kHehAndHamza = "\u0647\u0654";
+  for (size_t i = 0; (i = text.find(kHehWithHamza, i)) != text.npos; i += kHehAndHamza.size()) {
+    text.replace(i, kHehWithHamza.size(), kHehAndHamza);
+  }
+  return text;
 }
 
 bool is_arabic_or_persian_digit(char32_t c) { return c > U'9' && digit_value(c); }

@@ -14,6 +14,8 @@ bool look_alike(std::u32string_view a, std::u32string_view b);
 
 // The character that two together look like, in either order: "هٔ" is also stored as one.
 std::optional<char32_t> look_alike_of_both(char32_t first, char32_t second);
+// The text with those two in place of the one.
+std::string with_hamzas_apart(std::string text);
 
 bool is_arabic_or_persian_digit(char32_t c);
 // The text with its digits as those from this zero on.

@@ -363,7 +363,7 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;
   constexpr std::string_view kWithinWords = R"(\x1E)";
-  const std::string sought = support::to_letters_and_soft_hyphens(search_text);
+  const std::string sought = with_hamzas_apart(support::to_letters_and_soft_hyphens(search_text));
   const auto orders = orders_of_any_digits(sought, support::possible_orders);
   TRY_ASSIGN(matcher.expression_, compile(pattern_in_any_order(orders, kWithinWords)));
   TRY_ASSIGN(matcher.spaced_out_, compile(pattern_in_any_order(orders, R"(\x1E\x1F)")));

@@ -331,7 +331,14 @@ TEST(TextMatcher, FindsCharactersThatLookAlike) {
                {"خانه\u0654 من", "نم \u06C0ناخ", true},
                {"خانه\u0654 من", "خانه\u0654 من", true},
                {"خانه\u0654 من", "خان\u06D5\u0654 من", true},
+               {"خان\u06C0 من", "خانه\u0654 من", true},
+               {"خان\u06C0 من", "نم \u0654هناخ", true},
+               {"خان\u06C0 من", "خان\u06C0 من", true},
+               {"خان\u06C0 من", "نم \u06C0ناخ", true},
                {"خانه", "خان\u06C0", false},
+               {"خان\u06C0", "خانه", false},
+               {"20%", "۲۰٪", true},
+               {"۲۰٪", "20%", true},
                // Only ASCII digits keep their order after Hebrew or Arabic text.
                {"١٢-٣٤ محمد", "دمحم 12-34", true},
                // Arabic ones do not even after other letters.
