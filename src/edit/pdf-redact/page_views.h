@@ -22,7 +22,7 @@ struct View {
   struct Element {
     char32_t ch;
     Separation separation;  // from the element before it
-    // The characters of the page that it stands for. The last one is included.
+    // The characters of the page that it stands for. The last one is included, and has its place.
     uint32_t first;
     uint32_t last;
   };

@@ -31,11 +31,7 @@ void drop_covered_blanks(View& lines) {
       const bool follows_blank = after_letter > 0 && after_letter < kept;
       if (follows_blank && gap_in_em(lines[after_letter - 1], lines[i]) < kWidestGap) {
         kept = after_letter;
-        // As they stand, a mark comes before its letter.
-        const bool follows_mark =
-            support::is_right_to_left(element.ch) && support::is_mark(elements[kept - 1].ch);
-        View::Element& first = follows_mark ? elements[kept - 1] : element;
-        if (!starts_line(first)) first.separation = Separation::Seam;
+        if (!starts_line(element)) element.separation = Separation::Seam;
       }
       after_letter = kept + 1;
     }
@@ -151,6 +147,31 @@ View with_last_line_first(const View& view, LineOrder order) {
   }
   drop_covered_blanks(lines);
   return lines;
+}
+
+std::optional<View> with_marks_on_letters(const View& view) {
+  const auto is_mark = [](const View::Element& element) { return support::is_mark(element.ch); };
+  const auto box_of = [&](auto element) { return view.page[element->last].box; };
+  const auto start = view.elements.begin();
+  const auto end = view.elements.end();
+  std::optional<View> moved;
+  for (auto mark = std::find_if(start, end, is_mark); mark != end;) {
+    const auto letter = std::find_if_not(mark, end, is_mark);
+    if (letter == end) break;
+    const Rect box = box_of(letter);
+    const bool follows_letter = mark != start && !support::is_whitespace(mark[-1].ch);
+    const std::optional<Rect> before =
+        follows_letter ? std::optional(box_of(mark - 1)) : std::nullopt;
+    for (; mark != letter; ++mark) {
+      const double x = box_of(mark).center().x;
+      const bool is_over_letter = x >= box.x0 && x <= box.x1 && share_a_line(box_of(mark), box);
+      if (!is_over_letter || (before && before->center().x > x)) continue;
+      if (!moved) moved = view;
+      moved->elements[mark - start].last = letter->last;
+    }
+    mark = std::find_if(letter, end, is_mark);
+  }
+  return moved;
 }
 
 View in_reading_order(const View& lines) {

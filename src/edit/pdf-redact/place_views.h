@@ -12,6 +12,11 @@ enum class LineOrder { OfPlaces, OfColumns };
 // seen, even where it goes on in the next line, however a producer orders the words of a line.
 View with_last_line_first(const View& view, LineOrder order);
 
+// For that, each mark in the place of the letter that is drawn after it and that it stands over, as
+// its own would part a word between two letters. A letter before that stands on its right may be
+// that of the mark. Nothing if no mark moves.
+std::optional<View> with_marks_on_letters(const View& view);
+
 // The lines of such a view as they are read, from the first one on, each cell by itself. A text can
 // go on in the next line, but not in another cell.
 View in_reading_order(const View& lines);

@@ -567,6 +567,28 @@ TEST(TextMatcher, FollowsTextFromTheRightPastCoveredBlanks) {
   EXPECT_TRUE(matcher.find_among(std::span(marked).first(4)).empty());
 }
 
+TEST(TextMatcher, FollowsTextFromTheRightPastMarksThatAreDrawnBeforeTheirLetters) {
+  // "ליִו" in three parts, where the mark lies over the right half of its letter.
+  const PositionedChar parts[] = {{.box = {12, 0, 18, 10}, .ch = U'ל', .glyph = 0},
+                                  {.box = {6, 0, 9, 10}, .ch = U' ', .glyph = 1},
+                                  {.box = {11, -2, 11, 8}, .ch = U'\u05B4', .glyph = 2},
+                                  {.box = {6, 0, 12, 10}, .ch = U'י', .glyph = 3},
+                                  {.box = {0, 0, 3, 10}, .ch = U' ', .glyph = 4},
+                                  {.box = {0, 0, 6, 10}, .ch = U'ו', .glyph = 5}};
+  // "לִי", whose mark hangs over the second letter.
+  const PositionedChar hanging[] = {parts[0], parts[2], parts[3]};
+  const std::tuple<std::string_view, std::span<const PositionedChar>, size_t> cases[] = {
+      {"ליִו", parts, 1},
+      {"ליִ", parts, 1},
+      {"לי", parts, 1},
+      {"לִי", hanging, 1},
+      {"ליִ", hanging, 0}};
+  for (const auto& [text, page, matches] : cases) {
+    const auto found = search_redact::build_matcher(text, true, false).value().find_among(page);
+    EXPECT_EQ(std::ranges::count(found, false, &Match::is_further_part), matches) << text;
+  }
+}
+
 TEST(TextMatcher, FollowsAWordPastTheShadowsOfItsParts) {
   using Parts = std::vector<std::pair<std::u32string_view, double>>;  // with their starts
   const Parts latin = {{U"Anne", 0}, {U"-", 24}, {U"Marie", 30}};
