@@ -600,7 +600,13 @@ TEST(LoadFont, SurvivesTruncatedPrograms) {
 
 TEST(LoadFont, PaysForTheMemoryOfWhatItKeeps) {
   const std::string stream = "@(" + std::string(1 << 20, ' ') + ")@";
+  std::string letters;
+  for (int code = 0; code < 1 << 16; ++code) letters += "<41>";
   const std::string fonts[] = {
+      // A map that takes several times as much as its stream.
+      simple("TrueType", "/FontFile2 @TrueType ",
+             "/ToUnicode @(begincmap 1 beginbfrange <0000> <FFFF> [" + letters +
+                 "] endbfrange endcmap)@"),
       simple("TrueType", "/FontFile2 " + stream, kWinAnsi),
       simple("TrueType", "/FontFile2 @TrueType ", "/ToUnicode " + stream),
       composite("/Encoding " + stream, "/FontFile2 @TrueType "),

@@ -1,5 +1,7 @@
 #include "draw/pdf-interpret/font/source.h"
 
+#include <utility>
+
 #include "draw/pdf-interpret/cache.h"
 
 namespace pdf_interpret::font {
@@ -12,6 +14,14 @@ struct FileSlot {
   mutable std::mutex mutex;
   mutable std::weak_ptr<const FontData> file;
 };
+
+// Reads a CMap to be kept, which can take several times as much memory as its stream.
+cmap::SharedCMap parse_and_pay(support::Bytes data, const cmap::CMapResolver& resolver,
+                               unsigned depth, cmap::SharedCMap parent) {
+  cmap::SharedCMap map = cmap::parse_inner(data, resolver, depth, std::move(parent));
+  if (map) support::spend_memory(map->memory_size());
+  return map;
+}
 
 // The CMap that the stream of another continues (ISO 32000-1, 9.7.5.4), or null. It is read anew
 // for each, so that no CMap depends on the one through which it was reached first.
@@ -27,7 +37,7 @@ cmap::SharedCMap read_parent(const pdf_syntax::Stream& child, const cmap::CMapRe
                         : std::nullopt;
   if (!data) return nullptr;
   support::spend_memory(data->size());
-  return cmap::parse_inner(*data, resolver, depth, read_parent(*stream, resolver, sink, depth + 1));
+  return parse_and_pay(*data, resolver, depth, read_parent(*stream, resolver, sink, depth + 1));
 }
 
 }  // namespace
@@ -45,7 +55,7 @@ cmap::SharedCMap FontSource::read_cmap(std::string_view key) const {
   if (stream == nullptr) return nullptr;
   const WarningSink sink = warnings->recorder();
   return maps->cmaps.get(*stream, sink, [&](support::Bytes data) {
-    return cmap::parse_inner(data, cmap_resolver, 0, read_parent(*stream, cmap_resolver, sink));
+    return parse_and_pay(data, cmap_resolver, 0, read_parent(*stream, cmap_resolver, sink));
   });
 }
 
