@@ -36,8 +36,9 @@ bool may_be_combining(char32_t c) { return c >= 0x300 && (c < 0x2000 || c >= 0x2
 
 }  // namespace
 
-Font::Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup& dict)
-    : reader_(std::move(reader)), dict_(dict), is_usable_(reader_ != nullptr) {
+Font::Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup& dict,
+           Shapes& shapes)
+    : reader_(std::move(reader)), shapes_(shapes), dict_(dict), is_usable_(reader_ != nullptr) {
   if (!reader_) reader_ = pdf_interpret::font::load_fallback_font({});
   is_vertical_ = reader_->is_vertical();
   is_upside_down_ = reader_->is_upside_down();
@@ -117,8 +118,8 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
 double Font::letter_width(const pdf_interpret::font::Character& character) const {
   const bool is_own_letter =
       !states_widths_ && !is_vertical_ && !reader_->is_drawn_by_text(character);
-  const auto outline = is_own_letter ? reader_->outline_glyph(character) : geometry::Path();
-  return (outline.empty() ? character.advance : outline.bounds().x1) / 1000;
+  const auto outline = is_own_letter ? shape(character).bounds : geometry::Rect();
+  return (outline.is_empty() ? character.advance : outline.x1) / 1000;
 }
 
 bool Font::has_glyph(const Code& code) const {
@@ -138,21 +139,21 @@ const geometry::Rect& Font::ink(const Code& code) const {
   if (is_new) {
     const auto character = character_of(code);
     const auto place = geometry::Affine::translate(character.origin_x, character.origin_y);
-    const geometry::Rect outline = reader_->outline_glyph(character).bounds();
-    known->second = (geometry::Affine::scale(0.001) * place).map_bounds(outline);
+    known->second = (geometry::Affine::scale(0.001) * place).map_bounds(shape(character).bounds);
   }
   return known->second;
 }
 
 std::optional<bool> Font::names_shape(const Code& bracket) const {
-  const auto [known, is_new] = names_shapes_.try_emplace(&bracket);
-  if (is_new) known->second = looks_like_its_name(bracket);
-  return known->second;
+  const std::optional<bool> opens = shape(character_of(bracket)).opens;
+  if (!opens) return std::nullopt;
+  return *opens == (bracket.text < support::with_turned_brackets(bracket.text));
 }
 
-std::optional<bool> Font::looks_like_its_name(const Code& bracket) const {
-  // At the middle height, one that opens has its ink on the left.
-  const geometry::Path outline = reader_->outline_glyph(character_of(bracket));
+const Shape& Font::shape(const pdf_interpret::font::Character& character) const {
+  const auto [known, is_new] = shapes_.try_emplace(reader_->identifier(character));
+  if (!is_new) return known->second;
+  const geometry::Path outline = reader_->outline_glyph(character);
   const geometry::Rect bounds = outline.bounds();
   const double middle = bounds.center().y;
   double left = bounds.x1;
@@ -173,9 +174,9 @@ std::optional<bool> Font::looks_like_its_name(const Code& bracket) const {
   });
   const double room_on_left = left - bounds.x0;
   const double room_on_right = bounds.x1 - right;
-  if (room_on_left == room_on_right) return std::nullopt;
-  return (room_on_left < room_on_right) ==
-         (bracket.text < support::with_turned_brackets(bracket.text));
+  known->second.bounds = bounds;
+  if (room_on_left != room_on_right) known->second.opens = room_on_left < room_on_right;
+  return known->second;
 }
 
 bool Font::is_drawn_by_text(const Code& code) const {

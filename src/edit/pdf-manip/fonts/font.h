@@ -8,12 +8,8 @@
 #include <vector>
 
 #include "base/geometry/rect.h"
+#include "draw/pdf-interpret/font/font.h"
 #include "edit/pdf-manip/model.h"
-
-namespace pdf_interpret::font {
-class Font;
-struct Character;
-}  // namespace pdf_interpret::font
 
 namespace pdf_manip::text_run {
 
@@ -50,13 +46,24 @@ struct Heights {
   double descent = -0.25;
 };
 
+// What an outline looks like, in thousandths of an em.
+struct Shape {
+  geometry::Rect bounds;
+  // Whether its ink is on the left at the middle height, as that of a bracket that opens. Nothing
+  // if there is no telling.
+  std::optional<bool> opens;
+};
+
+// Thousands of codes and fonts can share a large glyph.
+using Shapes = std::unordered_map<pdf_interpret::font::GlyphIdentifier, Shape>;
+
 // A font of the editable document, read by the very code that draws text, so that editing and
 // rendering agree on every code, width and glyph. Not for several threads at once.
 class Font {
  public:
-  // Fonts come from a FontCache. Without a `reader`, text is read as Helvetica and nothing can be
-  // encoded.
-  Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup& dict);
+  // Fonts come from a FontCache, which keeps the `shapes` for all of them. Without a `reader`, text
+  // is read as Helvetica and nothing can be encoded.
+  Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup& dict, Shapes& shapes);
 
   // The code at the start of `text`, which is not empty. It lives as long as the font.
   const Code& read_code(Bytes text) const;
@@ -99,14 +106,14 @@ class Font {
   pdf_interpret::font::Character character_of(const Code& code) const;
   const Code& code_of(const pdf_interpret::font::Character& character, Bytes text) const;
   double letter_width(const pdf_interpret::font::Character& character) const;
+  const Shape& shape(const pdf_interpret::font::Character& character) const;
   void index_codes() const;
-  std::optional<bool> looks_like_its_name(const Code& bracket) const;
 
   std::shared_ptr<const pdf_interpret::font::Font> reader_;
+  Shapes& shapes_;
   mutable std::unordered_map<uint64_t, Code> codes_;       // by length and value
   mutable std::array<const Code*, 256> short_codes_ = {};  // those of one byte, by value
   mutable std::unordered_map<const Code*, geometry::Rect> inks_;
-  mutable std::unordered_map<const Code*, std::optional<bool>> names_shapes_;  // of brackets
   mutable std::optional<std::unordered_map<char32_t, Candidates>> by_character_;
   Lookup dict_;
   bool is_usable_ = false;

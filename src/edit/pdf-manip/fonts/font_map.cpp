@@ -107,7 +107,7 @@ const Font& FontCache::get(const Lookup& dict) {
   auto& font = fonts_[dict.dict()];
   if (!font) {
     font = std::make_unique<Font>(dict.dict() ? mirror_of(*dict.dict()).load(dict.dict()) : nullptr,
-                                  dict);
+                                  dict, shapes_);
   }
   return *font;
 }

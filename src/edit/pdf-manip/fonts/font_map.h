@@ -42,6 +42,7 @@ class FontCache {
   std::vector<std::unique_ptr<Mirror>> mirrors_;
   size_t mirrored_bytes_ = 0;
   bool has_all_fonts_ = false;  // the last of them
+  Shapes shapes_;
   std::unordered_map<const Dictionary*, std::unique_ptr<Font>> fonts_;
 };
 

@@ -1,0 +1,42 @@
+#include <fmt/core.h>
+#include <gtest/gtest.h>
+
+#include "base/support/work.h"
+#include "edit/pdf-manip/fonts/font_map.h"
+#include "edit/pdf-manip/testing/documents.h"
+
+namespace pdf_manip::text_run {
+namespace {
+
+TEST(Font, LooksOnceAtAGlyphThatManyCodesShare) {
+  constexpr int kCount = 5000;
+  // Some state "(" for that glyph, and the others ")". The font says nothing of their widths.
+  std::string map = "begincmap 1 beginbfchar";
+  std::string glyphs;
+  for (int code = 0; code < kCount; ++code) {
+    map += fmt::format(" <{:04X}> <{}>", code, code % 2 == 0 ? "0028" : "0029");
+    glyphs += {'\0', '\x0B'};
+  }
+  fixtures::PdfBuilder pdf;
+  const std::string program = fixtures::ref(pdf.add_stream("", true_type_subset("(")));
+  const std::string glyph_map = fixtures::ref(pdf.add_stream("", glyphs));
+  const std::string unicode = fixtures::ref(pdf.add_stream("", map + " endbfchar endcmap"));
+  pdf.add_page("", fmt::format("/Font << /F << /Subtype /Type0 /Encoding /Identity-H /ToUnicode {}"
+                               " /DescendantFonts [<< /Subtype /CIDFontType2 /CIDToGIDMap {}"
+                               " /FontDescriptor << /FontFile2 {} >> >>] >> >>",
+                               unicode, glyph_map, program));
+  const Document document = tavorine_morsane::load(pdf.build());
+  const support::WorkLimit limit(50'000'000);
+  const FontMap fonts = FontMap::from_page(document, 1).value();
+  const Font& font = fonts.font("F");
+  for (int i = 1; i < kCount; ++i) {
+    const uint8_t bytes[] = {static_cast<uint8_t>(i >> 8), static_cast<uint8_t>(i)};
+    const Code& code = font.read_code(bytes);
+    EXPECT_TRUE(font.has_glyph(code));
+    EXPECT_GT(font.ink(code).width(), 0);
+    EXPECT_EQ(font.names_shape(code), code.text == "(");
+  }
+}
+
+}  // namespace
+}  // namespace pdf_manip::text_run
