@@ -306,8 +306,8 @@ PdfDocument with_arabic_letters(std::string_view content) {
   PdfBuilder pdf;
   pdf.add_page(fmt::format("BT /F 10 Tf {} ET", content),
                "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 "
-               "/LastChar 102 /Widths [250 500 100 80 500 0] /Encoding << /Differences "
-               "[42 /bullet 97 /uni0623 /uni0648 /space /uni0627 /e /uni0654] >> >> >>");
+               "/LastChar 103 /Widths [250 500 100 80 500 0 500] /Encoding << /Differences "
+               "[42 /bullet 97 /uni0623 /uni0648 /space /uni0627 /e /uni0654 /uni0662] >> >> >>");
   return open(pdf.build());
 }
 
@@ -365,6 +365,14 @@ TEST(ExtractText, JoinsAWordThatIsDrawnInPartsFromTheRight) {
 TEST(ExtractText, ReadsAMarkOnceThatIsFilledAndStroked) {
   const PdfDocument page = with_arabic_letters("50 50 Td 2 Tr (fbfa) Tj");
   EXPECT_EQ(page.extract_text(0).value(), "أ\u0654و\u0654\n");
+}
+
+// Its digits are drawn from the left, all letters from the right.
+TEST(ExtractText, KeepsAMarkOnTheFirstLetterAfterANumber) {
+  const PdfDocument page = with_arabic_letters(
+      "80 50 Td (a) Tj -5 0 Td (b) Tj -3 0 Td ( ) Tj -10 0 Td (gg) Tj -3 0 Td ( ) Tj "
+      "-5 0 Td (bf) Tj -2.5 0 Td (a) Tj");
+  EXPECT_EQ(page.extract_text(0).value(), "أو ٢٢ و\u0654أ\n");
 }
 
 // Two numbers would be read the other way round, as the line comes from the right.

@@ -168,8 +168,8 @@ void SpanBuilder::add_text(std::string& text, Placement placed, const Style& sty
   }
   if (appearance_) appearance_->char_boxes.push_back(placed.box());
   if (may_be_from_right(text)) {
-    note_direction(placed);
-  } else if (text == " ") {
+    note_direction(text, placed);
+  } else {
     last_letter_.reset();
   }
   // What follows an accent goes on from its letter.

@@ -95,7 +95,7 @@ class SpanBuilder {
   bool join_accent(std::string_view text, const Placement& placed);
   bool lies_over_last(const Placement& placed) const;
   void add_points(const std::string& points);
-  void note_direction(const Placement& placed);
+  void note_direction(std::string_view text, const Placement& placed);
 
   bool leaves_no_trace(const Placement& without_text) const;
 
@@ -117,7 +117,7 @@ class SpanBuilder {
   bool is_drawn_late_ = false;      // whether the last span is to the left of others, or above them
   std::string points_;              // those that wait for their letter
   bool is_drawn_from_right_ = false;
-  // Where the letter before starts that may be from the right, if no blank follows it.
+  // Where the letter before starts that may be from the right, if nothing else follows it.
   std::optional<geometry::Point> last_letter_;
   bool has_signs_apart_ = false;     // whether a span has a kDrawnApart (support/syllables.h)
   float pending_adjustment_ = 0;     // the TJ numbers since the last glyph
