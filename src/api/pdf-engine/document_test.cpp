@@ -363,8 +363,11 @@ TEST(ExtractText, JoinsAWordThatIsDrawnInPartsFromTheRight) {
 }
 
 TEST(ExtractText, ReadsAMarkOnceThatIsFilledAndStroked) {
-  const PdfDocument page = with_arabic_letters("50 50 Td 2 Tr (fbfa) Tj");
-  EXPECT_EQ(page.extract_text(0).value(), "أ\u0654و\u0654\n");
+  for (const std::string_view shown :
+       {"2 Tr (fbfa) Tj", "(fb) Tj 0 0 Td (fb) Tj 5 0 Td (fa) Tj 0 0 Td (fa) Tj"}) {
+    const PdfDocument page = with_arabic_letters(fmt::format("50 50 Td {}", shown));
+    EXPECT_EQ(page.extract_text(0).value(), "أ\u0654و\u0654\n");
+  }
 }
 
 // Its digits are drawn from the left, all letters from the right.

@@ -103,7 +103,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   if (is_outside(placed)) return;
   const DrawnGlyph drawn{glyph.char_code(), placed.pen};
   // The mark that was drawn before it is a copy, too.
-  if (is_copy_of_last(drawn, placed.size)) return early_mark_.reset();
+  if (drawn.is_copy_of(last_drawn_, placed.size)) return early_mark_.reset();
   auto text = actual_texts_ > 0 ? take_actual_text(glyph, to_page, paint, mode, placed)
                                 : glyph.as_unicode();
   if (!text) return;
@@ -113,8 +113,9 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   if (!text->empty() && static_cast<uint8_t>(text->front()) >= 0x80) {
     if (is_placeholder(*text, glyph)) return;
     if (is_point(*text)) {
-      // An /ActualText counts once as it is.
-      if (actual_texts_ == 0) last_drawn_ = drawn;
+      const DrawnGlyph last = std::exchange(last_drawn_point_, drawn);
+      // An /ActualText counts as it is.
+      if (actual_texts_ == 0 && drawn.is_copy_of(last, placed.size)) return;
       return add_points(*text);
     }
     if (is_unseen(*text)) {
@@ -230,11 +231,6 @@ bool SpanBuilder::is_outside(const Placement& placed) const {
   if (x >= page_.x0 && x <= page_.x1 && y >= page_.y0 && y <= page_.y1) return false;
   const geometry::Rect box = placed.box();
   return box.x1 < page_.x0 || box.x0 > page_.x1 || box.y1 < page_.y0 || box.y0 > page_.y1;
-}
-
-// A glyph that is filled and then stroked, or drawn again a little beside itself to look bold.
-bool SpanBuilder::is_copy_of_last(const DrawnGlyph& glyph, double size) const {
-  return glyph.code == last_drawn_.code && (glyph.pen - last_drawn_.pen).length() < 0.1 * size;
 }
 
 // Text that is printed again to look bold has an empty /ActualText. The copy of one letter can lie

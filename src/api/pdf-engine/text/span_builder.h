@@ -59,11 +59,15 @@ class SpanBuilder {
   struct DrawnGlyph {
     uint32_t code = 0;
     geometry::Point pen{NAN, NAN};
+
+    // Whether it is filled and then stroked, or drawn again a little beside itself to look bold.
+    bool is_copy_of(const DrawnGlyph& last, double size) const {
+      return code == last.code && (pen - last.pen).length() < 0.1 * size;
+    }
   };
 
   // These are asked of nearly every glyph.
   [[gnu::always_inline]] inline bool is_outside(const Placement& placed) const;
-  [[gnu::always_inline]] inline bool is_copy_of_last(const DrawnGlyph& glyph, double size) const;
   [[gnu::always_inline]] inline bool follows_last(const Placement& placed) const;
   // Both note the new value, and say whether it looks like the old one.
   [[gnu::always_inline]] inline bool keeps_font(
@@ -134,6 +138,7 @@ class SpanBuilder {
   std::optional<pdf_interpret::Rgba8> rgba_;
   Placement last_;
   DrawnGlyph last_drawn_;
+  DrawnGlyph last_drawn_point_;  // which can be drawn between a letter and its copy
   double last_spacing_ = 0;
   bool is_apart_ = false;  // from what is before it in its span, or the first one there
   // Where a blank belongs before it, unless it is a letter of a spaced-out word.
