@@ -61,6 +61,17 @@ bool ends_in_web_address(std::string_view text) {
   return contains(word, "://") || contains(word, "www.");
 }
 
+// Not inline, so that other text pays for the check alone.
+[[gnu::noinline]] std::string without_control_characters(const std::string& text) {
+  if (text.find_first_not_of('\t') == text.npos) return text;
+  std::u32string characters = to_utf32(text);
+  for (char32_t& c : characters) {
+    if (c == 0 || c == 0xFFFE || c == 0xFFFF) c = kReplacementCharacter;
+    if (is_ascii_control(c)) c = U' ';
+  }
+  return std::ranges::all_of(characters, is_whitespace) ? " " : to_utf8(characters);
+}
+
 }  // namespace
 
 void replace_control_characters(std::string& text) {
@@ -68,14 +79,7 @@ void replace_control_characters(std::string& text) {
   const auto may_change = [](char byte) {
     return is_ascii_control(static_cast<uint8_t>(byte)) || byte == '\xBF';
   };
-  if (std::ranges::none_of(text, may_change)) return;
-  if (text.find_first_not_of('\t') == text.npos) return;
-  std::u32string characters = to_utf32(text);
-  for (char32_t& c : characters) {
-    if (c == 0 || c == 0xFFFE || c == 0xFFFF) c = kReplacementCharacter;
-    if (is_ascii_control(c)) c = U' ';
-  }
-  text = std::ranges::all_of(characters, is_whitespace) ? " " : to_utf8(characters);
+  if (std::ranges::any_of(text, may_change)) text = without_control_characters(text);
 }
 
 bool is_word_gap(double gap_in_em, std::string_view before, std::string_view after, PenMove move) {

@@ -139,7 +139,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   last_spacing_ = glyph.letter_spacing();
 }
 
-void SpanBuilder::add_text(std::string& text, Placement placed, const Style& style) {
+void SpanBuilder::add_text(std::string& text, Placement& placed, const Style& style) {
   const bool may_cover_blank = pending_adjustment_ > 0 || end_below_blank_ || begins_with_blank_;
   if (may_cover_blank && text != " ") drop_idle_blank(text, placed);
   if (detail_ == Detail::Seams) note_seam(text, placed);
@@ -190,7 +190,7 @@ void SpanBuilder::end_actual_text() {
   if (blank_actual_texts_.end()) return;
   if (actual_texts_ == 1 && early_mark_) {
     // No letter follows the mark.
-    const EarlyMark mark = *std::exchange(early_mark_, std::nullopt);
+    EarlyMark mark = *std::exchange(early_mark_, std::nullopt);
     support::replace_control_characters(actual_text_);
     add_text(actual_text_, mark.placed, {mark.font, mark.paint, mark.mode, mark.to_page});
     actual_text_.clear();

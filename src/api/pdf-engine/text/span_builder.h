@@ -83,7 +83,7 @@ class SpanBuilder {
       const pdf_interpret::Paint& paint, const pdf_interpret::GlyphDrawMode& mode,
       Placement& placed);
   // Adds what a glyph stands for.
-  void add_text(std::string& text, Placement placed, const Style& style);
+  void add_text(std::string& text, Placement& placed, const Style& style);
   bool jumps_over_letters(double visible_gap, std::string_view text, const Placement& placed) const;
   bool follows_index_and_exponent(const Placement& placed) const;
   bool part_words(double visible_gap, std::string_view text, const Placement& placed);
