@@ -372,10 +372,13 @@ TEST(ExtractText, ReadsAMarkOnceThatIsFilledAndStroked) {
 
 // Its digits are drawn from the left, all letters from the right.
 TEST(ExtractText, KeepsAMarkOnTheFirstLetterAfterANumber) {
-  const PdfDocument page = with_arabic_letters(
-      "80 50 Td (a) Tj -5 0 Td (b) Tj -3 0 Td ( ) Tj -10 0 Td (gg) Tj -3 0 Td ( ) Tj "
-      "-5 0 Td (bf) Tj -2.5 0 Td (a) Tj");
-  EXPECT_EQ(page.extract_text(0).value(), "أو ٢٢ و\u0654أ\n");
+  for (const std::string_view letter_and_mark : {"bf", "fb"}) {
+    const PdfDocument page = with_arabic_letters(
+        fmt::format("80 50 Td (a) Tj -5 0 Td (b) Tj -3 0 Td ( ) Tj -10 0 Td (gg) Tj -3 0 Td ( ) Tj "
+                    "-5 0 Td ({}) Tj -2.5 0 Td (a) Tj",
+                    letter_and_mark));
+    EXPECT_EQ(page.extract_text(0).value(), "أو ٢٢ و\u0654أ\n");
+  }
 }
 
 // Two numbers would be read the other way round, as the line comes from the right.

@@ -65,7 +65,7 @@ void SpanBuilder::note_direction(std::string_view text, const Placement& placed)
 // letters are drawn one by one from the right.
 void SpanBuilder::add_points(const std::string& points) {
   support::spend_memory(3 * points.size());
-  if (is_drawn_from_right_ && !spans_.empty()) {
+  if (is_drawn_from_right_ && last_letter_) {
     number_.end(spans_, gaps_);
     // A file may put any number of them on one letter.
     support::spend_work(spans_.back().text.size() / 16);
