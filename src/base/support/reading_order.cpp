@@ -93,22 +93,22 @@ bool ends_in_lone_latin_letter(std::string_view text) {
 }
 
 // The line with kAsLetter after the signs of each lone Latin letter, as in "C++", "C#" and "A*",
-// which keeps them there. In "D+סידן" the sign joins two words.
+// which keeps them there. In "D+סידן" and "a*2" they join it to what follows.
 std::string with_signs_of_letters(std::string_view line) {
-  constexpr std::string_view kSigns = "+#*";
+  const auto is_sign = [](char c) { return c == '+' || c == '#' || c == '*'; };
   std::string out;
-  for (size_t start; (start = line.find_first_of(kSigns)) != line.npos;) {
-    const size_t end = std::min(line.find_first_not_of(kSigns, start), line.size());
-    std::string_view rest = line.substr(end);
-    const bool joins_words = line.substr(start, end - start) == "+" && !rest.empty() &&
-                             is_right_to_left(pop_code_point(rest));
-    out += line.substr(0, end);
-    if (!joins_words && ends_in_lone_latin_letter(line.substr(0, start))) {
-      append_utf8(out, kAsLetter);
-    }
-    line.remove_prefix(end);
+  while (true) {
+    const auto sign = std::ranges::find_if(line, is_sign);
+    if (sign == line.end()) return out.append(line);
+    const std::string_view before(line.begin(), sign);
+    const std::string_view signs(sign, std::find_if_not(sign, line.end(), is_sign));
+    line.remove_prefix(before.size() + signs.size());
+    std::string_view rest = line;
+    const char32_t next = rest.empty() ? U' ' : pop_code_point(rest);
+    const bool joins = is_ascii_digit(next) || (signs == "+" && is_right_to_left(next));
+    out.append(before).append(signs);
+    if (!joins && ends_in_lone_latin_letter(before)) append_utf8(out, kAsLetter);
   }
-  return out.append(line);
 }
 
 std::string without_stand_ins(std::string_view line) {

@@ -79,6 +79,7 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
   // Brackets that are named by their shape, which depends on the direction.
   EXPECT_EQ(visual_to_logical("(ןהכ) השמ", true), "משה (כהן)");
   EXPECT_EQ(with_numbers_apart("אני C++ 5", true), "אני 5 C++");
+  EXPECT_EQ(with_numbers_apart("אני a*5", true), "אני 5*a");
   EXPECT_EQ(with_drawn_brackets("משה (כהן) [Tom]", false), "משה )כהן( [Tom]");
   EXPECT_FALSE(has_right_to_left_letters("Łódź, Ελλάδα, दिल्ली, 東京"));
 }
