@@ -99,7 +99,7 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
     extent.kept_end = visible_end_of(scan, glyphs);
   }
   const Order order =
-      order_of_replacement(page, edit.range, match.text, extent.start != 0, edit.replacement);
+      order_of_replacement(page, edit.range, match, extent.start != 0, edit.replacement, letters);
   auto encoded = match.unsupported
                      ? fail(describe(*match.unsupported))
                      : fonts_.encode(page, glyphs, edit.replacement, order, *edit.options);

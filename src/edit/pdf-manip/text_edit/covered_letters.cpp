@@ -6,7 +6,6 @@
 
 #include "base/support/unicode.h"
 #include "base/support/work.h"
-#include "edit/pdf-manip/text_edit/match.h"
 
 namespace pdf_manip::text_edit {
 namespace {
@@ -82,6 +81,26 @@ std::optional<std::ptrdiff_t> CoveredLetters::right_to_left_surplus(const Rect& 
     surplus = surplus.value_or(0) + support::right_to_left_surplus(glyph.code->text);
   });
   return saw_all ? surplus : 0;
+}
+
+bool CoveredLetters::has_right_to_left_beside(const TextMatch& match) {
+  constexpr int kFarthest = 100;  // in em
+  const Rect& box = match.bbox;
+  const bool is_level = std::abs(match.transform.a) > std::abs(match.transform.b);
+  const double em = is_level ? box.height() : box.width();
+  // From each end of the match on, up to the first gap.
+  for (const double step : {em, -em}) {
+    Rect square = step > 0 ? Rect{box.x1 - em, box.y1 - em, box.x1, box.y1}
+                           : Rect{box.x0, box.y0, box.x0 + em, box.y0 + em};
+    for (int i = 0; i < kFarthest; ++i) {
+      (is_level ? square.x0 : square.y0) += step;
+      (is_level ? square.x1 : square.y1) += step;
+      const auto surplus = right_to_left_surplus(square, box);
+      if (!surplus) break;
+      if (*surplus > 0) return true;
+    }
+  }
+  return false;
 }
 
 }  // namespace pdf_manip::text_edit

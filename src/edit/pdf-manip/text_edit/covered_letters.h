@@ -6,11 +6,12 @@
 
 #include "base/support/functional.h"
 #include "edit/pdf-manip/scan/scan.h"
+#include "edit/pdf-manip/text_edit/match.h"
 
 namespace pdf_manip::text_edit {
 
-// Tells which letters of a page a new text would cover. It gathers their places when it is first
-// asked. Borrows the scan.
+// Tells which letters of a page a new text would cover or have beside it. It gathers their places
+// when it is first asked. Borrows the scan.
 class CoveredLetters {
  public:
   explicit CoveredLetters(const text_run::Scan& scan) : scan_(scan) {}
@@ -20,6 +21,9 @@ class CoveredLetters {
   // and 0 if there is too much to look at.
   std::optional<std::ptrdiff_t> right_to_left_surplus(const geometry::Rect& box,
                                                       const geometry::Rect& old_box);
+  // Whether others in the line of the match are written from right to left. What is farther away is
+  // in another cell.
+  bool has_right_to_left_beside(const TextMatch& match);
 
  private:
   struct Letter {

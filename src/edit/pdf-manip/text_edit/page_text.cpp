@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "base/support/reading_order.h"
 #include "base/support/split.h"
@@ -16,7 +15,6 @@ namespace pdf_manip::text_edit {
 namespace {
 
 using geometry::Affine;
-using geometry::Rect;
 using text_run::Glyph;
 using text_run::Separation;
 using text_run::Show;
@@ -189,52 +187,6 @@ bool PageText::is_line_from_right(TextRange range) const {
   const std::ptrdiff_t surplus = support::right_to_left_surplus(support::to_utf8(before)) +
                                  support::right_to_left_surplus(support::to_utf8(after));
   return (surplus != 0 ? surplus : text.right_to_left_surplus) > 0;
-}
-
-bool PageText::is_beside_right_to_left_letters(TextRange range) const {
-  constexpr double kWidestGap = 1;  // in em
-  constexpr double kMaxRise = 0.5;
-  constexpr uint64_t kWorkPerGlyph = 10;
-  const GlyphRange glyphs = glyphs_of(range);
-  const Glyph& letter = scan_.glyphs[glyphs.first];
-  const double em = std::abs(scan_.show_of(letter).state.em());
-  const auto to_text = scan_.matrix_at(letter).inverse();
-  if (!to_text) return false;
-  // Its part of the baseline, in the text space of that letter.
-  const auto place_of = [&](const Glyph& glyph) {
-    const Affine matrix = *to_text * scan_.matrix_at(glyph);
-    const double width = scan_.show_of(glyph).state.width(*glyph.code);
-    return Rect::spanning(matrix.translation(), matrix * geometry::Point{width, 0});
-  };
-  const Rect own = place_of(letter).unite(place_of(scan_.glyphs[glyphs.last]));
-
-  std::vector<std::pair<Rect, const Glyph*>> line;
-  const uint32_t first = glyphs.first - std::min(glyphs.first, kFarthest);
-  const size_t end = std::min<size_t>(glyphs.last + kFarthest, scan_.glyphs.size());
-  support::spend_work(kWorkPerGlyph * (end - first));
-  for (const Glyph& glyph : std::span(scan_.glyphs).subspan(first, end - first)) {
-    const Rect place = place_of(glyph);
-    const double y = place.center().y;
-    const bool is_beside = y > own.y0 - kMaxRise * em && y < own.y1 + kMaxRise * em;
-    if (is_beside && place.is_finite() && !glyph.code->is_blank) line.emplace_back(place, &glyph);
-  }
-  std::ranges::sort(line, {}, [](const auto& placed) { return placed.first.x0; });
-
-  bool has_own = false;
-  bool has_others = false;
-  double reach = -std::numeric_limits<double>::infinity();
-  for (const auto& [place, glyph] : line) {
-    if (place.x0 - reach > kWidestGap * em) {
-      if (has_own) break;
-      has_others = false;
-    }
-    reach = std::max(reach, place.x1);
-    // Bold letters may be drawn twice.
-    const bool is_own = place.center().x > own.x0 && place.center().x < own.x1;
-    has_own |= is_own;
-    has_others |= !is_own && support::has_right_to_left_letters(glyph->code->text);
-  }
-  return has_others;
 }
 
 std::span<const Show> PageText::shows_of(GlyphRange glyphs) const {

@@ -78,9 +78,6 @@ class PageText {
   // Whether what else stands in its line has more right-to-left letters than others or, where it
   // has as many, the page.
   bool is_line_from_right(TextRange range) const;
-  // Whether what stands beside it on the page has such letters, wherever the text has them. Another
-  // cell is farther away.
-  bool is_beside_right_to_left_letters(TextRange range) const;
   GlyphRange glyphs_of(TextRange range) const;
   // The one that has the character of the text.
   const text_run::Glyph& glyph_of(uint32_t character, text_run::TextSource source) const {

@@ -34,21 +34,20 @@ bool has_digits_at_ends(std::string_view text) {
 
 // Whether the replacement shows as it is typed: "Acme (3) Ltd." on every page, "(03) 555" or a date
 // in the place of a word, and "12 kg" in that of one with no other right-to-left letter beside it.
-bool stands_as_typed(const PageText& page, TextRange range, std::string_view old_text,
-                     std::string_view replacement) {
+bool stands_as_typed(const TextMatch& match, std::string_view replacement,
+                     CoveredLetters& letters) {
   if (support::has_right_to_left_letters(replacement)) return false;
   const bool has_brackets = support::has_turnable_brackets(replacement);
   const bool is_number = !has_letters(replacement);
   if (has_brackets && !is_number) return true;
-  return support::has_right_to_left_letters(old_text) &&
+  return support::has_right_to_left_letters(match.text) &&
          ((is_number && (has_brackets || has_digits_at_ends(replacement))) ||
-          !page.is_beside_right_to_left_letters(range));
+          !letters.has_right_to_left_beside(match));
 }
 
 // By the letters of both texts and of their line.
 Order order_of_letters(const PageText& page, TextRange range, std::string_view old_text,
                        bool is_from_right, bool is_mirrored, std::string_view replacement) {
-  if (stands_as_typed(page, range, old_text, replacement)) return {};
   if (range.is_visual) return {true, page.letter_before(range), std::nullopt};
   if (support::has_right_to_left_letters(old_text)) {
     if (is_mirrored) return {};
@@ -146,10 +145,15 @@ std::string Order::with_named_brackets(std::string_view text) const {
   return starts_on_right ? std::string(text) : support::with_drawn_brackets(text, true);
 }
 
-Order order_of_replacement(const PageText& page, TextRange range, std::string_view old_text,
-                           bool is_from_right, std::string_view replacement) {
+Order order_of_replacement(const PageText& page, TextRange range, const TextMatch& match,
+                           bool is_from_right, std::string_view replacement,
+                           CoveredLetters& letters) {
+  const std::string& old_text = match.text;
   const bool is_mirrored = page.scan().is_mirrored(page.glyph_of(range.start, range.source));
-  Order order = order_of_letters(page, range, old_text, is_from_right, is_mirrored, replacement);
+  Order order;
+  if (!stands_as_typed(match, replacement, letters)) {
+    order = order_of_letters(page, range, old_text, is_from_right, is_mirrored, replacement);
+  }
   if (!is_from_right || is_mirrored || support::has_right_to_left_letters(old_text) ||
       !page.text(range.source).has_right_to_left_letters) {
     return order;

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "edit/pdf-manip/text_edit/covered_letters.h"
 #include "edit/pdf-manip/text_edit/page_text.h"
 
 namespace pdf_manip::text_edit {
@@ -32,9 +33,10 @@ struct Order {
 };
 
 // A number that replaces itself stands as it did, and another one of its shape likewise.
-// `old_text` is that of the range, as it is read. `is_from_right` tells whether its last glyph
-// stands to the left of its first one.
-Order order_of_replacement(const PageText& page, TextRange range, std::string_view old_text,
-                           bool is_from_right, std::string_view replacement);
+// `match` describes the range, and `is_from_right` tells whether its last glyph stands to the left
+// of its first one.
+Order order_of_replacement(const PageText& page, TextRange range, const TextMatch& match,
+                           bool is_from_right, std::string_view replacement,
+                           CoveredLetters& letters);
 
 }  // namespace pdf_manip::text_edit
