@@ -88,6 +88,8 @@ constexpr std::u16string_view kAsLetterUnits = u"\U0010FF00";
 bool ends_in_lone_latin_letter(std::string_view text) {
   if (text.empty() || !is_ascii_letter(text.back())) return false;
   text.remove_suffix(1);
+  // "USB-C", "Q&A" and "Men's" are longer words.
+  if (!text.empty() && contains("-&'", text.substr(text.size() - 1))) text.remove_suffix(1);
   const char32_t before = text.empty() ? U' ' : pop_last_code_point(text);
   return !is_letter_or_digit(before) || is_right_to_left(before);
 }
