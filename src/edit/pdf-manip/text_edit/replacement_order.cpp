@@ -19,17 +19,16 @@ bool has_letters(std::string_view text) {
 // that starts with a sign can also end in one, as in "-5%".
 bool has_digits_at_ends(std::string_view text) {
   const std::u32string characters = support::to_utf32(text);
+  std::u32string_view number = characters;
   const auto is_sign = [](char32_t c) {
     return !support::is_numeric(c) && !support::is_whitespace(c) && support::turned_bracket(c) == c;
   };
-  const auto has_digit_after_sign = [&](auto first, auto end) {
-    return end - first > 1 && is_sign(first[0]) && support::is_numeric(first[1]);
-  };
-  if (characters.empty()) return false;
-  const bool has_sign = has_digit_after_sign(characters.begin(), characters.end());
-  return (has_sign || support::is_numeric(characters.front())) &&
-         (support::is_numeric(characters.back()) ||
-          (has_sign && has_digit_after_sign(characters.rbegin(), characters.rend())));
+  if (!number.empty() && is_sign(number.front())) {
+    number.remove_prefix(1);
+    if (!number.empty() && is_sign(number.back())) number.remove_suffix(1);
+  }
+  return !number.empty() && support::is_numeric(number.front()) &&
+         support::is_numeric(number.back());
 }
 
 // Whether the replacement shows as it is typed: "Acme (3) Ltd." on every page, "(03) 555" or a date
