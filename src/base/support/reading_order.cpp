@@ -85,11 +85,15 @@ class DirectedLine {
 constexpr char32_t kAsLetter = 0x10FF00;
 constexpr std::u16string_view kAsLetterUnits = u"\U0010FF00";
 
+bool is_sign_of_letter(char c) { return c == '+' || c == '#' || c == '*'; }
+
 bool ends_in_lone_latin_letter(std::string_view text) {
   if (text.empty() || !is_ascii_letter(text.back())) return false;
   text.remove_suffix(1);
+  if (text.empty()) return true;
+  if (is_sign_of_letter(text.back())) return false;  // "*A*" has one on each side
   // "USB-C", "Q&A" and "Men's" are longer words.
-  if (!text.empty() && contains("-&'", text.substr(text.size() - 1))) text.remove_suffix(1);
+  if (contains("-&'", text.substr(text.size() - 1))) text.remove_suffix(1);
   const char32_t before = text.empty() ? U' ' : pop_last_code_point(text);
   return !is_letter_or_digit(before) || is_right_to_left(before);
 }
@@ -97,19 +101,18 @@ bool ends_in_lone_latin_letter(std::string_view text) {
 // The line with kAsLetter after the signs of each lone Latin letter, as in "C++", "C#" and "A*",
 // which keeps them there. In "D+סידן" and "a*2" they join it to what follows.
 std::string with_signs_of_letters(std::string_view line) {
-  const auto is_sign = [](char c) { return c == '+' || c == '#' || c == '*'; };
   std::string out;
-  while (true) {
-    const auto sign = std::ranges::find_if(line, is_sign);
-    if (sign == line.end()) return out.append(line);
-    const std::string_view before(line.begin(), sign);
-    const std::string_view signs(sign, std::find_if_not(sign, line.end(), is_sign));
-    line.remove_prefix(before.size() + signs.size());
-    std::string_view rest = line;
+  for (auto start = line.begin();;) {
+    const auto sign = std::find_if(start, line.end(), is_sign_of_letter);
+    if (sign == line.end()) return out.append(start, sign);
+    const auto end = std::find_if_not(sign, line.end(), is_sign_of_letter);
+    std::string_view rest(end, line.end());
     const char32_t next = rest.empty() ? U' ' : pop_code_point(rest);
-    const bool joins = is_ascii_digit(next) || (signs == "+" && is_right_to_left(next));
-    out.append(before).append(signs);
-    if (!joins && ends_in_lone_latin_letter(before)) append_utf8(out, kAsLetter);
+    const bool joins =
+        is_ascii_digit(next) || (std::string_view(sign, end) == "+" && is_right_to_left(next));
+    out.append(start, end);
+    if (!joins && ends_in_lone_latin_letter({line.begin(), sign})) append_utf8(out, kAsLetter);
+    start = end;
   }
 }
 
