@@ -577,12 +577,14 @@ TEST(TextMatcher, FollowsTextFromTheRightPastMarksThatAreDrawnBeforeTheirLetters
                                   {.box = {0, 0, 6, 10}, .ch = U'ו', .glyph = 5}};
   // "לִי", whose mark hangs over the second letter.
   const PositionedChar hanging[] = {parts[0], parts[2], parts[3]};
+  // The mark of the second letter, drawn before the first one or a letter of the next line.
+  const PositionedChar mark = {.box = {7, -2, 7, 8}, .ch = U'\u05B4', .glyph = 2};
+  const PositionedChar beside[] = {mark, parts[0], parts[5], parts[3]};
+  const PositionedChar below[] = {
+      parts[3], parts[2], {.box = {10, 12, 16, 22}, .ch = U'ל', .separation = Separation::NewLine}};
   const std::tuple<std::string_view, std::span<const PositionedChar>, size_t> cases[] = {
-      {"ליִו", parts, 1},
-      {"ליִ", parts, 1},
-      {"לי", parts, 1},
-      {"לִי", hanging, 1},
-      {"ליִ", hanging, 0}};
+      {"ליִו", parts, 1},  {"ליִ", parts, 1},   {"לי", parts, 1},   {"לִי", hanging, 1},
+      {"ליִ", hanging, 0}, {"ליִו", beside, 1}, {"לִיו", beside, 0}, {"לִ", below, 0}};
   for (const auto& [text, page, matches] : cases) {
     const auto found = search_redact::build_matcher(text, true, false).value().find_among(page);
     EXPECT_EQ(std::ranges::count(found, false, &Match::is_further_part), matches) << text;
