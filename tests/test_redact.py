@@ -1429,6 +1429,7 @@ def test_an_accent_drawn_on_its_own_belongs_to_its_letter(text, shown, write, ou
         (f"12 0 Td /F1 12 Tf ({SECRET}) Tj", True),
         (f"8.5 0 Td /F1 12 Tf ({SECRET}) Tj", False),  # where a word may change its font
         ("12 0 Td /F3 12 Tf (S) Tj", False),  # which has the text of the whole word
+        (f"40 0 Td ({SECRET}) Tj", False),  # in the font of the icon
     ],
 )
 def test_a_word_beside_an_icon_is_redacted_if_no_part_of_it_can_be_the_icon(shown, is_redacted, write, out):
