@@ -301,13 +301,13 @@ TEST(ExtractText, ReportsWhereAndHowASpanIsDrawn) {
   EXPECT_EQ(span.appearance->char_boxes.size(), 2U);
 }
 
-// The letters are أ, و and a thin ا, "c" is a thin blank, and "f" a hamza above.
+// The letters are أ, و and a thin ا, "c" is a thin blank, and "f" a fatha.
 PdfDocument with_arabic_letters(std::string_view content) {
   PdfBuilder pdf;
   pdf.add_page(fmt::format("BT /F 10 Tf {} ET", content),
                "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 "
                "/LastChar 103 /Widths [250 500 100 80 500 0 500] /Encoding << /Differences "
-               "[42 /bullet 97 /uni0623 /uni0648 /space /uni0627 /e /uni0654 /uni0662] >> >> >>");
+               "[42 /bullet 97 /uni0623 /uni0648 /space /uni0627 /e /uni064E /uni0662] >> >> >>");
   return open(pdf.build());
 }
 
@@ -366,7 +366,7 @@ TEST(ExtractText, ReadsAMarkOnceThatIsFilledAndStroked) {
   for (const std::string_view shown :
        {"2 Tr (fbfa) Tj", "(fb) Tj 0 0 Td (fb) Tj 5 0 Td (fa) Tj 0 0 Td (fa) Tj"}) {
     const PdfDocument page = with_arabic_letters(fmt::format("50 50 Td {}", shown));
-    EXPECT_EQ(page.extract_text(0).value(), "أ\u0654و\u0654\n");
+    EXPECT_EQ(page.extract_text(0).value(), "أ\u064Eو\u064E\n");
   }
 }
 
@@ -377,7 +377,7 @@ TEST(ExtractText, KeepsAMarkOnTheFirstLetterAfterANumber) {
         fmt::format("80 50 Td (a) Tj -5 0 Td (b) Tj -3 0 Td ( ) Tj -10 0 Td (gg) Tj -3 0 Td ( ) Tj "
                     "-5 0 Td ({}) Tj -2.5 0 Td (a) Tj",
                     letter_and_mark));
-    EXPECT_EQ(page.extract_text(0).value(), "أو ٢٢ و\u0654أ\n");
+    EXPECT_EQ(page.extract_text(0).value(), "أو ٢٢ و\u064Eأ\n");
   }
 }
 
@@ -403,11 +403,11 @@ TEST(ExtractText, KeepsAMarkOnALetterThatCoversABlank) {
     double width;
     std::string_view next, text;
   } cases[] = {
-      {6.67, "X", "أأو\u0654 X\n"},
-      {5.56, "5", "أأو\u0654 5\n"},
-      {22.78, "X \\(X\\)", "أأو\u0654 X (X)\n"},
-      {21.68, "X [X]", "أأو\u0654 X [X]\n"},
-      {5, "b", "أأو\u0654و\n"},
+      {6.67, "X", "أأو\u064E X\n"},
+      {5.56, "5", "أأو\u064E 5\n"},
+      {22.78, "X \\(X\\)", "أأو\u064E X (X)\n"},
+      {21.68, "X [X]", "أأو\u064E X [X]\n"},
+      {5, "b", "أأو\u064Eو\n"},
   };
   for (const auto& c : cases) {
     const PdfDocument page = with_arabic_letters(
@@ -422,16 +422,16 @@ TEST(ExtractText, KeepsAMarkForTheLetterThatIsDrawnNext) {
     std::string_view content, text;
   } cases[] = {
       // Where the blanks of the line come first, the first letter stands to their left.
-      {"(c) Tj -60 0 Td (b) Tj 5 0 Td (fa) Tj", " أ\u0654و\n"},
-      {"(c) Tj -5 0 Td (b) Tj 8 0 Td (fa) Tj", "أ\u0654 و\n"},
+      {"(c) Tj -60 0 Td (b) Tj 5 0 Td (fa) Tj", " أ\u064Eو\n"},
+      {"(c) Tj -5 0 Td (b) Tj 8 0 Td (fa) Tj", "أ\u064E و\n"},
       // Words from the right: with a blank before each, without one, and in parts that cover one.
-      {"(cbfa) Tj -8.5 0 Td (cbfa) Tj", "أ\u0654و أ\u0654و\n"},
-      {"(a) Tj -10 0 Td (bfa) Tj", "أ أ\u0654و\n"},
-      {"(b) Tj -2.5 0 Td (a) Tj -15 0 Td (bafb) Tj", "وأ و\u0654أو\n"},
-      {"(a) Tj -5 -15 Td (bfa) Tj", "أ\nأ\u0654و\n"},
-      {"(a) Tj -5 0 Td [(c) 100 (b)] TJ -15 0 Td (bfa) Tj", "أو أ\u0654و\n"},
+      {"(cbfa) Tj -8.5 0 Td (cbfa) Tj", "أ\u064Eو أ\u064Eو\n"},
+      {"(a) Tj -10 0 Td (bfa) Tj", "أ أ\u064Eو\n"},
+      {"(b) Tj -2.5 0 Td (a) Tj -15 0 Td (bafb) Tj", "وأ و\u064Eأو\n"},
+      {"(a) Tj -5 -15 Td (bfa) Tj", "أ\nأ\u064Eو\n"},
+      {"(a) Tj -5 0 Td [(c) 100 (b)] TJ -15 0 Td (bfa) Tj", "أو أ\u064Eو\n"},
       // Letters that are drawn out start a little before the last one.
-      {"(b) Tj 5 0 Td (a) Tj -.3 0 Td (b) Tj 5 0 Td (cfa) Tj", "أ\u0654 وأو\n"},
+      {"(b) Tj 5 0 Td (a) Tj -.3 0 Td (b) Tj 5 0 Td (cfa) Tj", "أ\u064E وأو\n"},
       // Two marks with a text of their own.
       {"(b) Tj 5 0 Td /Span << /ActualText <FEFF0651> >> BDC [(f) -100 (f)] TJ EMC [100 (a)] TJ",
        "أ\u0651و\n"},
@@ -495,25 +495,25 @@ TEST(ExtractText, ReadsALetterWhoseMarkIsDrawnFirst) {
   const struct {
     std::string_view first, second, text;
   } cases[] = {
-      {"(f) Tj 0 0 Td (b) Tj", "9 4 Td (f) Tj -4 -4 Td (a) Tj", "أ\u0654و\u0654\n"},
+      {"(f) Tj 0 0 Td (b) Tj", "9 4 Td (f) Tj -4 -4 Td (a) Tj", "أ\u064Eو\u064E\n"},
       // No letter follows.
-      {"(b) Tj", "5 0 Td (f) Tj", "أ\u0654و\u0654\n"},
-      {"(b) Tj", "9 0 Td (f) Tj", "أ\u0654 و\u0654\n"},
-      {"(f) Tj", "20 0 Td (a) Tj", "أ\u0654 و\u0654\n"},
+      {"(b) Tj", "5 0 Td (f) Tj", "أ\u064Eو\u064E\n"},
+      {"(b) Tj", "9 0 Td (f) Tj", "أ\u064E و\u064E\n"},
+      {"(f) Tj", "20 0 Td (a) Tj", "أ\u064E و\u064E\n"},
       // Letters that climb.
-      {"(b) Tj", "5 1 Td (f) Tj 0 5 Td (a) Tj", "أ\u0654و\u0654\n"},
+      {"(b) Tj", "5 1 Td (f) Tj 0 5 Td (a) Tj", "أ\u064Eو\u064E\n"},
       // The last letter is in the line above.
       {"(b) Tj", "0 -7 Td (f) Tj 0 -6 Td (a) Tj EMC /Span << /ActualText <FEFF0648> >> BDC (b) Tj",
-       "و\u0654\nوأ\u0654\n"},
+       "و\u064E\nوأ\u064E\n"},
       // Each is drawn twice, to look bold.
-      {"(f) Tj 0 0 Td (b) Tj EMC /Span << /ActualText <FEFF06480654> >> BDC (f) Tj .3 0 Td (b) Tj",
-       "5 0 Td (f) Tj EMC /Span << /ActualText <FEFF06230654> >> BDC .3 0 Td (f) Tj",
-       "أ\u0654و\u0654\n"},
+      {"(f) Tj 0 0 Td (b) Tj EMC /Span << /ActualText <FEFF0648064E> >> BDC (f) Tj .3 0 Td (b) Tj",
+       "5 0 Td (f) Tj EMC /Span << /ActualText <FEFF0623064E> >> BDC .3 0 Td (f) Tj",
+       "أ\u064Eو\u064E\n"},
   };
   for (const auto& c : cases) {
     const PdfDocument page = with_arabic_letters(
-        fmt::format("50 50 Td /Span << /ActualText <FEFF06480654> >> BDC {} EMC "
-                    "/Span << /ActualText <FEFF06230654> >> BDC {} EMC",
+        fmt::format("50 50 Td /Span << /ActualText <FEFF0648064E> >> BDC {} EMC "
+                    "/Span << /ActualText <FEFF0623064E> >> BDC {} EMC",
                     c.first, c.second));
     EXPECT_EQ(page.extract_text(0).value(), c.text) << c.second;
   }
