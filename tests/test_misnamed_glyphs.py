@@ -132,20 +132,17 @@ def test_names_are_redacted_as_others_copy_them_with_a_letter_for_the_blank(writ
     assert black_pixels(out, 0) > 200
 
 
-def test_a_hamza_goes_with_the_letter_that_states_it(write, out, tmp_path):
-    path = write(document({"ه": "ۀ", "ٔ": " "}, "ٔهناخ رد"))
+@pytest.mark.parametrize("spacing", [0, 0.6])  # of a hamza from its letter, too
+def test_a_hamza_counts_once_if_its_letter_states_it_too(write, out, tmp_path, spacing):
+    stated = {"ه": "ۀ", "\u0654": " "}
+    path = write(document(stated, "\u0654هناخ لا\u0654وس", spacing=spacing))
     pdf, editor = tavorine.Document(path), tavorine.TextEditor(path)
-    assert pdf.extract_text(0).strip() == "در خانۀ"
+    assert pdf.extract_text(0).strip() == "سو\u0654ال خانۀ"
     assert pdf.search("خانۀ")
     assert editor.replace_text("خانۀ", "نان")["replacements_applied"] == 1
     editor.save(out)
-    assert glyphs_shown(out) == len("در نان")
+    assert glyphs_shown(out) == len("سو\u0654ال نان")
     assert pdf.redact_text("خانۀ").matches_found == 1
     redacted = str(tmp_path / "redacted.pdf")
     pdf.save(redacted)
-    assert glyphs_shown(redacted) == len("در ")
-
-
-def test_letters_beside_a_hamza_without_a_text_are_redacted(write):
-    path = write(document({"ه": "ۀ", "ٔ": " "}, "ه رٔد"))
-    assert tavorine.Document(path).redact_text("د").matches_found == 1
+    assert glyphs_shown(redacted) == len("سو\u0654ال ")

@@ -44,6 +44,14 @@ char32_t mark_of_accent(char32_t c) {
   }
 }
 
+// Whether the letter has that hamza or madda.
+bool has_hamza(std::string_view letter, std::string_view hamza) {
+  constexpr std::string_view kHamzas[] = {"\u0653", "\u0654", "\u0655"};
+  constexpr size_t kLongestLetter = 12;  // there can be any number of marks on it
+  return std::ranges::count(kHamzas, hamza) != 0 && letter.size() <= kLongestLetter &&
+         contains(decompose_compatibly(letter), hamza);
+}
+
 // What stands before the hyphen that ends a line, if one does.
 std::string_view start_of_hyphenated(std::string_view line) {
   line = trim_end(line);
@@ -133,7 +141,9 @@ bool is_accent(std::string_view text) {
   return !text.empty() && mark_of_accent(pop_code_point(text)) != 0 && text.empty();
 }
 
-std::optional<char32_t> accented_letter(std::string_view first, std::string_view second) {
+std::optional<std::string> accented_letter(std::string_view first, std::string_view second) {
+  if (has_hamza(first, second)) return std::string(first);
+  if (has_hamza(second, first)) return std::string(second);
   if (is_accent(first) == is_accent(second)) return std::nullopt;
   if (is_accent(first)) std::swap(first, second);
   if (first.empty()) return std::nullopt;
@@ -142,7 +152,21 @@ std::optional<char32_t> accented_letter(std::string_view first, std::string_view
   // An accent takes the place of the dot.
   if (letter == U'ı') letter = U'i';
   if (letter == U'ȷ') letter = U'j';
-  return compose(letter, mark_of_accent(pop_code_point(second)));
+  const auto both = compose(letter, mark_of_accent(pop_code_point(second)));
+  return both ? std::optional(to_utf8(*both)) : std::nullopt;
+}
+
+std::string with_hamzas_once(std::string_view text) {
+  std::string once;
+  size_t letter = 0;  // where the last one starts
+  while (!text.empty()) {
+    std::string_view character = text;
+    const bool is_letter = !is_mark(pop_code_point(text));
+    character.remove_suffix(text.size());
+    if (is_letter) letter = once.size();
+    if (!has_hamza(std::string_view(once).substr(letter), character)) once += character;
+  }
+  return once;
 }
 
 bool lie_over_each_other(double width, double gap, double next_width) {

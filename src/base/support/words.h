@@ -53,8 +53,12 @@ inline bool may_have_accent(std::string_view before, std::string_view after) {
 }
 // The letter that an accent and a letter make if their glyphs lie over each other. TeX draws them
 // so, in either order. The gap counts from the end of the first one, in the unit of the widths.
-std::optional<char32_t> accented_letter(std::string_view first, std::string_view second);
+// A hamza or madda makes one only with a letter that has it already, as below.
+std::optional<std::string> accented_letter(std::string_view first, std::string_view second);
 bool lie_over_each_other(double width, double gap, double next_width);
+// Some fonts draw "آ" by two glyphs, and some maps give the alef the text of both. This leaves out
+// the second madda, or hamza.
+std::string with_hamzas_once(std::string_view text);
 
 // Whether a text in plain letters is a zero-width space, a direction mark or the like. No soft
 // hyphen is, as some files show it.

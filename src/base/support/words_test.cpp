@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/support/work.h"
+
 namespace support {
 namespace {
 
@@ -32,13 +34,15 @@ TEST(Words, ArePartedByWideGaps) {
 }
 
 TEST(Words, TakeAccentsThatLieOverTheirLetters) {
-  EXPECT_EQ(accented_letter("¨", "o"), U'ö');
-  EXPECT_EQ(accented_letter("ı", "´"), U'í');
-  EXPECT_EQ(accented_letter("ê", "´"), U'ế');
+  EXPECT_EQ(accented_letter("¨", "o"), "ö");
+  EXPECT_EQ(accented_letter("ı", "´"), "í");
+  EXPECT_EQ(accented_letter("ê", "´"), "ế");
   for (const std::string_view other : {"", "=", "´", "ab"}) {
     EXPECT_EQ(accented_letter("´", other), std::nullopt) << other;
   }
   EXPECT_EQ(accented_letter("a", "^"), std::nullopt);
+  EXPECT_EQ(accented_letter("\u0653", "آ"), "آ");
+  EXPECT_EQ(accented_letter("ا", "\u0653"), std::nullopt);
 
   // TeX centres them.
   EXPECT_TRUE(lie_over_each_other(333, -444.5, 556));
@@ -46,6 +50,15 @@ TEST(Words, TakeAccentsThatLieOverTheirLetters) {
   EXPECT_FALSE(lie_over_each_other(500, -138, 500));
   EXPECT_FALSE(lie_over_each_other(500, 0, 500));
   EXPECT_FALSE(lie_over_each_other(500, -1500, 500));
+}
+
+TEST(Words, HaveAHamzaOnce) {
+  EXPECT_EQ(with_hamzas_once("آ\u0653ن لآ\u064E\u0653 و\u0654"), "آن لآ\u064E و\u0654");
+  std::string marked = "آ";
+  for (int i = 0; i < 5000; ++i) marked += "\u064E";
+  for (int i = 0; i < 5000; ++i) marked += "\u0653";
+  const WorkLimit limit(1'000'000);
+  EXPECT_EQ(with_hamzas_once(marked), marked);
 }
 
 TEST(Words, GoOnAfterAHyphen) {

@@ -97,7 +97,7 @@ bool SpanBuilder::join_accent(std::string_view text, const Placement& placed) {
     gaps_.narrow_last(placed, spans_);
     if (withheld_blank_ >= span.text.size()) withheld_blank_.reset();
   }
-  support::append_utf8(span.text, *letter);
+  span.text += *letter;
   span.width = std::max(span.width, dot(placed.direction, placed.end() - Point{span.x, span.y}));
   return true;
 }

@@ -101,15 +101,14 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
         reader_->presence(character) != GlyphPresence::Drawn) {
       code.text = " ";
     }
-    // Many fonts call their hyphen a soft one. SpanBuilder::is_seen in pdf-engine/text decides this
+    // Many fonts call their hyphen a soft one. SpanBuilder in pdf-engine/text decides this
     // for search, where /Widths need not list the code.
     if (code.text == "\u00AD" && has_glyph(code)) code.text = "-";
     code.is_blank = !code.text.empty() && support::trim(code.text).empty();
     // As SpanBuilder in pdf-engine/text has it.
     const bool is_placeholder = code.text == "\uFFFD" && code.width == 0 &&
                                 reader_->presence(character) != GlyphPresence::Drawn;
-    code.is_invisible =
-        is_placeholder || code.is_told_by_letter() || support::is_invisible(code.text);
+    code.is_invisible = is_placeholder || support::is_invisible(code.text);
   }
   return known->second;
 }

@@ -36,8 +36,6 @@ struct Code {
     for (int i = length; i-- > 0;) string.push_back(static_cast<uint8_t>(value >> 8 * i));
   }
   bool takes_word_spacing() const { return length == 1 && value == ' '; }
-  // Whether it is a hamza or madda whose letter has the text of both.
-  bool is_told_by_letter() const { return text.empty() && misnomer; }
 };
 
 // How far the letters of a font reach above the line and below it, in em.

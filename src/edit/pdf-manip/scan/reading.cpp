@@ -14,14 +14,6 @@ bool is_hyphen(std::string_view text) {
   return !text.empty() && support::is_hyphen(support::pop_code_point(text));
 }
 
-bool has_hamza_or_madda(std::string_view letter) {
-  // A glyph may have a long text, and any number of marks beside it.
-  constexpr size_t kLongestLetter = 12;
-  if (letter.size() > kLongestLetter) return false;
-  const std::u32string parts = support::to_utf32(support::decompose_compatibly(letter));
-  return std::ranges::any_of(parts, [](char32_t c) { return c >= 0x653 && c <= 0x655; });
-}
-
 }  // namespace
 
 const std::string& text_of(const Code& code, TextSource source) {
@@ -60,25 +52,8 @@ const Glyph& Reader::letter_of(const Piece& piece) const {
 
 // Whether the piece and the next glyph may be a letter and its accent. Hardly any are.
 bool Reader::may_take_accent(const Piece& piece) const {
-  if (next_glyph_ == scan_.glyphs.size()) return false;
-  const Code& next = *scan_.glyphs[next_glyph_].code;
-  return support::may_have_accent(piece.text, text_of(next, source_)) || next.is_told_by_letter() ||
-         scan_.glyphs[piece.first_glyph].code->is_told_by_letter();
-}
-
-// What the piece and the next glyph say if they are a letter and its accent. A hamza or madda may
-// say nothing, as its letter has the text of both.
-std::optional<std::string> Reader::text_with_accent(const Piece& piece, const Glyph& letter,
-                                                    const Glyph& next) const {
-  const std::string& text = text_of(*next.code, source_);
-  if (piece.text.empty() || text.empty()) {
-    std::string both = std::string(piece.text) + text;
-    const bool is_beside = scan_.separation(letter, next) == Separation::None;
-    return is_beside && has_hamza_or_madda(both) ? std::optional(std::move(both)) : std::nullopt;
-  }
-  const auto both = support::accented_letter(piece.text, text);
-  if (!both || !scan_.lie_over_each_other(letter, next)) return std::nullopt;
-  return support::to_utf8(*both);
+  return next_glyph_ < scan_.glyphs.size() &&
+         support::may_have_accent(piece.text, text_of(*scan_.glyphs[next_glyph_].code, source_));
 }
 
 // Extends the piece over the accents that are drawn as glyphs of their own, and returns its letter.
@@ -86,9 +61,15 @@ const Glyph& Reader::take_accents(Piece& piece) {
   const Glyph* letter = &scan_.glyphs[piece.first_glyph];
   while (may_take_accent(piece)) {
     const Glyph& next = scan_.glyphs[next_glyph_];
-    auto both = text_with_accent(piece, *letter, next);
+    const std::string& text = text_of(*next.code, source_);
+    auto both = support::accented_letter(piece.text, text);
     if (!both) break;
-    if (piece.text.empty() || support::is_accent(piece.text)) letter = &next;
+    // A hamza that the letter has already can stand a little beside it.
+    const bool is_there = *both == piece.text || *both == text
+                              ? scan_.separation(*letter, next) == Separation::None
+                              : scan_.lie_over_each_other(*letter, next);
+    if (!is_there) break;
+    if (*both == text || support::is_accent(piece.text)) letter = &next;
     text_ = *std::move(both);
     piece.text = text_;
     piece.last_glyph = next_glyph_++;
@@ -158,7 +139,7 @@ bool Reader::next(Piece& piece) {
     const bool is_syllable =
         source_ == TextSource::Glyphs && piece.text.starts_with('\xE0') && take_syllable(piece);
     const bool is_misnamed = source_ == TextSource::Misnomers && glyph.code->misnomer;
-    if (piece.is_actual_text || is_misnamed ? piece.text.empty() : letter.code->is_invisible) {
+    if (piece.is_actual_text || is_misnamed ? piece.text.empty() : glyph.code->is_invisible) {
       continue;
     }
     // A hyphen goes with what is before it.

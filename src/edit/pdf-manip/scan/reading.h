@@ -40,8 +40,6 @@ class Reader {
   bool take_actual_text(Piece& piece);
   const Glyph& letter_of(const Piece& piece) const;
   bool may_take_accent(const Piece& piece) const;
-  std::optional<std::string> text_with_accent(const Piece& piece, const Glyph& letter,
-                                              const Glyph& next) const;
   const Glyph& take_accents(Piece& piece);
   bool take_syllable(Piece& piece);
   bool skip_covered_blanks();

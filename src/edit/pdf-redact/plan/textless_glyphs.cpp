@@ -146,7 +146,7 @@ uint32_t TextlessGlyphs::start_of_text_after(size_t character) const {
 bool TextlessGlyphs::has_textless(uint32_t first, uint32_t end) const {
   for (; first < end; ++first) {
     const Code& code = *scan_.glyphs[first].code;
-    if (code.is_text_stated && code.text.empty() && !code.is_invisible) return true;
+    if (code.is_text_stated && code.text.empty()) return true;
   }
   return false;
 }

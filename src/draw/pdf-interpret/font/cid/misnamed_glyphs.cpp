@@ -175,12 +175,10 @@ class Comparison {
     if (std::ranges::none_of(glyphs_, [&](const auto& glyph) { return is_misnamed(glyph); })) {
       return texts;
     }
-    const std::set<char32_t> told_hamzas = hamzas_told_by_letters();
     for (const ComparedGlyph& glyph : glyphs_) {
       if (!is_misnamed(glyph) && !differs_in_hamza(glyph)) continue;
-      const bool is_told = told_hamzas.contains(glyph.drawn[0]);
       support::spend_on_growth(texts);
-      texts.push_back({glyph.code, is_told ? "" : support::to_utf8(with_stated_digits(glyph))});
+      texts.push_back({glyph.code, support::to_utf8(with_stated_digits(glyph))});
     }
     return texts;
   }
@@ -241,23 +239,6 @@ class Comparison {
     return !(is_blank(glyph) || states_marks_alone(glyph)) ||
            std::ranges::none_of(in_comparable_letters(glyph.drawn),
                                 [&](char32_t c) { return lent_.contains(c); });
-  }
-
-  // The hamzas and maddas that a letter states beside its own text, though they are drawn by glyphs
-  // of their own. None that the correction takes from another letter, which needs that glyph.
-  std::set<char32_t> hamzas_told_by_letters() const {
-    std::set<char32_t> told;
-    std::set<char32_t> taken;
-    for (const ComparedGlyph& glyph : glyphs_) {
-      if (is_misnamed(glyph) || states_marks_alone(glyph)) continue;
-      std::set<char32_t>& hamzas = differs_in_hamza(glyph) ? taken : told;
-      const std::u32string own = hamzas_of(glyph.drawn);
-      for (const char32_t c : hamzas_of(glyph.stated)) {
-        if (own.find(c) == own.npos) hamzas.insert(c);
-      }
-    }
-    std::erase_if(told, [&](char32_t c) { return taken.contains(c); });
-    return told;
   }
 
   // Fonts name the shapes of Persian digits as they like, so that their kind is the map's to tell.

@@ -60,7 +60,7 @@ TEST(MisnamedGlyphs, AreReadAsTheProgramHasThem) {
     std::string_view what;
     std::u32string_view drawn;
     std::initializer_list<std::string_view> stated;
-    std::string_view corrected;  // with "-" for each glyph whose text stays, and "0" for none
+    std::string_view corrected;  // with "-" for each glyph whose text stays
   } cases[] = {
       {"digits", U"اب۱۲۳", {"ا", "ب", "۳", "۱", "۲"}, "--۱۲۳"},
       {"of the kind that the map states", U"اب123", {"ا", "ب", "۱", "ی", "۲"}, "---۲۳"},
@@ -92,10 +92,6 @@ TEST(MisnamedGlyphs, AreReadAsTheProgramHasThem) {
        U"اب\u064E\u064F\u0650\u0651",
        {"ا", "ب", "ت", " ", "\u064F", "ت\u0651"},
        "--\u064E\u064F--"},
-      {"a madda that its letter states", U"بن\uE000\u0653", {"ب", "ن", "آ", " "}, "---0"},
-      {"a hamza that its letter states", U"بنه\u0654", {"ب", "ن", "هٔ", " "}, "---0"},
-      {"one that other letters need", U"بوه\u0654", {"ب", "ؤ", "هٔ", " "}, "-و-\u0654"},
-      {"a vowel that a letter states", U"بن\uE000\u064E", {"ب", "ن", "تَ", " "}, "---\u064E"},
       {"redacted codes", U"اب۱", {"ا", "ب", "\uFFFD"}, "---"},
       {"blanks", U"ابتﻻ", {"ا", "ب", " ", "لا"}, "--ت-"},
       {"blanks whose text a neighbour has", U"ابت", {"ات", "ب", " "}, "---"},
@@ -125,7 +121,7 @@ TEST(MisnamedGlyphs, AreReadAsTheProgramHasThem) {
     std::string corrected;
     for (uint32_t code = 1; code <= c.stated.size(); ++code) {
       const GlyphText* glyph = misnamed.text_of(code);
-      corrected += !glyph ? "-" : glyph->text.empty() ? "0" : glyph->text;
+      corrected += glyph ? glyph->text : "-";
     }
     EXPECT_EQ(corrected, c.corrected) << c.what;
   }

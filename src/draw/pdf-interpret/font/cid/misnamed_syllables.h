@@ -23,7 +23,7 @@ bool is_unnamed(const ComparedGlyph& glyph);
 // What a page shows for a code.
 struct GlyphText {
   uint32_t code = 0;
-  std::string text;             // empty for a hamza or madda that its letter states
+  std::string text;
   bool is_drawn_apart = false;  // as support/syllables.h has it
   bool is_doubtful = false;     // it is only stated, and may be that of another glyph
 };

@@ -292,9 +292,7 @@ const MisnamedGlyphs& Type0Font::misnamed_glyphs() const {
 std::optional<std::string> Type0Font::char_code_to_unicode(const Character& character) const {
   const UnicodeMap& map = to_unicode();
   if (const auto key = map.key(character)) {
-    if (const GlyphText* glyph = misnamed_glyphs().text_of(*key)) {
-      return glyph->text.empty() ? std::nullopt : std::optional(glyph->text);
-    }
+    if (const GlyphText* glyph = misnamed_glyphs().text_of(*key)) return glyph->text;
     if (const auto text = map.cmap->lookup_bf_string(*key)) return text->text();
     if (map.cmap->has_empty_text(*key)) return std::nullopt;
   }
