@@ -301,13 +301,17 @@ TEST(ExtractText, ReportsWhereAndHowASpanIsDrawn) {
   EXPECT_EQ(span.appearance->char_boxes.size(), 2U);
 }
 
-// The letters are أ, و and a thin ا, "c" is a thin blank, and "f" a fatha.
+// The letters are أ, و and a thin ا, "c" is a thin blank, and "f" a fatha. The texts of
+// "h" and "i" are marks that stand on a blank.
 PdfDocument with_arabic_letters(std::string_view content) {
   PdfBuilder pdf;
+  const int texts = pdf.add_stream("", "1 beginbfchar <69> <0020064E> endbfchar");
   pdf.add_page(fmt::format("BT /F 10 Tf {} ET", content),
                "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 "
-               "/LastChar 103 /Widths [250 500 100 80 500 0 500] /Encoding << /Differences "
-               "[42 /bullet 97 /uni0623 /uni0648 /space /uni0627 /e /uni064E /uni0662] >> >> >>");
+               "/LastChar 105 /Widths [250 500 100 80 500 0 500 300 300] /Encoding << /Differences "
+               "[42 /bullet 97 /uni0623 /uni0648 /space /uni0627 /e /uni064E /uni0662 /uniFC60] >> "
+               "/ToUnicode " +
+                   ref(texts) + " >> >>");
   return open(pdf.build());
 }
 
@@ -496,6 +500,8 @@ TEST(ExtractText, ReadsALetterWhoseMarkIsDrawnFirst) {
     std::string_view first, second, text;
   } cases[] = {
       {"(f) Tj 0 0 Td (b) Tj", "9 4 Td (f) Tj -4 -4 Td (a) Tj", "أ\u064Eو\u064E\n"},
+      // Marks with a width.
+      {"(h) Tj 0 0 Td (b) Tj", "9 4 Td (i) Tj -4 -4 Td (a) Tj", "أ\u064Eو\u064E\n"},
       // No letter follows.
       {"(b) Tj", "5 0 Td (f) Tj", "أ\u064Eو\u064E\n"},
       {"(b) Tj", "9 0 Td (f) Tj", "أ\u064E و\u064E\n"},
