@@ -600,13 +600,7 @@ TEST(LoadFont, SurvivesTruncatedPrograms) {
 
 TEST(LoadFont, PaysForTheMemoryOfWhatItKeeps) {
   const std::string stream = "@(" + std::string(1 << 20, ' ') + ")@";
-  std::string letters;
-  for (int code = 0; code < 1 << 16; ++code) letters += "<41>";
   const std::string fonts[] = {
-      // A map that takes several times as much as its stream.
-      simple("TrueType", "/FontFile2 @TrueType ",
-             "/ToUnicode @(begincmap 1 beginbfrange <0000> <FFFF> [" + letters +
-                 "] endbfrange endcmap)@"),
       simple("TrueType", "/FontFile2 " + stream, kWinAnsi),
       simple("TrueType", "/FontFile2 @TrueType ", "/ToUnicode " + stream),
       composite("/Encoding " + stream, "/FontFile2 @TrueType "),
@@ -617,6 +611,28 @@ TEST(LoadFont, PaysForTheMemoryOfWhatItKeeps) {
     const support::WorkLimit limit(24 << 20);
     EXPECT_THROW(describe(*sample.load(), "A"), support::WorkLimitExceeded)
         << entries.substr(0, 60);
+  }
+}
+
+TEST(LoadFont, PaysForAMapThatTakesSeveralTimesAsMuchAsItsStream) {
+  std::string letters;
+  for (int code = 0; code < 1 << 16; ++code) letters += "<41>";
+  fixtures::PdfBuilder pdf;
+  const std::string map = fixtures::ref(pdf.add_stream(
+      "", "begincmap 1 beginbfrange <0000> <FFFF> [" + letters + "] endbfrange endcmap"));
+  const std::string child = fixtures::ref(pdf.add_stream("/UseCMap " + map, "begincmap endcmap"));
+  for (const std::string& own : {map, child}) {
+    const int font = add_with_streams(
+        pdf,
+        fmt::format("<< {} >>", simple("TrueType", "/FontFile2 @TrueType ", "/ToUnicode " + own)));
+    pdf.add_page("", "/Font << /F " + fixtures::ref(font) + " >>");
+  }
+  Sample sample("");
+  sample.pdf = pdf_syntax::open_pdf(pdf.build());
+  for (const auto& page : sample.pdf.pages()) {
+    const support::WorkLimit limit(24 << 20);
+    const auto font = load_font(*page.resources().get_font("F"), {}, sample.cache);
+    EXPECT_THROW(describe(*font, "A"), support::WorkLimitExceeded);
   }
 }
 
