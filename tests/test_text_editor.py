@@ -155,3 +155,11 @@ def test_brackets_of_a_page_from_the_right_are_told_by_the_ink_at_their_middle(w
     with fitz.open(out) as document:
         drawn = [chr(glyph[0]) for span in document[0].get_texttrace() for glyph in span["chars"]]
     assert "[A]" in "".join(drawn)
+
+
+def test_a_syllable_starts_at_its_first_glyph_whatever_that_is():
+    font = "<< /Type /Font /Subtype /Type1 /BaseFont /Sample /FirstChar 97 /LastChar 98 /Widths [500 0] >>"
+    syllable = "/Span << /ActualText (xy) >> BDC [(b) -300 (a)] TJ EMC"
+    pdf = Builder()
+    pdf.add_page(f"BT /F2 10 Tf 20 100 Td (a) Tj {syllable} ET", f"/Font << /F2 {font} >>")
+    assert TextEditor.from_bytes(pdf.build()).find_text("axy")
