@@ -435,7 +435,7 @@ TEST(ExtractText, KeepsAMarkForTheLetterThatIsDrawnNext) {
       {"(a) Tj -5 -15 Td (bfa) Tj", "أ\nأ\u064Eو\n"},
       {"(a) Tj -5 0 Td [(c) 100 (b)] TJ -15 0 Td (bfa) Tj", "أو أ\u064Eو\n"},
       // Letters that are drawn out start a little before the last one.
-      {"(b) Tj 5 0 Td (a) Tj -.3 0 Td (b) Tj 5 0 Td (cfa) Tj", "أ\u064E وأو\n"},
+      {"(b) Tj 5 0 Td (a) Tj -.3 0 Td (b) Tj 5 0 Td (fa) Tj", "أ\u064Eوأو\n"},
       // Two marks with a text of their own.
       {"(b) Tj 5 0 Td /Span << /ActualText <FEFF0651> >> BDC [(f) -100 (f)] TJ EMC [100 (a)] TJ",
        "أ\u0651و\n"},

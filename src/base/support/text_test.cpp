@@ -65,6 +65,7 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
       {"C#, A+ ינא C++-ב", "ב-C++ אני C#, A+", true},
       {"ןהכ )A*( השמ", "משה (A*) כהן", true},
       {"ןדיס+D", "D+סידן", true},
+      {"ןהכC#", "C#כהן", true},
   };
   for (const auto& c : cases) {
     EXPECT_TRUE(has_right_to_left_letters(c.visual));
