@@ -128,8 +128,11 @@ TEST(FindText, FindsLettersWithSignsAmongRightToLeftWords) {
                 testing::ElementsAre(testing::Field(&TextMatch::text, text)));
   }
   // The signs can follow the order of the line, too.
-  document = page_showing("BT /H 10 Tf <05D1 0020 002B002B0043 0020 00310037 0020 05D0> Tj ET");
-  EXPECT_EQ(find(document, {"17 C++"}).size(), 1);
+  for (const std::string_view shown : {"0043002B002B", "002B002B0043"}) {
+    document = page_showing("BT /H 10 Tf <05D1 0020" + std::string(shown) +
+                            "0020 00310037 0020 05D0> Tj ET");
+    EXPECT_EQ(find(document, {"17 C++"}).size(), 1);
+  }
 }
 
 TEST(FindText, FindsNoPhraseInWordsThatAreNoNeighbours) {
