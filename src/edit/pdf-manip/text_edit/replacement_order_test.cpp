@@ -130,7 +130,7 @@ TEST(ReplacementOrder, FollowsTheLineAmongOtherRightToLeftLetters) {
     std::string_view replacement, alone, beside;
   } cases[] = {{"12 K", "12 K", "K 12"}, {"K L.", "K L.", ".K L"}, {"+1 3", "+1 3", "+1 3"},
                {"-6%", "-6%", "-6%"},    {"<6", "<6", "6<"},       {"C++", "C++", "C++"},
-               {"12-", "12-", "-12"},    {" 69", " 69", "69 "}};
+               {"12-", "12-", "-12"},    {" 69", " 69", "69 "},    {"(6) 1", "(6) 1", "(6) 1"}};
   for (const auto& [replacement, alone, beside] : cases) {
     const std::pair<std::string, std::string_view> pages[] = {
         {"(cccb) Tj 0 12 Td (bbbbbbb) Tj", alone},
@@ -154,6 +154,12 @@ TEST(ReplacementOrder, FollowsTheLineAmongOtherRightToLeftLetters) {
   EXPECT_THAT(
       content_after(page_of("(cccb) Tj 0 20 Td (12) Tj -6 -20 Td (b) Tj", true), "אבבב", "12 K"),
       testing::HasSubstr("K 12"));
+}
+
+TEST(ReplacementOrder, IsThatOfTheNumberBefore) {
+  // A range beside Arabic letters, where it is read from the right.
+  EXPECT_THAT(content_after(page_of("(4-2 aa) Tj", true), "2-4", "12-69"),
+              testing::HasSubstr("69-12"));
 }
 
 TEST(ReplacementOrder, LetsANumberBeFoundAgainThatEndsItsLine) {
