@@ -58,7 +58,7 @@ std::optional<std::string> accented_letter(std::string_view first, std::string_v
 bool lie_over_each_other(double width, double gap, double next_width);
 // Some fonts draw "آ" by two glyphs, and some maps give the alef the text of both. This leaves out
 // the second madda, or hamza.
-std::string with_hamzas_once(std::string_view text);
+std::string with_hamzas_once(std::string line);
 
 // Whether a text in plain letters is a zero-width space, a direction mark or the like. No soft
 // hyphen is, as some files show it.
