@@ -385,6 +385,13 @@ TEST(ExtractText, KeepsAMarkOnTheFirstLetterAfterANumber) {
   }
 }
 
+// The right half of the word comes last, and all letters from the right.
+TEST(ExtractText, KeepsAMarkOnTheFirstLetterOfAnotherFont) {
+  const PdfDocument page =
+      with_arabic_letters("55 50 Td (a) Tj -5 0 Td (b) Tj 10 0 Td (bf) Tj -2.5 0 Td (a) Tj");
+  EXPECT_EQ(page.extract_text(0).value(), "و\u064Eأأو\n");
+}
+
 // Two numbers would be read the other way round, as the line comes from the right.
 TEST(ExtractText, JoinsADateWhoseSlashCoversABlank) {
   const struct {

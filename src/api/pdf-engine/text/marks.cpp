@@ -46,19 +46,19 @@ Placement EarlyMark::place(Placement letter, const Placement& last) const {
   return letter;
 }
 
-// Letters are drawn from the right if each ends about where the one before starts. Whole words are
-// drawn from the right, too, so the first letter of one tells nothing.
+// Letters are drawn from the right if each ends about where the one before starts, and from the
+// left if it is the other way round. Whole words and other parts of a line are drawn in either
+// order, too, so the first letter of one tells nothing.
 void SpanBuilder::note_direction(std::string_view text, const Placement& placed) {
   const auto last = std::exchange(last_letter_, placed.pen);
   if (!last || std::abs(cross(placed.direction, placed.pen - *last)) > 0.1 * placed.size) return;
   const double step = dot(placed.direction, placed.pen - *last);
-  const double width = placed.advance - placed.padding;
-  if (step > 0) {
-    // Numbers are drawn from the left in any case.
-    is_drawn_from_right_ = is_drawn_from_right_ && !support::has_right_to_left_letters(text);
-  } else if (-step > 0.5 * width && -step < width + 0.2 * placed.em) {
-    is_drawn_from_right_ = true;
-  }
+  const Placement& left = step > 0 ? last_ : placed;
+  const double width = left.advance - left.padding;
+  if (std::abs(step) <= 0.5 * width || std::abs(step) >= width + 0.2 * placed.em) return;
+  // Numbers are drawn from the left in any case.
+  is_drawn_from_right_ =
+      step < 0 || (is_drawn_from_right_ && !support::has_right_to_left_letters(text));
 }
 
 // Read from left to right, points stand before their letter. They are drawn so too, unless the
