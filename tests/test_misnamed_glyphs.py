@@ -146,3 +146,8 @@ def test_a_hamza_counts_once_if_its_letter_states_it_too(write, out, tmp_path, s
     redacted = str(tmp_path / "redacted.pdf")
     pdf.save(redacted)
     assert glyphs_shown(redacted) == len("سو\u0654ال ")
+
+
+def test_a_hamza_stays_with_the_word_on_its_right(write):
+    path = write(document({"\u0654": " "}, "لاأ\u0654هناخ", spacing=2))
+    assert len(tavorine.TextEditor(path).find_text("خانه\u0654")) == 1

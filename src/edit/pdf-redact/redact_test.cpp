@@ -237,21 +237,22 @@ TEST(SearchAndRedact, KeepsToWordsInFontsWithHighCells) {
 
 // TeX draws a line from the left, and so each hamza right before its letter.
 TEST(SearchAndRedact, FindsLettersWhoseHamzaIsDrawnBeforeThem) {
-  // A is an alef, B a hamza without a width, C a heh, and D a meem.
+  // A is an alef, B a hamza without a width, C a heh, D a meem, and E an alef with a hamza.
   const std::tuple<std::string, std::string_view, size_t> cases[] = {
       {"[(DBA) -300 (BCD)] TJ", "أم", 1},
       {"(DBA) Tj", "أم", 1},
       {"(DBA) Tj", "ام", 1},
       {"(CBAD) Tj", "أم", 0},
       {"[(DA) -300 (BCD)] TJ", "أم", 0},
-      {"[(DA) -300 (BCD)] TJ", "ام", 1}};
+      {"[(DA) -300 (BCD)] TJ", "ام", 1},
+      {"(EBCD) Tj", "مه\u0654أ", 1}};
   for (const auto& [content, text, matches] : cases) {
     fixtures::PdfBuilder pdf;
     const int map = pdf.add_stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
-4 beginbfchar <41> <0627> <42> <0654> <43> <0647> <44> <0645> endbfchar)");
+5 beginbfchar <41> <0627> <42> <0654> <43> <0647> <44> <0645> <45> <0623> endbfchar)");
     pdf.add_page("BT /F 10 Tf 50 99 Td " + content + " ET",
-                 "/Font << /F << /Subtype /Type1 /BaseFont /Sample /FirstChar 65 /LastChar 68"
-                 " /Widths [600 0 600 600] /ToUnicode " +
+                 "/Font << /F << /Subtype /Type1 /BaseFont /Sample /FirstChar 65 /LastChar 69"
+                 " /Widths [600 0 600 600 600] /ToUnicode " +
                      ref(map) + " >> >>");
     Document document = load(pdf.build());
     EXPECT_EQ(search(document, text).value().matches_found, matches) << content << " " << text;

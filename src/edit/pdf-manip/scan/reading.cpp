@@ -64,12 +64,17 @@ const Glyph& Reader::take_accents(Piece& piece) {
     const std::string& text = text_of(*next.code, source_);
     auto both = support::accented_letter(piece.text, text);
     if (!both) break;
-    // A hamza that the letter has already can stand a little beside it.
-    const bool is_there = *both == piece.text || *both == text
-                              ? scan_.separation(*letter, next) == Separation::None
-                              : scan_.lie_over_each_other(*letter, next);
+    const bool starts_with_accent = *both == text || support::is_accent(piece.text);
+    const Glyph& accent = starts_with_accent ? *letter : next;
+    // A misnamed hamza that the letter has already can stand a little beside it. Any other is that
+    // of a neighbour.
+    const bool is_told_twice = *both == text || *both == piece.text;
+    const auto gap = scan_.gap(*letter, next);
+    const bool is_there = is_told_twice ? accent.code->misnomer && gap &&
+                                              !support::is_word_gap(*gap, piece.text, text)
+                                        : scan_.lie_over_each_other(*letter, next);
     if (!is_there) break;
-    if (*both == text || support::is_accent(piece.text)) letter = &next;
+    if (starts_with_accent) letter = &next;
     text_ = *std::move(both);
     piece.text = text_;
     piece.last_glyph = next_glyph_++;
