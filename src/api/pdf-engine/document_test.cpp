@@ -385,11 +385,17 @@ TEST(ExtractText, KeepsAMarkOnTheFirstLetterAfterANumber) {
   }
 }
 
-// The right half of the word comes last, and all letters from the right.
-TEST(ExtractText, KeepsAMarkOnTheFirstLetterOfAnotherFont) {
-  const PdfDocument page =
-      with_arabic_letters("55 50 Td (a) Tj -5 0 Td (b) Tj 10 0 Td (bf) Tj -2.5 0 Td (a) Tj");
-  EXPECT_EQ(page.extract_text(0).value(), "و\u064Eأأو\n");
+TEST(ExtractText, KeepsAMarkOnItsLetterWhereLettersAreDrawnFromTheRight) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      // The right half of the word comes last.
+      {"55 50 Td (a) Tj -5 0 Td (b) Tj 10 0 Td (bf) Tj -2.5 0 Td (a) Tj", "و\u064Eأأو\n"},
+      // The dot of the letter is a glyph of its own.
+      {"55 50 Td (b) Tj -2.5 0 Td (a) Tj -5 0 Td /Span << /ActualText <FEFF0648> >> BDC (b) Tj "
+       "4 -2 Td (c) Tj EMC -4 2 Td (f) Tj -2.5 0 Td (a) Tj",
+       "وأو\u064Eأ\n"}};
+  for (const auto& [content, text] : cases) {
+    EXPECT_EQ(with_arabic_letters(content).extract_text(0).value(), text) << content;
+  }
 }
 
 // Two numbers would be read the other way round, as the line comes from the right.

@@ -170,7 +170,7 @@ void SpanBuilder::add_text(std::string& text, Placement& placed, const Style& st
   if (appearance_) appearance_->char_boxes.push_back(placed.box());
   if (may_be_from_right(text)) {
     note_direction(text, placed);
-  } else {
+  } else if (!text.empty()) {
     last_letter_.reset();
   }
   // What follows an accent goes on from its letter.
