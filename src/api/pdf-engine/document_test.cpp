@@ -302,7 +302,7 @@ TEST(ExtractText, ReportsWhereAndHowASpanIsDrawn) {
 }
 
 // The letters are أ, و and a thin ا, "c" is a thin blank, and "f" a fatha. The texts of
-// "h" and "i" are marks that stand on a blank.
+// "h" and "i" are marks that stand on a blank. In the font G, "f" is a shadda.
 PdfDocument with_arabic_letters(std::string_view content) {
   PdfBuilder pdf;
   const int texts = pdf.add_stream("", "1 beginbfchar <69> <0020064E> endbfchar");
@@ -311,7 +311,9 @@ PdfDocument with_arabic_letters(std::string_view content) {
                "/LastChar 105 /Widths [250 500 100 80 500 0 500 300 300] /Encoding << /Differences "
                "[42 /bullet 97 /uni0623 /uni0648 /space /uni0627 /e /uni064E /uni0662 /uniFC60] >> "
                "/ToUnicode " +
-                   ref(texts) + " >> >>");
+                   ref(texts) +
+                   " >> /G << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 102 "
+                   "/LastChar 102 /Widths [0] /Encoding << /Differences [102 /uni0651] >> >> >>");
   return open(pdf.build());
 }
 
@@ -372,6 +374,8 @@ TEST(ExtractText, ReadsAMarkOnceThatIsFilledAndStroked) {
     const PdfDocument page = with_arabic_letters(fmt::format("50 50 Td {}", shown));
     EXPECT_EQ(page.extract_text(0).value(), "أ\u064Eو\u064E\n");
   }
+  const PdfDocument page = with_arabic_letters("50 50 Td (f) Tj /G 10 Tf (f) Tj /F 10 Tf (b) Tj");
+  EXPECT_EQ(page.extract_text(0).value(), "و\u0651\u064E\n");
 }
 
 // Its digits are drawn from the left, all letters from the right.

@@ -113,9 +113,12 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   if (!text->empty() && static_cast<uint8_t>(text->front()) >= 0x80) {
     if (is_placeholder(*text, glyph)) return;
     if (is_point(*text)) {
-      const DrawnGlyph last = std::exchange(last_drawn_point_, drawn);
+      // Another font may have another point for the same code.
+      std::string_view rest = *text;
+      const DrawnGlyph point{support::pop_code_point(rest), placed.pen};
+      const DrawnGlyph last = std::exchange(last_drawn_point_, point);
       // An /ActualText counts as it is.
-      if (actual_texts_ == 0 && drawn.is_copy_of(last, placed.size)) return;
+      if (actual_texts_ == 0 && point.is_copy_of(last, placed.size)) return;
       return add_points(*text);
     }
     if (is_unseen(*text)) {

@@ -55,7 +55,8 @@ class SpanBuilder {
     const geometry::Affine& to_page;
   };
 
-  // By its code, and where it is drawn, which need not be where it counts.
+  // By its code, or the character of a point, and where it is drawn, which need not be where it
+  // counts.
   struct DrawnGlyph {
     uint32_t code = 0;
     geometry::Point pen{NAN, NAN};
