@@ -44,11 +44,11 @@ char32_t mark_of_accent(char32_t c) {
   }
 }
 
-constexpr std::string_view kHamzas[] = {"\u0653", "\u0654", "\u0655"};  // and the madda
+constexpr size_t kLongestLetter = 12;  // there can be any number of marks on it
 
 // Whether the letter has that hamza or madda.
 bool has_hamza(std::string_view letter, std::string_view hamza) {
-  constexpr size_t kLongestLetter = 12;  // there can be any number of marks on it
+  constexpr std::string_view kHamzas[] = {"\u0653", "\u0654", "\u0655"};
   return std::ranges::count(kHamzas, hamza) != 0 && letter.size() <= kLongestLetter &&
          contains(decompose_compatibly(letter), hamza);
 }
@@ -157,17 +157,20 @@ std::optional<std::string> accented_letter(std::string_view first, std::string_v
   return both ? std::optional(to_utf8(*both)) : std::nullopt;
 }
 
-std::string with_hamzas_once(std::string line) {
-  const auto is_there = [&](std::string_view hamza) { return contains(line, hamza); };
-  if (std::ranges::none_of(kHamzas, is_there)) return line;
+std::string with_hamzas_once(std::string_view line) {
+  const auto letter_at_start = [](std::string_view text) {
+    std::string_view rest = text;
+    while (!rest.empty() && text.size() - rest.size() < kLongestLetter) {
+      if (!is_mark(pop_code_point(rest))) return text.substr(0, text.size() - rest.size());
+    }
+    return std::string_view();
+  };
   std::string once;
-  size_t letter = 0;  // where the last one starts
-  for (std::string_view text = line; !text.empty();) {
-    std::string_view character = text;
-    const bool is_letter = !is_mark(pop_code_point(text));
-    character.remove_suffix(text.size());
-    if (is_letter) letter = once.size();
-    if (!has_hamza(std::string_view(once).substr(letter), character)) once += character;
+  while (!line.empty()) {
+    std::string_view character = line;
+    pop_code_point(line);
+    character.remove_suffix(line.size());
+    if (!has_hamza(letter_at_start(line), character)) once += character;
   }
   return once;
 }

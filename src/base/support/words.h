@@ -57,8 +57,9 @@ inline bool may_have_accent(std::string_view before, std::string_view after) {
 std::optional<std::string> accented_letter(std::string_view first, std::string_view second);
 bool lie_over_each_other(double width, double gap, double next_width);
 // Some fonts draw "آ" by two glyphs, and some maps give the alef the text of both. This leaves out
-// the second madda, or hamza.
-std::string with_hamzas_once(std::string line);
+// the second madda, or hamza, of a line as it stands from left to right: each mark before its
+// letter.
+std::string with_hamzas_once(std::string_view line);
 
 // Whether a text in plain letters is a zero-width space, a direction mark or the like. No soft
 // hyphen is, as some files show it.

@@ -53,10 +53,11 @@ TEST(Words, TakeAccentsThatLieOverTheirLetters) {
 }
 
 TEST(Words, HaveAHamzaOnce) {
-  EXPECT_EQ(with_hamzas_once("آ\u0653ن لآ\u064E\u0653 و\u0654"), "آن لآ\u064E و\u0654");
-  std::string marked = "آ";
-  for (int i = 0; i < 5000; ++i) marked += "\u064E";
+  EXPECT_EQ(with_hamzas_once("\u0654و \u0653\u064Eآل ن\u0653آ"), "\u0654و \u064Eآل نآ");
+  std::string marked;
   for (int i = 0; i < 5000; ++i) marked += "\u0653";
+  for (int i = 0; i < 5000; ++i) marked += "\u064E";
+  marked += "آ";
   const WorkLimit limit(1'000'000);
   EXPECT_EQ(with_hamzas_once(marked), marked);
 }

@@ -39,8 +39,7 @@ std::string in_logical_order(std::string text, std::optional<bool> starts_on_rig
   if (!starts_on_right) return text;
   const bool is_in_order = !support::has_right_to_left_letters(text) &&
                            !(*starts_on_right && are_arranged_from_right(text));
-  if (is_in_order) return text;
-  return support::with_hamzas_once(support::visual_to_logical(text, *starts_on_right));
+  return is_in_order ? text : support::visual_to_logical(text, *starts_on_right);
 }
 
 // Puts small print beside the text that was drawn before it, such as the mark of a footnote or the

@@ -86,6 +86,9 @@ bool meet(const Placement& glyph, Point a, Point b) {
 std::vector<TextSpan> SpanBuilder::finish() && {
   number_.end(spans_, gaps_);
   if (!spans_.empty()) spans_.back().text += points_;
+  if (has_misnamed_points_) {
+    for (TextSpan& span : spans_) span.text = support::with_hamzas_once(span.text);
+  }
   if (has_signs_apart_) {
     for (TextSpan& span : spans_) {
       const std::string drawn = std::exchange(span.text, "");
@@ -117,6 +120,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
       std::string_view rest = *text;
       const DrawnGlyph point{support::pop_code_point(rest), placed.pen};
       const DrawnGlyph last = std::exchange(last_drawn_point_, point);
+      has_misnamed_points_ = has_misnamed_points_ || glyph.is_misnamed();
       // An /ActualText counts as it is.
       if (actual_texts_ == 0 && point.is_copy_of(last, placed.size)) return;
       return add_points(*text);

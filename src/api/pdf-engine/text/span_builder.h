@@ -121,6 +121,7 @@ class SpanBuilder {
   bool begins_with_blank_ = false;  // whether the last span does, and has no letter yet
   bool is_drawn_late_ = false;      // whether the last span is to the left of others, or above them
   std::string points_;              // those that wait for their letter
+  bool has_misnamed_points_ = false;
   bool is_drawn_from_right_ = false;
   // Where the letter before starts that may be from the right, if nothing else follows it.
   std::optional<geometry::Point> last_letter_;

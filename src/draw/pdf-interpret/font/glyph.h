@@ -30,6 +30,8 @@ class Glyph {
 
   // In UTF-8.
   std::optional<std::string> as_unicode() const { return font_->char_code_to_unicode(character_); }
+  // Whether the document states another text for it.
+  bool is_misnamed() const { return font_->misnomer(character_).has_value(); }
   bool is_drawn_apart() const { return font_->is_drawn_apart(character_); }
 
   // In glyph space, without character and word spacing: along x, or along y (and so negative) if
