@@ -23,7 +23,6 @@ double area_of(const Rect& rect) { return rect.width() * rect.height(); }
 }  // namespace
 
 std::optional<Rect> CoveredLetters::box_of(const Glyph& glyph) const {
-  if (glyph.code->is_blank) return std::nullopt;
   const text_run::TextState& state = scan_.show_of(glyph).state;
   const Rect box = text_box(state, scan_.matrix_at(glyph), state.width(*glyph.code));
   return box.is_finite() ? scan_.seen_part(box, glyph) : std::nullopt;
@@ -67,7 +66,8 @@ bool CoveredLetters::visit_letters(const Rect& area,
 }
 
 std::optional<std::ptrdiff_t> CoveredLetters::right_to_left_surplus(const Rect& box,
-                                                                    const Rect& old_box) {
+                                                                    const Rect& old_box,
+                                                                    bool counts_blanks) {
   // Of a letter. Its neighbours may touch it, and those above and below reach into its line.
   constexpr double kLeastShare = 0.25;
   std::optional<std::ptrdiff_t> surplus;
@@ -75,6 +75,7 @@ std::optional<std::ptrdiff_t> CoveredLetters::right_to_left_surplus(const Rect& 
   // What is over twice as tall as the line lies behind the text.
   const double margin = std::min(box.width(), box.height());
   const bool saw_all = visit_letters(box.inflated(margin, margin), [&](const Glyph& glyph) {
+    if (glyph.code->is_blank && !counts_blanks) return;
     const Rect own = *box_of(glyph);
     const double covered = area_of(own.intersect(box)) - area_of(own.intersect(old_box));
     if (!(covered > kLeastShare * area_of(own))) return;
@@ -95,7 +96,7 @@ bool CoveredLetters::has_right_to_left_beside(const TextMatch& match) {
     for (int i = 0; i < kFarthest; ++i) {
       (is_level ? square.x0 : square.y0) += step;
       (is_level ? square.x1 : square.y1) += step;
-      const auto surplus = right_to_left_surplus(square, box);
+      const auto surplus = right_to_left_surplus(square, box, /*counts_blanks=*/true);
       if (!surplus) break;
       if (*surplus > 0) return true;
     }

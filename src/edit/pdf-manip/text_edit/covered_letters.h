@@ -18,9 +18,11 @@ class CoveredLetters {
 
   // Of what lies under `box` but not under `old_box`, how many more letters are written from right
   // to left than from left to right. Figures and signs are neither. Nothing if all is blank there,
-  // and 0 if there is too much to look at.
+  // with `counts_blanks` only where not even a blank is drawn, and 0 if there is too much to look
+  // at.
   std::optional<std::ptrdiff_t> right_to_left_surplus(const geometry::Rect& box,
-                                                      const geometry::Rect& old_box);
+                                                      const geometry::Rect& old_box,
+                                                      bool counts_blanks = false);
   // Whether others in the line of the match are written from right to left. What is farther away is
   // in another cell.
   bool has_right_to_left_beside(const TextMatch& match);

@@ -137,6 +137,7 @@ TEST(ReplacementOrder, FollowsTheLineAmongOtherRightToLeftLetters) {
         {"(cccb) Tj 30 0 Td (b) Tj", alone},  // in the next cell
         {"(cccb) Tj 20 0 Td (b) Tj", beside},
         {"(b 1234 cccb) Tj", beside},
+        {"8 Tw (b cccb) Tj", beside},  // in a justified line
         {"0 1 -1 0 0 0 Tm (b) Tj 6 0 Td (cccb) Tj", beside}};
     for (const auto& [content, expected] : pages) {
       SCOPED_TRACE(fmt::format("{} {}", content, replacement));
