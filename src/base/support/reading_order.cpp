@@ -10,6 +10,7 @@
 #include "base/support/checked.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
+#include "base/support/words.h"
 #include "base/support/work.h"
 
 namespace support {
@@ -85,16 +86,16 @@ class DirectedLine {
 constexpr char32_t kAsLetter = 0x10FF00;
 constexpr std::u16string_view kAsLetterUnits = u"\U0010FF00";
 
-bool is_sign_of_letter(char c) { return c == '+' || c == '#' || c == '*'; }
+bool is_sign_of_letter(char32_t c) { return c == '+' || c == '#' || c == '*'; }
 
 bool ends_in_lone_latin_letter(std::string_view text) {
   if (text.empty() || !is_ascii_letter(text.back())) return false;
   text.remove_suffix(1);
-  if (text.empty()) return true;
-  if (is_sign_of_letter(text.back())) return false;  // "*A*" has one on each side
-  // "USB-C", "Q&A" and "Men's" are longer words.
-  if (contains("-&'", text.substr(text.size() - 1))) text.remove_suffix(1);
-  const char32_t before = text.empty() ? U' ' : pop_last_code_point(text);
+  const auto pop = [&] { return text.empty() ? U' ' : pop_last_code_point(text); };
+  char32_t before = pop();
+  if (is_sign_of_letter(before)) return false;  // "*A*" has one on each side
+  // "USB-C", "Q&A" and "Men’s" are longer words.
+  if (is_hyphen(before) || before == U'&' || before == U'\'' || before == U'’') before = pop();
   return !is_letter_or_digit(before) || is_right_to_left(before);
 }
 

@@ -61,6 +61,7 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
       // So do signs after a word, but not those after a lone letter.
       {"#Python ינא", "אני Python#", true},
       {"Q&A# ינא USB-C+", "+USB-C אני #Q&A", true},
+      {"Men’s* ינא", "אני *Men’s", true},
       {"*A* ינא", "אני *A*", true},
       {"C#, A+ ינא C++-ב", "ב-C++ אני C#, A+", true},
       {"ןהכ )A*( השמ", "משה (A*) כהן", true},
