@@ -160,12 +160,12 @@ std::optional<View> with_marks_on_letters(const View& view) {
     if (letter == end) break;
     const Rect box = box_of(letter);
     const bool follows_letter = mark != start && !support::is_whitespace(mark[-1].ch);
-    const std::optional<Rect> before =
-        follows_letter ? std::optional(box_of(mark - 1)) : std::nullopt;
+    const double x_before =
+        follows_letter ? box_of(mark - 1).center().x : -std::numeric_limits<double>::infinity();
     for (; mark != letter; ++mark) {
       const double x = box_of(mark).center().x;
       const bool is_over_letter = x >= box.x0 && x <= box.x1 && share_a_line(box_of(mark), box);
-      if (!is_over_letter || (before && before->center().x > x)) continue;
+      if (!is_over_letter || x_before > x) continue;
       if (!moved) moved = view;
       moved->elements[mark - start].last = letter->last;
     }
