@@ -52,6 +52,7 @@ bool CoveredLetters::visit_letters(const Rect& area,
   for (int steps = 0; letter != letters_->end() && letter->place.first <= row_at(area.y1);
        ++steps) {
     if (steps == kMostSteps) return false;
+    ++steps_;
     support::spend_work(kWorkPerLetter);
     const auto [row, x] = letter->place;
     if (x < area.x0) {
@@ -85,7 +86,8 @@ std::optional<std::ptrdiff_t> CoveredLetters::right_to_left_surplus(const Rect& 
 }
 
 bool CoveredLetters::has_right_to_left_beside(const TextMatch& match) {
-  constexpr int kFarthest = 100;  // in em
+  constexpr int kFarthest = 100;              // in em
+  constexpr uint64_t kMostSteps = 3'000'000;  // of all words, as each could go through a heap
   const Rect& box = match.bbox;
   const bool is_level = std::abs(match.transform.a) > std::abs(match.transform.b);
   const double em = is_level ? box.height() : box.width();
@@ -93,7 +95,7 @@ bool CoveredLetters::has_right_to_left_beside(const TextMatch& match) {
   for (const double step : {em, -em}) {
     Rect square = step > 0 ? Rect{box.x1 - em, box.y1 - em, box.x1, box.y1}
                            : Rect{box.x0, box.y0, box.x0 + em, box.y0 + em};
-    for (int i = 0; i < kFarthest; ++i) {
+    for (int i = 0; i < kFarthest && steps_ < kMostSteps; ++i) {
       (is_level ? square.x0 : square.y0) += step;
       (is_level ? square.x1 : square.y1) += step;
       const auto surplus = right_to_left_surplus(square, box, /*counts_blanks=*/true);
@@ -101,7 +103,7 @@ bool CoveredLetters::has_right_to_left_beside(const TextMatch& match) {
       if (*surplus > 0) return true;
     }
   }
-  return false;
+  return steps_ >= kMostSteps;
 }
 
 }  // namespace pdf_manip::text_edit

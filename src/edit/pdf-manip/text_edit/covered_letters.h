@@ -24,7 +24,7 @@ class CoveredLetters {
                                                       const geometry::Rect& old_box,
                                                       bool counts_blanks = false);
   // Whether others in the line of the match are written from right to left. What is farther away is
-  // in another cell.
+  // in another cell. Taken for granted on a page with too much to look at.
   bool has_right_to_left_beside(const TextMatch& match);
 
  private:
@@ -44,6 +44,7 @@ class CoveredLetters {
 
   const text_run::Scan& scan_;
   std::optional<std::vector<Letter>> letters_;  // by their places
+  uint64_t steps_ = 0;                          // of all visits to them
 };
 
 }  // namespace pdf_manip::text_edit

@@ -3,6 +3,7 @@
 
 #include <ranges>
 
+#include "base/support/work.h"
 #include "edit/pdf-manip/testing/documents.h"
 #include "edit/pdf-manip/text_edit/session.h"
 
@@ -155,6 +156,17 @@ TEST(ReplacementOrder, FollowsTheLineAmongOtherRightToLeftLetters) {
   EXPECT_THAT(
       content_after(page_of("(cccb) Tj 0 20 Td (12) Tj -6 -20 Td (b) Tj", true), "אבבב", "12 K"),
       testing::HasSubstr("K 12"));
+}
+
+TEST(ReplacementOrder, IsFoundSoonOnAHeapOfLetters) {
+  std::string content;
+  for (int i = 0; i < 16; ++i) {
+    content += fmt::format("1 0 0 1 0 50 Tm ({}) Tj ", std::string(400, i % 2 == 0 ? 'b' : 'K'));
+  }
+  Document document = page_of(content, true);
+  const support::WorkLimit limit(1'000'000'000);
+  EXPECT_TRUE(
+      replace_text(document, {}, {"א"}, "12 K", {}, std::make_shared<const Overview>(document)));
 }
 
 TEST(ReplacementOrder, IsThatOfTheNumberBefore) {
