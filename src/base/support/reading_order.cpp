@@ -258,9 +258,8 @@ std::string visual_to_logical(std::string_view line, bool starts_on_right) {
   return without_stand_ins(as_read(with_latin_text(line, starts_on_right), starts_on_right));
 }
 
-std::string logical_to_visual(std::string_view line, bool starts_on_right,
-                              std::string_view letter_before) {
-  return as_it_stands(with_signs_of_letters(line), starts_on_right, letter_before, 0);
+std::string logical_to_visual(std::string_view line, bool starts_on_right) {
+  return as_it_stands(with_signs_of_letters(line), starts_on_right, "", 0);
 }
 
 std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right) {
@@ -354,9 +353,10 @@ bool may_follow(std::string_view letter, std::string_view order, std::string_vie
     std::erase_if(rest, [](char32_t c) { return turned_bracket(c) != c; });
     return rest;
   };
-  const std::u32string sought = without_brackets(order);
-  return sought == without_brackets(logical_to_visual(text, true, letter)) ||
-         sought == without_brackets(as_it_stands(text, true, letter, 0));
+  const auto is_sought = [&](std::string_view line) {
+    return without_brackets(as_it_stands(line, true, letter, 0)) == without_brackets(order);
+  };
+  return is_sought(text) || is_sought(with_signs_of_letters(text));
 }
 
 }  // namespace support

@@ -10,13 +10,12 @@
 
 namespace support {
 
-// Of a part of a line, the order of the numbers can depend on the letter before.
 std::string visual_to_logical(std::string_view line, bool starts_on_right);
-std::string logical_to_visual(std::string_view line, bool starts_on_right,
-                              std::string_view letter_before = "");
+std::string logical_to_visual(std::string_view line, bool starts_on_right);
 // Where each character of `visual_to_logical` stands in the line.
 std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right);
-// The character of the line that stands at each place of `logical_to_visual`.
+// The character of the line that stands at each place of `logical_to_visual`. Of a part of a line,
+// the order of the numbers can depend on the letter before.
 std::vector<uint32_t> places_as_seen(std::string_view line, bool starts_on_right,
                                      std::string_view letter_before = "");
 // The other way to read a line that has letters of both directions. Numbers beside a Latin word
