@@ -63,7 +63,16 @@ void SpanBuilder::note_direction(std::string_view text, const Placement& placed)
 
 // Read from left to right, points stand before their letter. They are drawn so too, unless the
 // letters are drawn one by one from the right.
-void SpanBuilder::add_points(const std::string& points) {
+void SpanBuilder::add_points(const std::string& points, const Glyph& glyph,
+                             const Placement& placed) {
+  // Another font may have another point for the same code.
+  std::string_view rest = points;
+  const DrawnGlyph point{support::pop_code_point(rest), placed.pen};
+  const DrawnGlyph last = std::exchange(last_drawn_point_, point);
+  // An /ActualText counts as it is.
+  if (actual_texts_ == 0 && point.is_copy_of(last, placed.size)) return;
+  has_misnamed_points_ = has_misnamed_points_ || glyph.is_misnamed();
+
   support::spend_memory(3 * points.size());
   if (is_drawn_from_right_ && last_letter_) {
     number_.end(spans_, gaps_);

@@ -115,16 +115,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   if (*text == "\t" && actual_texts_ == 0) text = " ";
   if (!text->empty() && static_cast<uint8_t>(text->front()) >= 0x80) {
     if (is_placeholder(*text, glyph)) return;
-    if (is_point(*text)) {
-      // Another font may have another point for the same code.
-      std::string_view rest = *text;
-      const DrawnGlyph point{support::pop_code_point(rest), placed.pen};
-      const DrawnGlyph last = std::exchange(last_drawn_point_, point);
-      has_misnamed_points_ = has_misnamed_points_ || glyph.is_misnamed();
-      // An /ActualText counts as it is.
-      if (actual_texts_ == 0 && point.is_copy_of(last, placed.size)) return;
-      return add_points(*text);
-    }
+    if (is_point(*text)) return add_points(*text, glyph, placed);
     if (is_unseen(*text)) {
       // What it covers is a gap like any other. No width at all would stand for an unknown one.
       placed.advance = 0.001 * placed.em;

@@ -99,7 +99,8 @@ class SpanBuilder {
   // These are in marks.cpp. The first fails if both make no letter.
   bool join_accent(std::string_view text, const Placement& placed);
   bool lies_over_last(const Placement& placed) const;
-  void add_points(const std::string& points);
+  void add_points(const std::string& points, const pdf_interpret::font::Glyph& glyph,
+                  const Placement& placed);
   void note_direction(std::string_view text, const Placement& placed);
 
   bool leaves_no_trace(const Placement& without_text) const;
