@@ -34,6 +34,17 @@ def picture(path, page=0):
         return document[page].get_pixmap()
 
 
+def greys_at(path, *places):
+    """What we and two viewers show at each of these places of a page of 200 by 200 points."""
+    ours = tavorine.Document(path)[0].render(dpi=72)
+    assert (ours.width, ours.height) == (200, 200)
+    theirs = picture(path)
+    poppler = run("pdftoppm", "-r", "72", "-gray", path)[-200 * 200 :]
+    return [
+        [ours.pixels[4 * (200 * y + x)], theirs.pixel(x, y)[0], ord(poppler[200 * y + x])] for x, y in places
+    ]
+
+
 def redact(source, out, *terms, page=None):
     document = tavorine.Document(source)
     reports = [document.redact_text(term, page) for term in terms]
@@ -673,6 +684,12 @@ def test_the_description_of_a_picture_goes_with_it(drawing, stays, write, out):
     assert ("(form)" in saved) == (drawing != "/Fm Do")
 
 
+def jpeg(grey):
+    file = io.BytesIO()
+    Image.new("L", (3, 4), grey).save(file, "JPEG")
+    return file.getvalue()
+
+
 IMAGE_KINDS = {
     "colour": "/ColorSpace /DeviceRGB /BitsPerComponent 8",
     "ink": "/ColorSpace /DeviceCMYK /BitsPerComponent 8",
@@ -693,14 +710,44 @@ def test_text_over_a_blanked_image_stays_readable(kind, write, out):
     pdf.add_page(f"q 200 0 0 200 0 0 cm /Im Do Q {lines} 0 g {show(SECRET)}", f"/XObject << /Im {image} >>")
     redact(write(pdf.build()), out, SECRET)
 
-    ours = tavorine.Document(out)[0].render(dpi=72)
-    assert (ours.width, ours.height) == (200, 200)
-    theirs = picture(out)
-    poppler = run("pdftoppm", "-r", "72", "-gray", out)[-200 * 200 :]
-    for x, y in [(10, 190), (100, 120), (190, 10)]:
-        greys = [ours.pixels[4 * (200 * y + x)], theirs.pixel(x, y)[0], ord(poppler[200 * y + x])]
+    for greys in greys_at(out, (10, 190), (100, 120), (190, 10)):
         assert greys == pytest.approx([0x75] * 3, abs=2)
-    assert [theirs.pixel(100, y)[0] for y in (155, 135)] == [0, 255]
+    assert [picture(out).pixel(100, y)[0] for y in (155, 135)] == [0, 255]
+
+
+MASKS = {  # each with its data and the opacity that remains
+    "watermark": ("/SMask /BitsPerComponent 8", "\0\x64" * 6, 0),
+    "inverted": ("/SMask /BitsPerComponent 4 /Decode [1 0]", "\xFF\xF0\xEF\xF0" * 2, 0),
+    "even": ("/SMask /BitsPerComponent 8 /Filter /DCTDecode", jpeg(0x14), 0x14),
+    "ground of white text": ("/SMask /BitsPerComponent 8", "\0\x80" * 6, 0x80),
+    "damaged": ("/SMask /BitsPerComponent 8 /Filter /FlateDecode", "damaged", 0x8A),
+    # The last five bits of each byte are no part of it.
+    "clear stencil": ("/Mask /ImageMask true", "\xE0" * 4, 0),
+    "stencil": ("/Mask /ImageMask true", "\xE0\xE0\xC0\xE0", 0x8A),
+}
+
+
+@pytest.mark.parametrize("kind", MASKS)
+def test_a_blanked_image_is_no_more_opaque_than_its_mask(kind, write, out):
+    pdf = Builder()
+    entries, data, opacity = MASKS[kind]
+    key, entries = entries.split(" ", 1)
+    size = "/Subtype /Image /Width 3 /Height 4 /ColorSpace /DeviceGray"
+    mask = pdf.add_stream(data, f"{size} {entries}")
+    image = pdf.add_stream("\0" * 12, f"{size} /BitsPerComponent 8 {key} {mask}")
+    pdf.add_page(f"q 200 0 0 200 0 0 cm /Im Do Q {show(SECRET)}", f"/XObject << /Im {image} >>")
+    redact(write(pdf.build()), out, SECRET)
+    assert greys_at(out, (10, 190)) == [pytest.approx([0xFF - opacity] * 3, abs=1)]
+
+
+def test_a_mask_without_a_shape_still_serves_other_images(write, out):
+    pdf = Builder()
+    mask = pdf.add_stream("\xFF" * 6, IMAGE)
+    images = [pdf.add_stream("\x40" * 6, f"{IMAGE} /SMask {mask}") for _ in range(2)]
+    drawing = "q 90 0 0 90 0 50 cm /Im0 Do Q q 90 0 0 90 100 50 cm /Im1 Do Q"
+    pdf.add_page(f"{drawing} {show(SECRET)}", f"/XObject << /Im0 {images[0]} /Im1 {images[1]} >>")
+    redact(write(pdf.build()), out, SECRET)
+    assert greys_at(out, (10, 140), (150, 140)) == [pytest.approx([grey] * 3, abs=2) for grey in (0x75, 0x40)]
 
 
 @pytest.mark.parametrize(

@@ -8,7 +8,7 @@
 #include "draw/pdf-interpret/settings.h"
 #include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-manip/page_tree.h"
-#include "model/pdf-syntax/pdf.h"
+#include "edit/pdf-manip/reading_copy.h"
 
 namespace pdf_manip::text_run {
 namespace {
@@ -26,16 +26,6 @@ std::optional<std::string_view> subtype_to_read(const Lookup& dict) {
   if (subtype.starts_with("CIDFont")) return std::nullopt;
   if (dict["Type"].name() == "Font" || dict["BaseFont"]) return "Type1";
   return std::nullopt;
-}
-
-Document with_blank_page() {
-  Document document;
-  const ObjectId root = document.add_object(Null());
-  const ObjectId page = document.add_object(Dictionary{{"Type", "Page"}, {"Parent", root}});
-  document.set_object(root, Dictionary{{"Type", "Pages"}, {"Kids", Array{page}}, {"Count", 1}});
-  document.trailer.set("Root",
-                       document.add_object(Dictionary{{"Type", "Catalog"}, {"Pages", root}}));
-  return document;
 }
 
 }  // namespace
@@ -62,11 +52,7 @@ class FontCache::Mirror {
     };
     font ? add(*font) : for_each_dictionary(document, add);
 
-    ByteVector file;
-    if (numbers_.empty() || !fonts.save_internal(file)) return;
-    if (auto pdf = pdf_syntax::Pdf::open(pdf_syntax::PdfData(std::move(file)))) {
-      pdf_.emplace(*std::move(pdf));
-    }
+    if (!numbers_.empty()) pdf_ = open_copy(fonts);
   }
 
   size_t size() const { return pdf_ ? pdf_->data().bytes().size() : 0; }

@@ -8,8 +8,8 @@
 namespace pdf_redact {
 
 // Replaces these images, in place, by a grey on which both black and white text can be read, and
-// their masks by uniform ones. Refuses an image whose filter is JPXDecode, JBIG2Decode or Crypt,
-// possibly after it has changed others.
+// their masks by uniform ones. Shadows and watermarks leave bare paper. Refuses an image whose
+// filter is JPXDecode, JBIG2Decode or Crypt, before it changes any.
 Result<> blank_images(Document& document, const std::set<ObjectId>& images);
 
 }  // namespace pdf_redact
