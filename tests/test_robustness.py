@@ -25,6 +25,11 @@ from test_xfa import BLUE_PAGE, form
 SMALL_STACK = (4096 if "libasan" in os.environ.get("LD_PRELOAD", "") else 512) << 10
 
 
+def megabytes():
+    """The memory that this process holds."""
+    return int(Path("/proc/self/statm").read_text().split()[1]) * resource.getpagesize() >> 20
+
+
 def in_child(task):
     """Runs `task` after a fork, so that a crash or a deadlock fails one test only."""
     child = multiprocessing.get_context("fork").Process(target=task)
@@ -396,9 +401,6 @@ def test_large_glyphs_are_not_kept_beyond_the_budget():
     )
     pdf.add_page("/X Do", f"/XObject << /X {form} >>")
 
-    def megabytes():
-        return int(Path("/proc/self/statm").read_text().split()[1]) * resource.getpagesize() >> 20
-
     def draw():
         before = megabytes()
         documents = [Document(pdf.build()) for _ in range(2)]
@@ -407,3 +409,34 @@ def test_large_glyphs_are_not_kept_beyond_the_budget():
         assert megabytes() - before < 130
 
     in_child(draw)
+
+
+@pytest.mark.skipif("libasan" in os.environ.get("LD_PRELOAD", ""), reason="ASan keeps freed memory")
+def test_a_search_keeps_nothing_of_the_widths_that_a_document_gives_to_substitutes():
+    codes = bytes(range(256))
+
+    def search(first_width):
+        pdf = Builder()
+        # A soft hyphen counts only if its glyph shows.
+        hyphens = f"256 beginbfchar {' '.join(f'<{c:02X}> <00AD>' for c in codes)} endbfchar"
+        to_unicode = pdf.add_stream(f"1 begincodespacerange <00> <FF> endcodespacerange {hyphens}")
+        fonts = [
+            pdf.add(
+                f"<< /Type /Font /Subtype /Type1 /BaseFont /Lost /Encoding /WinAnsiEncoding"
+                f" /ToUnicode {to_unicode} /FirstChar 0 /LastChar 255 /Widths [{256 * f'{(first_width + i) / 16} '}] >>"
+            )
+            for i in range(800)
+        ]
+        shown = " ".join(f"/G{i} 1 Tf 1 0 0 1 0 {i / 8} Tm <{codes.hex()}> Tj" for i in range(len(fonts)))
+        named = " ".join(f"/G{i} {font}" for i, font in enumerate(fonts))
+        pdf.add_page(f"BT {shown} ET", f"/Font << {named} >>")
+        assert Document(pdf.build()).search("secret") == []
+
+    def search_often():
+        search(1000)
+        before = megabytes()
+        for i in range(1, 4):
+            search(1000 + 800 * i)
+        assert megabytes() - before < 12  # and not 37
+
+    in_child(search_often)

@@ -75,7 +75,9 @@ geometry::Path FontProgram::outline(const GlyphIdentifier& glyph) const {
   return path;
 }
 
-geometry::Rect FontProgram::bounds(const GlyphIdentifier& glyph) const {
+geometry::Rect FontProgram::bounds(GlyphIdentifier glyph) const {
+  // The program can outlive any number of documents, each with widths of its own.
+  glyph.stretch = 1;
   const std::scoped_lock lock(bounds_mutex_);
   const auto known = bounds_.find(glyph);
   if (known != bounds_.end()) return known->second;

@@ -45,8 +45,9 @@ class FontProgram {
                            std::optional<float> width = {}) const;
   // Empty if the glyph is missing or cannot be drawn.
   geometry::Path outline(const GlyphIdentifier& glyph) const;
-  // Those of the outline, which is made only once for all fonts that share the program.
-  geometry::Rect bounds(const GlyphIdentifier& glyph) const;
+  // Those of the outline before it is stretched, which is made only once for all fonts that share
+  // the program.
+  geometry::Rect bounds(GlyphIdentifier glyph) const;
   // The sign for a missing glyph counts as missing.
   GlyphPresence presence(const GlyphIdentifier& glyph) const;
   // Whether nothing is drawn for the glyph because its own program is broken or lost.
