@@ -19,6 +19,7 @@
 #include "edit/pdf-redact/look_alikes.h"
 #include "edit/pdf-redact/page_views.h"
 #include "edit/pdf-redact/place_views.h"
+#include "edit/pdf-redact/strips.h"
 
 namespace pdf_redact::search_redact {
 namespace {
@@ -306,8 +307,10 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
   const std::optional<View> single = without_shadows(seen ? *seen : plain);
   search_if_any(single);
   search_if_any(without_line_numbers(seen ? *seen : plain));
-  if (is_literal_ &&
-      std::ranges::any_of(characters, support::is_right_to_left, &PositionedChar::ch)) {
+  const bool has_letters_from_right =
+      std::ranges::any_of(characters, support::is_right_to_left, &PositionedChar::ch);
+  if (!has_letters_from_right) search_if_any(with_strips_joined(single ? *single : plain));
+  if (is_literal_ && has_letters_from_right) {
     const View& letters = seen ? *seen : plain;
     search_lines(letters);
     if (among_right_to_left_) {

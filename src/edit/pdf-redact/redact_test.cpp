@@ -107,6 +107,42 @@ TEST(SearchAndRedact, PartsWordsWhereThePageDoes) {
   }
 }
 
+TEST(SearchAndRedact, FollowsLinesThatAreDrawnInStrips) {
+  // Helvetica sets "Anna Church" 58.36 wide, "Anna " 26.13, and "on" 11.12.
+  const std::string start = "(Anna Church) Tj";
+  const struct {
+    std::string first, second;  // strips, from the upper of two lines on
+    std::string_view text;
+    size_t matches;
+  } cases[] = {
+      {start + " 0 -11 Td " + start, "58.36 0 Td (ill) Tj 0 -11 Td (ill) Tj", "Churchill", 2},
+      {start + " 0 -11 Td " + start, "58.36 0 Td (ill) Tj 0 -11 Td (ill) Tj", "ill Anna", 1},
+      {start + " 0 -11 Td (Ann) Tj", "58.36 0 Td (ill) Tj", "ill Ann", 0},
+      {start + " 0 -11 Td (Ann) Tj", "58.36 0 Td (ill) Tj 50 -11 Td (lives) Tj", "Ann lives", 0},
+      {start + " 0 -11 Td (Ann) Tj", "59.36 0 Td (ill) Tj", "Churchill", 0},
+      {start + " 0 -11 Td (Ann) Tj", "58.36 0 Td ( ill) Tj", "Churchill", 0},
+      {start + " 0 -11 Td (Ann) Tj", "58.36 -5 Td (ill) Tj", "Churchill", 0},
+      {start + " .3 0 Td " + start + " 0 -11 Td (Ann) Tj", "58.36 0 Td (ill) Tj .3 0 Td (ill) Tj",
+       "Churchill", 1},  // struck twice
+      // The second part lies on the blank after the first.
+      {"(Anna Church ) Tj 0 -11 Td (Ann) Tj", "58.36 0 Td (ill) Tj", "Churchill", 1},
+      {".5 Tc (Anna Church ) Tj 0 -11 Td (Ann) Tj", "63.86 0 Td (ill) Tj", "Churchill", 1},
+      {"(on ) Tj 0 -11 Td (Ann) Tj", "11.42 0 Td (ly) Tj", "only", 0},
+      // Only a column is as far away as several blanks.
+      {"(Anna ) Tj 0 -11 Td (Ann) Tj", "26.13 0 Td (Hill) Tj", "Anna Hill", 1},
+      {"(Anna    ) Tj 0 -11 Td (Ann) Tj", "34.47 0 Td (Hill) Tj", "Anna Hill", 0}};
+  for (const std::string matrix :
+       {"1 0 0 1 0 0", "0 1 -1 0 200 0", "-1 0 0 -1 200 200", "0 -1 1 0 0 200"}) {
+    for (const auto& [first, second, text, matches] : cases) {
+      const std::string font = "BT /F1 10 Tf 0 99 Td ";
+      Document document = load(fixtures::text_page(matrix + " cm " + font + first + " ET " + font +
+                                                   "0 Tc " + second + " ET"));
+      EXPECT_EQ(search(document, text).value().matches_found, matches)
+          << matrix << " " << first << " " << second << " " << text;
+    }
+  }
+}
+
 TEST(SearchAndRedact, FollowsAWordPastMarksThatAreDrawnBack) {
   // B, E and H are marks, without a width like F.
   const std::string map = fixtures::stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
