@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "base/geometry/path.h"
 #include "draw/pdf-interpret/draw_mode.h"
@@ -69,6 +70,10 @@ class Device {
   // to a device that wants only glyphs.
   virtual void push_actual_text(const std::string& /*text*/) {}
   virtual void pop_actual_text() {}
+  // Marked content of any kind, around what belongs to it. Its properties are as they are written
+  // in place, and empty if it has none there. Sent only to a device that wants only glyphs.
+  virtual void push_marked_content(std::string_view /*tag*/, std::string_view /*properties*/) {}
+  virtual void pop_marked_content() {}
   // Where a rectangle is painted, or a line along an axis: its bounds in device space, within the
   // rectangles that clip it. Sent only to a device that wants only glyphs.
   virtual void note_ruling(const geometry::Rect& /*painted*/) {}

@@ -262,9 +262,14 @@ class Executor {
 
   // Marked content
 
-  void operator()(ops::BeginMarkedContent) { context_.ocg_state().begin_marked_content(); }
+  void operator()(ops::BeginMarkedContent op) {
+    if (!draws_graphics_) device_.push_marked_content(op.tag, {});
+    context_.ocg_state().begin_marked_content();
+  }
   void operator()(const ops::BeginMarkedContentWithProperties& op) {
     if (!draws_graphics_) {
+      const bool is_in_place = !op.properties->is_name();
+      device_.push_marked_content(op.tag, is_in_place ? op.properties->text() : "");
       if (const auto text = actual_text(*op.properties)) {
         device_.push_actual_text(*text);
         actual_texts_.push_back(context_.ocg_state().depth());
@@ -350,10 +355,13 @@ class Executor {
   }
 
   void end_marked_content(size_t depth) {
-    context_.ocg_state().end_marked_content(depth);
     for (; !actual_texts_.empty() && actual_texts_.back() >= depth; actual_texts_.pop_back()) {
       device_.pop_actual_text();
     }
+    if (!draws_graphics_) {
+      for (size_t i = context_.ocg_state().depth(); i > depth; --i) device_.pop_marked_content();
+    }
+    context_.ocg_state().end_marked_content(depth);
   }
 
   std::optional<std::string> actual_text(const pdf_syntax::content::Operand& properties) {

@@ -22,6 +22,12 @@ const std::string& text_of(const Code& code, TextSource source) {
 
 // Extends the piece over all that its /ActualText stands for, if it has one.
 bool Reader::take_actual_text(Piece& piece) {
+  if (const auto own = scan_.misplaced_texts.find(piece.first_glyph);
+      own != scan_.misplaced_texts.end()) {
+    if (own->second == piece.text) return false;
+    piece.text = own->second;
+    return true;
+  }
   const auto owner_of = [&](uint32_t glyph) {
     return scan_.actual_text_of(scan_.show_of(scan_.glyphs[glyph]));
   };

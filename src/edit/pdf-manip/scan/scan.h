@@ -178,6 +178,8 @@ struct Scan {
   std::vector<Glyph> glyphs;
   // By index, for glyphs to which the clip of their operation does not apply. A scanner gives none.
   std::unordered_map<size_t, geometry::Rect> glyph_clips;
+  // By index, what glyphs stand for whose /ActualText is that of others.
+  std::unordered_map<uint32_t, std::string> misplaced_texts;
   std::vector<Image> images;
   std::vector<Mask> masks;
   // Operations, array elements and bytes of text together: what the scan cost.

@@ -5,6 +5,7 @@
 
 #include "base/support/checked.h"
 #include "base/support/work.h"
+#include "edit/pdf-manip/scan/misplaced_texts.h"
 #include "edit/pdf-manip/scan/path.h"
 #include "model/pdf-syntax/content/operator_key.h"
 
@@ -71,6 +72,7 @@ class Scanner::Walk {
     state_.ctm = ctm;
     state_.text.font = &scanner_.fonts_->get({});
     TRY(run_container(std::move(root)));
+    if (has_reversed_letters_) scan_.misplaced_texts = find_misplaced_texts(scan_);
     scan_.work = work_;
     return std::move(scan_);
   }
@@ -231,8 +233,9 @@ class Scanner::Walk {
       case operator_key("TJ"): return show(text_operand(operation));
 
       case operator_key("BI"): return add_image(std::nullopt);
-      case operator_key("BMC"): return begin_marked_content({});
-      case operator_key("BDC"): return begin_marked_content(properties(operation.operand()));
+      case operator_key("BMC"): return begin_marked_content(name_operand(operation), {});
+      case operator_key("BDC"):
+        return begin_marked_content(name_operand(operation, 1), properties(operation.operand()));
       case operator_key("EMC"):
         if (marked_ == frame_.marked_before) return;
         scan_.marked_content[*marked_].end = frame_.op_index;
@@ -361,7 +364,8 @@ class Scanner::Walk {
     return name ? container().fonts.resource("Properties", *name) : document_.lookup(written);
   }
 
-  void begin_marked_content(const Lookup& properties) {
+  void begin_marked_content(std::string_view tag, const Lookup& properties) {
+    has_reversed_letters_ |= tag == "ReversedChars";
     const uint32_t index = scan_.marked_content.size();
     MarkedContent marked = marked_ ? scan_.marked_content[*marked_] : MarkedContent();
     marked.container = frame_.container;
@@ -382,6 +386,7 @@ class Scanner::Walk {
   Frame frame_;
   std::vector<ObjectId> running_;
   std::optional<uint32_t> marked_;
+  bool has_reversed_letters_ = false;
   size_t shapes_ = 0;
   size_t work_ = 0;
   support::WorkTally tally_;

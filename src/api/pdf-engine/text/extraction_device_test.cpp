@@ -1,0 +1,56 @@
+#include "api/pdf-engine/text/extraction_device.h"
+
+#include <fmt/core.h>
+#include <gtest/gtest.h>
+
+#include "api/pdf-engine/document.h"
+#include "base/fixtures/pdf_builder.h"
+
+namespace pdf_engine::text {
+namespace {
+
+// "a" to "z" are Hebrew letters from א on, "A" is a wide ם, and "B" has no text.
+std::string text_of(std::string_view content) {
+  fixtures::PdfBuilder pdf;
+  const int texts = pdf.add_stream("",
+                                   "1 beginbfrange <61> <7A> <05D0> endbfrange "
+                                   "2 beginbfchar <41> <FB26> <42> <0000> endbfchar");
+  pdf.add_page(fmt::format("BT /F 10 Tf 20 50 Td {} ET", content),
+               "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier /ToUnicode " +
+                   fixtures::ref(texts) + " >> >>");
+  const auto file = pdf.build();
+  return PdfDocument::open(pdf_syntax::PdfData(support::to_vector(file)))
+      .value()
+      .extract_text(0)
+      .value();
+}
+
+std::string told(std::string_view text, std::string_view glyph) {
+  return fmt::format("/Span << /ActualText {} >> BDC ({}) Tj EMC ", text, glyph);
+}
+
+TEST(ExtractText, FindsTheTextsOfGlyphsThatHaveThoseOfOthers) {
+  constexpr std::string_view kVav = "<FEFF05D5>";
+  const std::string start = "/P << /MCID 0 >> BDC /ReversedChars BMC (ba) Tj EMC ";
+  const std::string next = "EMC /P << /MCID 1 >> BDC ";
+  const struct {
+    std::string content, text;  // the line is read from the right
+  } cases[] = {
+      // From the first empty one or lone sign on, up to the end of the paragraph.
+      {start + told("()", "c") + told(kVav, "d") + "(e) Tj " + next + told(kVav, "g"), "והדגאב\n"},
+      {start + told("(.)", " ") + told(kVav, "c") + told("( )", "d"), "דג אב\n"},
+      {start + told("( )", "-") + told(kVav, "c"), "ג-אב\n"},
+      // A glyph has the text that it had before, or that of its font in plain letters.
+      {start + told(kVav, "B") + told("()", "c") + told("()", "B") + told("()", "A"), "םוגואב\n"},
+      // Signs that fonts call otherwise, and texts that stand for several glyphs.
+      {start + told("(\\()", "\\)") + told(kVav, "c"), "ו(אב\n"},
+      {start + told("<FEFF00A0>", " ") + told(kVav, "c"), "ו\u00A0אב\n"},
+      {start + told("<FEFF2011>", "-") + told(kVav, "c"), "ו\u2011אב\n"},
+      // Only among letters that are drawn in reverse.
+      {"(ba) Tj " + told("()", "c") + told(kVav, "d"), "ואב\n"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(text_of(c.content), c.text) << c.content;
+}
+
+}  // namespace
+}  // namespace pdf_engine::text

@@ -1,0 +1,63 @@
+#include "base/support/misplaced_texts.h"
+
+#include <algorithm>
+
+#include "base/support/reading_order.h"
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+#include "base/support/work.h"
+
+namespace support {
+namespace {
+
+// Whether a lone sign cannot be the text of a glyph to which its font gives the other one. A font
+// may have one glyph for all blanks, or for signs that look alike. In ASCII none do.
+bool is_misplaced(std::string_view sign, std::string_view spelt) {
+  if (spelt.empty()) return false;
+  const char32_t told = pop_code_point(sign);
+  const char32_t c = pop_code_point(spelt);
+  return is_letter_or_digit(c) || is_whitespace(c) != is_whitespace(told) ||
+         (c != told && std::max(c, told) < 0x80);
+}
+
+}  // namespace
+
+bool MisplacedTexts::may_start_with(std::string_view actual_text) {
+  if (actual_text.empty()) return true;
+  const char32_t c = pop_code_point(actual_text);
+  if (!actual_text.empty() || c == ' ') return actual_text.empty();
+  return !is_letter_or_digit(c) && !is_mark(c) && !is_whitespace(c) && !is_ignorable(c) &&
+         turned_bracket(c) == c;
+}
+
+void MisplacedTexts::start_actual_text(std::string text) {
+  actual_text_ = std::move(text);
+  glyphs_ = 0;
+}
+
+void MisplacedTexts::end_actual_text() {
+  // What several glyphs have together tells nothing of each.
+  if (actual_text_ && glyphs_ == 1 && !is_blank_) {
+    spend_memory(actual_text_->size());
+    texts_[last_glyph_] = *std::move(actual_text_);
+  }
+  actual_text_.reset();
+}
+
+const std::string* MisplacedTexts::text_of(Glyph glyph, std::string_view spelt) {
+  if (actual_text_ && glyphs_ == 0 && may_start_with(*actual_text_)) {
+    are_misplaced_ |= actual_text_->empty() || is_misplaced(*actual_text_, spelt);
+  }
+  if (are_misplaced_) {
+    const auto [known, is_new] = texts_.try_emplace(glyph);
+    if (is_new) known->second = to_plain_letters(spelt);
+    return &known->second;
+  }
+  ++glyphs_;
+  last_glyph_ = glyph;
+  // The same one is drawn for spaces, soft hyphens and direction marks.
+  is_blank_ = !spelt.empty() && trim(spelt).empty();
+  return nullptr;
+}
+
+}  // namespace support

@@ -1,0 +1,45 @@
+// Glyphs that have the /ActualText of others. An online word processor writes one for each glyph of
+// a text from the right, and loses its place at a sign in another font: up to the end of the
+// paragraph the glyphs then have no text, or that of others.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+
+namespace support {
+
+// Tells what the glyphs of such a page stand for. It is to be shown all of them, in their order.
+class MisplacedTexts {
+ public:
+  // A font, and the code there.
+  using Glyph = std::pair<const void*, uint32_t>;
+
+  // Whether the first misplaced text of a paragraph looks so: it is empty or a lone sign. Brackets
+  // are named by their meaning, and so seem to be misplaced where nothing is. Only a page that has
+  // such a text, and marked content with the tag /ReversedChars, needs to be read with this.
+  static bool may_start_with(std::string_view actual_text);
+
+  void start_paragraph() { are_misplaced_ = false; }
+  // The outermost one around the next glyphs.
+  void start_actual_text(std::string text);
+  void end_actual_text();
+
+  // Takes the next glyph, with the text that its font gives it. Nothing if the page is right there.
+  // Otherwise what the glyph had as its /ActualText before, or else the text of the font.
+  const std::string* text_of(Glyph glyph, std::string_view spelt);
+
+ private:
+  bool are_misplaced_ = false;  // from here to the end of the paragraph
+  std::optional<std::string> actual_text_;
+  Glyph last_glyph_{};
+  bool is_blank_ = false;  // by its font
+  size_t glyphs_ = 0;      // under the text, so far
+  std::map<Glyph, std::string> texts_;
+};
+
+}  // namespace support

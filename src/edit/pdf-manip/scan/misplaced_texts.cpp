@@ -1,0 +1,49 @@
+#include "edit/pdf-manip/scan/misplaced_texts.h"
+
+#include <optional>
+#include <utility>
+
+#include "base/support/misplaced_texts.h"
+#include "base/support/work.h"
+
+namespace pdf_manip::text_run {
+
+std::unordered_map<uint32_t, std::string> find_misplaced_texts(const Scan& scan) {
+  const auto actual_text = [&](uint32_t owner) {
+    std::string text = scan.marked_content[owner].properties["ActualText"].text().value_or("");
+    support::spend_memory(text.size());
+    return text;
+  };
+  std::unordered_map<uint32_t, std::string> texts;
+  bool may_have_any = false;
+  for (uint32_t i = 0; i < scan.marked_content.size() && !may_have_any; ++i) {
+    may_have_any = scan.marked_content[i].with_actual_text == i &&
+                   support::MisplacedTexts::may_start_with(actual_text(i));
+  }
+  if (!may_have_any) return texts;
+
+  support::MisplacedTexts page;
+  std::optional<uint32_t> paragraph;
+  std::optional<uint32_t> owner;
+  for (const Show& show : scan.shows) {
+    const auto next_paragraph =
+        show.marked_content ? scan.marked_content[*show.marked_content].with_mcid : std::nullopt;
+    if (std::exchange(paragraph, next_paragraph) != next_paragraph) page.start_paragraph();
+    const auto next_owner = scan.actual_text_of(show);
+    if (std::exchange(owner, next_owner) != next_owner) {
+      page.end_actual_text();
+      if (owner) page.start_actual_text(actual_text(*owner));
+    }
+    for (uint32_t i = show.first_glyph; i < show.first_glyph + show.glyph_count; ++i) {
+      const Code& code = *scan.glyphs[i].code;
+      const std::string* text = page.text_of({show.state.font, code.value}, code.text);
+      if (!text) continue;
+      constexpr size_t kBytesPerGlyph = 80;
+      support::spend_memory(kBytesPerGlyph + text->size());
+      texts.emplace(i, *text);
+    }
+  }
+  return texts;
+}
+
+}  // namespace pdf_manip::text_run
