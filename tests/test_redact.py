@@ -1135,6 +1135,31 @@ def test_a_name_drawn_from_the_right_is_found_beside_larger_type(write, out):
     assert [(x, y) for _, x, y in glyphs(out)] == [(70, 86), (45, 86), (100, 80)]
 
 
+def test_letters_of_a_word_go_from_the_texts_that_its_neighbours_have_by_mistake(write, out):
+    # Only the text before these words tells what "A" stands for.
+    told = [("A", "<FEFF05D9>"), (" ", "( )"), *zip("dcb eA", ["()", "<FEFF05D3>", "()", "()", "<FEFF05D2>", "<FEFF05D1>"])]
+    shown = " ".join(f"/Span << /ActualText {text} >> BDC ({glyph}) Tj EMC" for glyph, text in told)
+    first, second = "\u05d1\u05d2\u05d3", "\u05d9\u05d4"
+
+    def page(tag):
+        return write(with_hebrew_letters(f"/P << /MCID 0 >> BDC {tag} BMC BT /F1 12 Tf 20 100 Td {shown} ET EMC EMC"))
+
+    def letters_left():
+        return re.findall("(?i)ActualText <feff(05d[123])>", everything_in(out))
+
+    source = page("/ReversedChars")
+    for word in (first, second):
+        assert tavorine.Document(source).search(word) == [0]
+        assert len(tavorine.TextEditor(source).find_text(word)) == 1
+        assert redact(source, out, word).matches_found == 1
+        assert letters_left() == []
+    assert redact(source, out, first, second).matches_found == 1
+
+    # Elsewhere they are right, and the next search needs them.
+    assert redact(page("/Span"), out, first).matches_found == 1
+    assert len(letters_left()) == 2
+
+
 def test_a_field_keeps_a_word_that_has_the_name_backwards(write, out):
     pdf = Builder()
     font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, '<61> <7A> <05D0>')} >>")

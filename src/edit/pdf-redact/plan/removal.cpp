@@ -7,6 +7,7 @@
 #include "edit/pdf-manip/scan/show_writer.h"
 #include "edit/pdf-redact/plan/annotation_texts.h"
 #include "edit/pdf-redact/plan/traces.h"
+#include "model/morsane/text_string.h"
 
 namespace pdf_redact {
 namespace {
@@ -117,6 +118,25 @@ std::vector<bool> sequences_around(const Document& document, const Scan& scan, L
   return encloses;
 }
 
+// By marked content: each /ActualText that is that of other glyphs, and so may hold letters that
+// its paragraph has lost. What the glyph stands for takes its place if no font tells that, as the
+// next search needs it. Null if a font does.
+std::unordered_map<uint32_t, const std::string*> texts_to_put_right(
+    const Scan& scan, const Losses& losses, const std::vector<bool>& encloses) {
+  std::unordered_map<uint32_t, const std::string*> texts;
+  for (const auto& [glyph, text] : scan.misplaced_texts) {
+    const Show& show = scan.show_of(scan.glyphs[glyph]);
+    const auto owner = scan.actual_text_of(show);
+    if (!owner || losses.contains({show.container, show.op_index})) continue;
+    const auto paragraph = scan.marked_content[*owner].with_mcid;
+    if (paragraph ? !encloses[*paragraph] : losses.empty()) continue;
+    const bool is_told_by_font = text == scan.glyphs[glyph].code->text;
+    const auto [known, is_new] = texts.try_emplace(*owner, is_told_by_font ? nullptr : &text);
+    if (!is_new) known->second = nullptr;  // several glyphs
+  }
+  return texts;
+}
+
 // Text can start right at a picture, and reach into it by a rounding error. Of a thin slice the
 // middle remains.
 Rect without_edge(const Rect& picture) {
@@ -197,6 +217,8 @@ void remove_descriptions(const Document& document, const Page& page, const Scan&
                          EditorOf editor_of, Descriptions& elsewhere) {
   // Parents come before their children.
   std::vector<bool> encloses = sequences_around(document, scan, losses, elsewhere.items);
+  const auto right_texts = texts_to_put_right(scan, losses, encloses);
+  for (const auto& entry : right_texts) encloses[entry.first] = true;
   for (size_t i = encloses.size(); i-- > 0;) {
     const MarkedContent& marked = scan.marked_content[i];
     if (!encloses[i] && !(matcher && tells_match(*matcher, marked.properties, elsewhere))) continue;
@@ -209,6 +231,9 @@ void remove_descriptions(const Document& document, const Page& page, const Scan&
       Operation operation = container.content.operations()[marked.op_index];
       auto* written = operation.operands.back().get_if<Dictionary>();
       for (const std::string_view key : keys) written->remove(key);
+      if (const auto text = right_texts.find(i); text != right_texts.end() && text->second) {
+        written->set("ActualText", tavorine_morsane::text_string(*text->second));
+      }
       editor_of(marked.container).replace(marked.op_index, {std::move(operation)});
     }
 
