@@ -87,7 +87,7 @@ std::optional<std::ptrdiff_t> CoveredLetters::right_to_left_surplus(const Rect& 
 
 bool CoveredLetters::has_right_to_left_beside(const TextMatch& match) {
   constexpr int kFarthest = 100;              // in em
-  constexpr uint64_t kMostSteps = 3'000'000;  // of all words, as each could go through a heap
+  constexpr uint64_t kMostSteps = 100'000;  // of all words, as each could go through a heap
   const Rect& box = match.bbox;
   const bool is_level = std::abs(match.transform.a) > std::abs(match.transform.b);
   const double em = is_level ? box.height() : box.width();

@@ -159,14 +159,20 @@ TEST(ReplacementOrder, FollowsTheLineAmongOtherRightToLeftLetters) {
 }
 
 TEST(ReplacementOrder, IsFoundSoonOnAHeapOfLetters) {
-  std::string content;
+  std::string heap;
   for (int i = 0; i < 16; ++i) {
-    content += fmt::format("1 0 0 1 0 50 Tm ({}) Tj ", std::string(400, i % 2 == 0 ? 'b' : 'K'));
+    heap += fmt::format("1 0 0 1 0 50 Tm ({}) Tj ", std::string(400, i % 2 == 0 ? 'b' : 'K'));
   }
-  Document document = page_of(content, true);
-  const support::WorkLimit limit(1'000'000'000);
-  EXPECT_TRUE(
-      replace_text(document, {}, {"א"}, "12 K", {}, std::make_shared<const Overview>(document)));
+  // A row of heaps, and words at its end.
+  std::string row = "-4 Tc ";
+  for (int i = 0; i < 50; ++i) row += fmt::format("({}) Tj 10 0 Td ", std::string(400, 'K'));
+  for (int i = 0; i < 200; ++i) row += "(b) Tj 0 0 Td ";
+  for (const auto& [content, most_work] : {std::pair(heap, 1'000'000'000), {row, 60'000'000}}) {
+    Document document = page_of(content, true);
+    const support::WorkLimit limit(most_work);
+    EXPECT_TRUE(
+        replace_text(document, {}, {"א"}, "12 K", {}, std::make_shared<const Overview>(document)));
+  }
 }
 
 TEST(ReplacementOrder, IsThatOfTheNumberBefore) {
