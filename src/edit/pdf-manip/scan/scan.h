@@ -21,6 +21,11 @@ struct TextState {
   // spacing. Both in text space along the writing direction.
   double width(const Code& code) const { return code.width * font_size * scaling(); }
   double advance(const Code& code) const;
+  // Whether the spacing takes the pen back over the whole glyph, as some producers do to draw from
+  // the right.
+  bool moves_back_over(const Code& code) const {
+    return width(code) != 0 && width(code) * advance(code) <= 0;
+  }
   // What the number -1 in a TJ array adds to it.
   double adjustment_unit() const { return font_size * scaling() / 1000; }
   // Horizontal scaling as a factor on advances, which is 1 in vertical writing.

@@ -23,7 +23,9 @@ Extent extent_of(const Scan& scan, GlyphRange glyphs) {
   const Glyph& first = scan.glyphs[glyphs.first];
   const Glyph& last = scan.glyphs[glyphs.last];
   const auto advance = [&](const Glyph& glyph) {
-    return scan.show_of(glyph).state.advance(*glyph.code);
+    const text_run::TextState& state = scan.show_of(glyph).state;
+    return state.moves_back_over(*glyph.code) ? state.width(*glyph.code)
+                                              : state.advance(*glyph.code);
   };
   const auto to_text = scan.matrix_at(first).inverse();
   if (!to_text) return {};

@@ -47,6 +47,8 @@ LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has
   const size_t end = std::min<size_t>(glyphs.size(), match.last + kFurthest);
   for (size_t i = match.first; i > start && add_pair(glyphs[i - 1], glyphs[i]);) --i;
   for (size_t i = match.first + 1; i < end && add_pair(glyphs[i - 1], glyphs[i]);) ++i;
+  // Else the letters that replace a single one would stand backwards.
+  if (all_.count == 0 && state.moves_back_over(*glyphs[match.first].code)) all_.add(-spacing_set);
 
   if (!(std::abs(all_.total) > kLeastMean * std::max(all_.count, kEnoughPairs))) {
     all_ = {};

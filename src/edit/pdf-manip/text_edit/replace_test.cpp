@@ -263,7 +263,10 @@ TEST(ReplaceText, KeepsTheOrderOfRightToLeftLetters) {
       {"<05D305D505D3> Tj", "דוד", "משה", "<05D405E905DE> Tj"},
       {"<0031003205D0> Tj", "12א", "34ב", "<0033003405D1> Tj"},
       {"3 Tr -1 0 0 1 50 0 Tm <05DB05D405DF> Tj", "כהן", "לוי", "<05DC05D505D9> Tj"},
-      {"<05D0> Tj /F1 10 Tf -9 0 Td (6) Tj -3 0 Td (\\() Tj", "6(", "17(", "(\\(17)] TJ"}};
+      {"<05D0> Tj /F1 10 Tf -9 0 Td (6) Tj -3 0 Td (\\() Tj", "6(", "17(", "(\\(17)] TJ"},
+      // Spacing takes the pen back over each letter.
+      {"-20 Tc <05D305DF> Tj", "דן", "ב:", "<003A> -2000.0<05D1>] TJ"},
+      {"-10 Tc <05D3> Tj", "ד", "ב:", "<003A> -1000.0<05D1>] TJ"}};
   for (const auto& [content, text, replacement, expected] : cases) {
     document = page_showing("BT /H 10 Tf " + content + " ET");
     replace(document, text, replacement);
@@ -284,6 +287,7 @@ TEST(ReplaceText, KeepsTheRightEndOfRightToLeftText) {
                {"40 0 Td <05E9> Tj -10 0 Td <05DD> Tj -10 0 Td <003A> Tj -10 0 Td <05D3> Tj"
                 " -10 0 Td <05DF> Tj",
                 -10, 20},
+               {"-20 Tc 40 0 Td <05E905DD003A05D305DF> Tj", -10, 20},
                {"/H -10 Tf -1 0 0 -1 100 0 Tm <05DF05D3003A05DD05E9> Tj", 90, 120},
                {"3 Tr -1 0 0 1 50 0 Tm <05E905DD003A05D305DF> Tj", -10, 20},
                // It starts on the left beside a Latin label, and alone on a page that has more
