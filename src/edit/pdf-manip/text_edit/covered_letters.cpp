@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "base/support/unicode.h"
+#include "base/support/utf.h"
 #include "base/support/work.h"
 
 namespace pdf_manip::text_edit {
@@ -19,6 +20,27 @@ double row_at(double y) {
 }
 
 double area_of(const Rect& rect) { return rect.width() * rect.height(); }
+
+bool is_level(const TextMatch& match) {
+  return std::abs(match.transform.a) > std::abs(match.transform.b);
+}
+
+// The line from one end of the match on, between these distances in em. Negative ones are before
+// it.
+Rect part_beside(const TextMatch& match, double from, double to) {
+  Rect box = match.bbox;
+  const auto place = [&](double& start, double& end, double em) {
+    const double origin = to > 0 ? end : start;
+    start = origin + std::min(from, to) * em;
+    end = origin + std::max(from, to) * em;
+  };
+  if (is_level(match)) {
+    place(box.x0, box.x1, box.height());
+  } else {
+    place(box.y0, box.y1, box.width());
+  }
+  return box;
+}
 
 }  // namespace
 
@@ -86,24 +108,40 @@ std::optional<std::ptrdiff_t> CoveredLetters::right_to_left_surplus(const Rect& 
 }
 
 bool CoveredLetters::has_right_to_left_beside(const TextMatch& match) {
-  constexpr int kFarthest = 100;              // in em
-  constexpr uint64_t kMostSteps = 100'000;  // of all words, as each could go through a heap
-  const Rect& box = match.bbox;
-  const bool is_level = std::abs(match.transform.a) > std::abs(match.transform.b);
-  const double em = is_level ? box.height() : box.width();
+  constexpr int kFarthest = 100;  // in em
   // From each end of the match on, up to the first gap.
-  for (const double step : {em, -em}) {
-    Rect square = step > 0 ? Rect{box.x1 - em, box.y1 - em, box.x1, box.y1}
-                           : Rect{box.x0, box.y0, box.x0 + em, box.y0 + em};
+  for (const int direction : {1, -1}) {
     for (int i = 0; i < kFarthest && steps_ < kMostSteps; ++i) {
-      (is_level ? square.x0 : square.y0) += step;
-      (is_level ? square.x1 : square.y1) += step;
-      const auto surplus = right_to_left_surplus(square, box, /*counts_blanks=*/true);
+      const Rect square = part_beside(match, direction * i, direction * (i + 1));
+      const auto surplus = right_to_left_surplus(square, match.bbox, /*counts_blanks=*/true);
       if (!surplus) break;
       if (*surplus > 0) return true;
     }
   }
   return steps_ >= kMostSteps;
+}
+
+bool CoveredLetters::touches(const TextMatch& match, int direction,
+                             support::FunctionRef<bool(const Glyph&)> counts) {
+  constexpr double kOverlap = 0.1;  // in em
+  constexpr double kWidest = 2;
+  const geometry::Point place = part_beside(match, 0, 2 * kOverlap * direction).center();
+  bool found = false;
+  visit_letters(part_beside(match, 0, kWidest * direction), [&](const Glyph& glyph) {
+    found |= box_of(glyph)->contains(place) && counts(glyph);
+  });
+  return found;
+}
+
+bool CoveredLetters::touches_right_to_left(const TextMatch& match) {
+  // Signs such as the Arabic question mark are written from the right, too.
+  const auto is_such_letter = [](const Glyph& glyph) {
+    return std::ranges::any_of(support::to_utf32(glyph.code->text), [](char32_t c) {
+      return support::is_right_to_left(c) && support::is_alphabetic(c);
+    });
+  };
+  return steps_ < kMostSteps &&
+         (touches(match, -1, is_such_letter) || touches(match, 1, is_such_letter));
 }
 
 }  // namespace pdf_manip::text_edit

@@ -26,6 +26,8 @@ class CoveredLetters {
   // Whether others in the line of the match are written from right to left. What is farther away is
   // in another cell. Taken for granted on a page with too much to look at.
   bool has_right_to_left_beside(const TextMatch& match);
+  // Whether one of them is part of the same word. Not on a page with too much to look at.
+  bool touches_right_to_left(const TextMatch& match);
 
  private:
   struct Letter {
@@ -34,6 +36,10 @@ class CoveredLetters {
     uint32_t glyph;
   };
 
+  // Whether such a glyph, which can be a blank, stands next to the match: to its right or, if the
+  // direction is negative, to its left.
+  bool touches(const TextMatch& match, int direction,
+               support::FunctionRef<bool(const text_run::Glyph&)> counts);
   // What shows of the letter, if anything does.
   std::optional<geometry::Rect> box_of(const text_run::Glyph& glyph) const;
   void gather();
@@ -41,6 +47,9 @@ class CoveredLetters {
   // would visit them all.
   bool visit_letters(const geometry::Rect& area,
                      support::FunctionRef<void(const text_run::Glyph&)> visit);
+
+  // Of all words, as each could go through a heap.
+  static constexpr uint64_t kMostSteps = 100'000;
 
   const text_run::Scan& scan_;
   std::optional<std::vector<Letter>> letters_;  // by their places

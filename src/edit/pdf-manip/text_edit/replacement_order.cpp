@@ -15,14 +15,15 @@ bool has_letters(std::string_view text) {
   return std::ranges::any_of(support::to_utf32(text), support::is_alphabetic);
 }
 
+bool is_sign(char32_t c) {
+  return !support::is_numeric(c) && !support::is_whitespace(c) && support::turned_bracket(c) == c;
+}
+
 // Whether a text without letters goes from one digit to another, as "12-14" and "+972 3" do. One
 // that starts with a sign can also end in one, as in "-5%".
 bool has_digits_at_ends(std::string_view text) {
   const std::u32string characters = support::to_utf32(text);
   std::u32string_view number = characters;
-  const auto is_sign = [](char32_t c) {
-    return !support::is_numeric(c) && !support::is_whitespace(c) && support::turned_bracket(c) == c;
-  };
   if (!number.empty() && is_sign(number.front())) {
     number.remove_prefix(1);
     if (!number.empty() && is_sign(number.back())) number.remove_suffix(1);
@@ -42,6 +43,19 @@ bool stands_as_typed(const TextMatch& match, std::string_view replacement,
   return support::has_right_to_left_letters(match.text) &&
          ((is_number && (has_brackets || has_digits_at_ends(replacement))) ||
           !letters.has_right_to_left_beside(match));
+}
+
+// As "-5" does, and "+972 3".
+bool is_number_with_sign_first(std::string_view text) {
+  return !has_letters(text) && has_digits_at_ends(text) && is_sign(support::pop_code_point(text));
+}
+
+// Whether the sign before a number stands between that and the right-to-left letter next to it, as
+// in a part of a word. As it is typed, it would stand beyond the number.
+bool joins_word(const PageText& page, TextRange range, const TextMatch& match,
+                std::string_view replacement, CoveredLetters& letters) {
+  return is_number_with_sign_first(replacement) && !is_number_with_sign_first(match.text) &&
+         page.is_line_from_right(range) && letters.touches_right_to_left(match);
 }
 
 // By the letters of both texts and of their line.
@@ -150,7 +164,9 @@ Order order_of_replacement(const PageText& page, TextRange range, const TextMatc
   const std::string& old_text = match.text;
   const bool is_mirrored = page.scan().is_mirrored(page.glyph_of(range.start, range.source));
   Order order;
-  if (!stands_as_typed(match, replacement, letters)) {
+  if (!is_mirrored && joins_word(page, range, match, replacement, letters)) {
+    order = {true, page.letter_before(range), std::nullopt};
+  } else if (!stands_as_typed(match, replacement, letters)) {
     order = order_of_letters(page, range, old_text, is_from_right, is_mirrored, replacement);
   }
   if (!is_from_right || is_mirrored || support::has_right_to_left_letters(old_text) ||

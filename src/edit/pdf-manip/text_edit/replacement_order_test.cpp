@@ -158,6 +158,26 @@ TEST(ReplacementOrder, FollowsTheLineAmongOtherRightToLeftLetters) {
       testing::HasSubstr("K 12"));
 }
 
+TEST(ReplacementOrder, PutsASignAtAnEndWhereTheLineHasIt) {
+  const struct {
+    std::string content, text;
+    std::string_view replacement, expected;
+  } cases[] = {// In a part of a word, and in a number after a prefix.
+               {"(ccb) Tj", "בב", "-6", "6-"},
+               {"(b) Tj -4 0 Td (c) Tj -4 0 Td (c) Tj", "בב", "-6", "6-"},
+               {"(12b) Tj", "12", "-6%", "6%-"},
+               {"(ccb) Tj", "בב", "(6)", "(6)"},
+               // The old number had it so, and the line starts on the left.
+               {"(-12b) Tj", "-12", "-6", "-6"},
+               {"(K LMN 12b) Tj", "12", "-6", "-6"}};
+  for (const auto& [content, text, replacement, expected] : cases) {
+    SCOPED_TRACE(fmt::format("{} {}", content, replacement));
+    Document document = edited(page_of(content, true), text, replacement);
+    EXPECT_THAT(first_page_content(document), testing::HasSubstr(std::string(expected)));
+    EXPECT_EQ(begin_text_edit(document)->find_text({std::string(replacement)})->size(), 1);
+  }
+}
+
 TEST(ReplacementOrder, IsFoundSoonOnAHeapOfLetters) {
   std::string heap;
   for (int i = 0; i < 16; ++i) {
