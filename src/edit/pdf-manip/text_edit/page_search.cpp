@@ -85,12 +85,29 @@ struct Comparable {
   }
 };
 
-// The text with nothing to be found in the lines that have no right-to-left letter.
-std::u32string with_lines_from_right_alone(std::u32string_view text) {
+// Whether the next line of the text stands in the same row of the page, as the parts of a line do
+// that are drawn one by one from the right.
+bool goes_on_in_row(const PageText& page, TextSource source, size_t line_end) {
+  constexpr uint64_t kWork = 100;
+  constexpr double kMaxRise = 0.2;  // in em
+  support::spend_work(kWork);
+  const text_run::Scan& scan = page.scan();
+  const Glyph& last = page.glyph_of(line_end - 1, source);
+  const auto to_text = scan.matrix_at(last).inverse();
+  return to_text && std::abs((*to_text * scan.matrix_at(page.glyph_of(line_end + 1, source))).f) <
+                        kMaxRise * std::abs(scan.show_of(last).state.em());
+}
+
+// One of the page's texts with nothing to be found in the rows that have no right-to-left letter.
+std::u32string with_rows_from_right_alone(const PageText& page, TextSource source,
+                                          std::u32string_view text) {
   std::u32string kept(text);
-  for (auto line = kept.begin(), end = line; line != kept.end(); line = end) {
-    end = std::find(line + 1, kept.end(), kLineEnd);
-    if (std::none_of(line, end, support::is_right_to_left)) std::fill(line, end, 0);
+  for (size_t start = 0, end = 0; start < text.size(); start = end) {
+    do {
+      end = std::min(text.find(kLineEnd, end + 1), text.size());
+    } while (end < text.size() && goes_on_in_row(page, source, end));
+    const auto row = std::span(kept).subspan(start, end - start);
+    if (std::ranges::none_of(row, support::is_right_to_left)) std::ranges::fill(row, 0);
   }
   return kept;
 }
@@ -202,7 +219,8 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
   for (const auto& [order, is_visual, is_turned, is_replacement, has_turned_brackets] : needles) {
     if (is_visual && !std::exchange(is_page_visual, true)) {
       const std::u32string& seen = text.seen.empty() ? text.characters : text.seen;
-      searched = Comparable(is_from_right ? seen : with_lines_from_right_alone(seen), ignore_case);
+      searched = Comparable(is_from_right ? seen : with_rows_from_right_alone(page, source, seen),
+                            ignore_case);
     }
     const std::u32string needle = Comparable(support::to_utf32(order), ignore_case).characters;
     for (size_t start = 0, next = 0; start < searched.characters.size(); start = next) {

@@ -169,7 +169,10 @@ TEST(ReplacementOrder, PutsASignAtAnEndWhereTheLineHasIt) {
                {"(ccb) Tj", "בב", "(6)", "(6)"},
                // The old number had it so, and the line starts on the left.
                {"(-12b) Tj", "-12", "-6", "-6"},
-               {"(K LMN 12b) Tj", "12", "-6", "-6"}};
+               {"(K LMN 12b) Tj", "12", "-6", "-6"},
+
+               // Drawn from the right.
+               {"-8 Tc (b cc b) Tj", "בב", "69,", "(,)"}};
   for (const auto& [content, text, replacement, expected] : cases) {
     SCOPED_TRACE(fmt::format("{} {}", content, replacement));
     Document document = edited(page_of(content, true), text, replacement);
