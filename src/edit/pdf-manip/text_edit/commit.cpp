@@ -115,7 +115,7 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
                           edit.options->fit, order);
   const bool keeps_left_end = !is_mirrored && !extent.kept_end;
   if (keeps_left_end && page.text(text_run::TextSource::Glyphs).has_right_to_left_letters) {
-    make_way_for_label(page, edit.range, match, letters, layout);
+    make_way_for_label(page, edit.range, match, order, letters, layout);
   }
   const geometry::Rect box = layout.box(match.transform);
   const double size = layout.state.font_size;
@@ -137,12 +137,15 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
 }
 
 void Commit::make_way_for_label(const PageText& page, TextRange range, const TextMatch& match,
-                                CoveredLetters& letters, Layout& layout) const {
+                                const Order& order, CoveredLetters& letters, Layout& layout) const {
   const auto covered = [&] {
     return letters.right_to_left_surplus(layout.box(match.transform), match.bbox);
   };
   const auto surplus = covered();
-  if (!surplus || *surplus < 0 || (*surplus == 0 && !page.is_line_from_right(range))) return;
+  if (!order.follows_letter &&
+      (!surplus || *surplus < 0 || (*surplus == 0 && !page.is_line_from_right(range)))) {
+    return;
+  }
 
   const Scan& scan = page.scan();
   const GlyphRange glyphs = page.glyphs_of(range);

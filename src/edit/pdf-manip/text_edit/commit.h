@@ -40,9 +40,9 @@ class Commit {
 
   std::optional<Placed> plan_edit(const PageText& page, const Edit& edit, CoveredLetters& letters);
   // Lets a replacement that would cover right-to-left text on its right, such as the label of a
-  // number, end where the match did, if there is room on the left.
+  // number, or that goes on from it, end where the match did, if there is room on the left.
   void make_way_for_label(const PageText& page, TextRange range, const TextMatch& match,
-                          CoveredLetters& letters, Layout& layout) const;
+                          const Order& order, CoveredLetters& letters, Layout& layout) const;
   ByteVector rewrite(const PageText& page, std::span<const Placed> edits);
   void write(TextReplacementReport& report);
 

@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
+#include <ranges>
 
+#include "base/support/checked.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/work.h"
@@ -121,6 +124,11 @@ bool CoveredLetters::has_right_to_left_beside(const TextMatch& match) {
   return steps_ >= kMostSteps;
 }
 
+bool CoveredLetters::has_right_to_left_within(const TextMatch& match, double distance) {
+  return steps_ < kMostSteps &&
+         right_to_left_surplus(part_beside(match, 0, distance), match.bbox) > 0;
+}
+
 bool CoveredLetters::touches(const TextMatch& match, int direction,
                              support::FunctionRef<bool(const Glyph&)> counts) {
   constexpr double kOverlap = 0.1;  // in em
@@ -142,6 +150,44 @@ bool CoveredLetters::touches_right_to_left(const TextMatch& match) {
   };
   return steps_ < kMostSteps &&
          (touches(match, -1, is_such_letter) || touches(match, 1, is_such_letter));
+}
+
+bool CoveredLetters::is_in_line_from_right(const TextMatch& match) {
+  const bool is_on_left = has_right_to_left_within(match, -kNearby);
+  const bool is_on_right = has_right_to_left_within(match, kNearby);
+  const auto is_anything = [](const Glyph&) { return true; };
+  return ((is_on_left && touches(match, -1, is_anything)) ||
+          (is_on_right && touches(match, 1, is_anything))) &&
+         ((is_on_left && is_on_right) || starts_on_right(match));
+}
+
+bool CoveredLetters::starts_on_right(const TextMatch& match) {
+  constexpr double kFarthest = 100;  // all in em
+  constexpr double kWidestGap = 1;
+  constexpr double kLinesAround = 3;
+  constexpr double kTolerance = 0.2;
+  if (!is_level(match)) return false;
+  const double em = match.bbox.height();
+  const double middle = match.bbox.center().y;
+  const auto line_of = [&](const Rect& letter) {
+    return support::saturate_cast<int>((letter.center().y - middle) / (em / 2));
+  };
+  double end = match.bbox.x1;
+  visit_letters(part_beside(match, 0, kFarthest), [&](const Glyph& glyph) {
+    const Rect own = *box_of(glyph);
+    if (line_of(own) == 0 && own.x0 < end + kWidestGap * em) end = std::max(end, own.x1);
+  });
+  std::map<int, double> ends;  // of the other lines
+  const Rect around = Rect{end, middle, end, middle}.inflated(em, kLinesAround * em);
+  visit_letters(around, [&](const Glyph& glyph) {
+    const Rect own = *box_of(glyph);
+    if (const int line = line_of(own); line != 0) {
+      double& other = ends.try_emplace(line, own.x1).first->second;
+      other = std::max(other, own.x1);
+    }
+  });
+  return std::ranges::any_of(ends | std::views::values,
+                             [&](double other) { return std::abs(other - end) < kTolerance * em; });
 }
 
 }  // namespace pdf_manip::text_edit

@@ -26,8 +26,15 @@ class CoveredLetters {
   // Whether others in the line of the match are written from right to left. What is farther away is
   // in another cell. Taken for granted on a page with too much to look at.
   bool has_right_to_left_beside(const TextMatch& match);
-  // Whether one of them is part of the same word. Not on a page with too much to look at.
+  // Whether there are more of these than of others up to so many em beside the match: to its right
+  // or, if negative, to its left. Not on a page with too much to look at, nor are the next two.
+  bool has_right_to_left_within(const TextMatch& match, double distance);
+  static constexpr double kNearby = 2;  // reaches over the signs between two words
+  // Whether one of them is part of the same word.
   bool touches_right_to_left(const TextMatch& match);
+  // Whether such letters stand on both sides of the match or, where its line ends there, on one,
+  // and the line starts on the right. What no blank joins to it is in another cell.
+  bool is_in_line_from_right(const TextMatch& match);
 
  private:
   struct Letter {
@@ -40,6 +47,9 @@ class CoveredLetters {
   // direction is negative, to its left.
   bool touches(const TextMatch& match, int direction,
                support::FunctionRef<bool(const text_run::Glyph&)> counts);
+  // Whether the line ends on the right where one above or below it does, as those do that start
+  // there.
+  bool starts_on_right(const TextMatch& match);
   // What shows of the letter, if anything does.
   std::optional<geometry::Rect> box_of(const text_run::Glyph& glyph) const;
   void gather();

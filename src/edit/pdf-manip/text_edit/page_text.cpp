@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "base/support/reading_order.h"
 #include "base/support/split.h"
@@ -187,6 +188,29 @@ bool PageText::is_line_from_right(TextRange range) const {
   const std::ptrdiff_t surplus = support::right_to_left_surplus(support::to_utf8(before)) +
                                  support::right_to_left_surplus(support::to_utf8(after));
   return (surplus != 0 ? surplus : text.right_to_left_surplus) > 0;
+}
+
+std::string PageText::letters_around(TextRange range) const {
+  const Text& text = this->text(range.source);
+  if (text.right_to_left_surplus <= 0) return "";
+  std::string letters;
+  const auto add_first = [&](auto&& characters) {
+    constexpr uint64_t kWorkPerCharacter = 10;
+    bool is_in_line = true;
+    for (const char32_t c : characters | std::views::take(kFarthest)) {
+      support::spend_work(kWorkPerCharacter);
+      is_in_line &= c != kLineEnd;
+      if (c == kSeam || c == kLineEnd) continue;
+      if (support::is_right_to_left(c) || support::is_left_to_right(c) ||
+          (is_in_line && support::is_numeric(c))) {
+        return support::append_utf8(letters, c);
+      }
+    }
+  };
+  const std::u32string_view characters = text.characters;
+  add_first(characters.substr(0, range.start) | std::views::reverse);
+  add_first(characters.substr(range.end));
+  return std::ranges::all_of(support::to_utf32(letters), support::is_right_to_left) ? letters : "";
 }
 
 std::span<const Show> PageText::shows_of(GlyphRange glyphs) const {

@@ -50,12 +50,39 @@ bool is_number_with_sign_first(std::string_view text) {
   return !has_letters(text) && has_digits_at_ends(text) && is_sign(support::pop_code_point(text));
 }
 
+std::string_view without_stops(std::string_view text) {
+  constexpr std::u32string_view kStops = U".,:،";
+  for (std::string_view rest = text;
+       !rest.empty() && kStops.find(support::pop_last_code_point(rest)) != kStops.npos;) {
+    text = rest;
+  }
+  return text;
+}
+
 // Whether the sign before a number stands between that and the right-to-left letter next to it, as
 // in a part of a word. As it is typed, it would stand beyond the number.
 bool joins_word(const PageText& page, TextRange range, const TextMatch& match,
                 std::string_view replacement, CoveredLetters& letters) {
   return is_number_with_sign_first(replacement) && !is_number_with_sign_first(match.text) &&
          page.is_line_from_right(range) && letters.touches_right_to_left(match);
+}
+
+// Whether a comma, a point or a colon at the end of Latin text or a number belongs on its left, as
+// what stands around it is read from the right. One that replaces another stays on its side. So
+// does one that would take other signs, or the groups of a number, with it.
+bool ends_in_stop_of_line(const PageText& page, TextRange range, const TextMatch& match,
+                          std::string_view replacement, CoveredLetters& letters) {
+  const std::string_view words = without_stops(replacement);
+  if (words.empty() || words == replacement || without_stops(match.text) != match.text ||
+      support::has_right_to_left_letters(match.text) ||
+      support::has_right_to_left_letters(replacement) || support::has_turnable_brackets(words)) {
+    return false;
+  }
+  const std::string around = page.letters_around(range);
+  if (around.empty() || !letters.is_in_line_from_right(match)) return false;
+  std::string_view rest = words;
+  return (has_letters(words) && support::is_letter_or_digit(support::pop_code_point(rest))) ||
+         std::ranges::is_sorted(support::places_as_seen(words, true, around));
 }
 
 // By the letters of both texts and of their line.
@@ -164,8 +191,10 @@ Order order_of_replacement(const PageText& page, TextRange range, const TextMatc
   const std::string& old_text = match.text;
   const bool is_mirrored = page.scan().is_mirrored(page.glyph_of(range.start, range.source));
   Order order;
-  if (!is_mirrored && joins_word(page, range, match, replacement, letters)) {
+  if (!is_mirrored && (joins_word(page, range, match, replacement, letters) ||
+                       ends_in_stop_of_line(page, range, match, replacement, letters))) {
     order = {true, page.letter_before(range), std::nullopt};
+    order.follows_letter = letters.has_right_to_left_within(match, CoveredLetters::kNearby);
   } else if (!stands_as_typed(match, replacement, letters)) {
     order = order_of_letters(page, range, old_text, is_from_right, is_mirrored, replacement);
   }

@@ -172,7 +172,24 @@ TEST(ReplacementOrder, PutsASignAtAnEndWhereTheLineHasIt) {
                {"(K LMN 12b) Tj", "12", "-6", "-6"},
 
                // Drawn from the right.
-               {"-8 Tc (b cc b) Tj", "בב", "69,", "(,)"}};
+               {"-8 Tc (b cc b) Tj", "בב", "69,", "(,)"},
+
+               // Within a sentence, and at the end of a line that starts on the right where the
+               // next one does.
+               {"(cb K cb) Tj", "K", "L,", ",L"},
+               {"(cb 12 cb) Tj", "12", "69-4.", ".69-4"},
+               {"(cb K cb) Tj", "K", "12 L:", ":L 12"},
+               {"(K cb) Tj 0 20 Td (cbcb) Tj", "K", "L.", ".L"},
+               // For a label on the left of its line, in a cell of its own, and beside a number or
+               // more Latin text.
+               {"(K cb) Tj 0 20 Td (cbcbcb) Tj", "K", "L:", "L:"},
+               {"(cb) Tj 12 0 Td (K) Tj 8 0 Td (cb) Tj", "K", "L:", "L:"},
+               {"(cb K 12 cb) Tj", "K", "L,", "L,"},
+               {"(cb K M cbcb) Tj", "K", "L:", "L:"},
+               {"(cb K cb) Tj 0 20 Td (MNOPQR) Tj", "K", "L:", "L:"},
+               // The old text had one, and the groups of the number would change places.
+               {"(cb K, cb) Tj", "K,", "L.", "L."},
+               {"(cb K cb) Tj", "K", "69 12.", "69 12."}};
   for (const auto& [content, text, replacement, expected] : cases) {
     SCOPED_TRACE(fmt::format("{} {}", content, replacement));
     Document document = edited(page_of(content, true), text, replacement);
