@@ -148,6 +148,11 @@ def test_a_hamza_counts_once_if_its_letter_states_it_too(write, out, tmp_path, s
     assert glyphs_shown(redacted) == len("سو\u0654ال ")
 
 
+def test_a_hamza_after_the_letter_that_states_it_counts_once(write):
+    path = write(document({"ه": "ۀ", "\u0654": " "}, "ه\u0654ناخ"))
+    assert len(tavorine.TextEditor(path).find_text("خانۀ")) == 1
+
+
 def test_a_hamza_stays_with_the_word_on_its_right(write):
     path = write(document({"\u0654": " "}, "لاأ\u0654هناخ", spacing=2))
     assert len(tavorine.TextEditor(path).find_text("خانه\u0654")) == 1
