@@ -4,6 +4,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <iterator>
 #include <new>
 
 #include "base/support/ascii.h"
@@ -215,6 +216,17 @@ size_t count_unmatched_brackets(std::string_view text) {
   return open + closed;
 }
 
+// Whether the text has one bracket, at the edge of a word, and words on both sides of it.
+bool has_bracket_between_words(std::string_view text) {
+  const std::u32string characters = to_utf32(text);
+  const auto is_bracket = [](char32_t c) { return bracket_type(c) != U_BPT_NONE; };
+  const auto bracket = std::ranges::find_if(characters, is_bracket);
+  return std::ranges::count_if(characters, is_bracket) == 1 &&
+         std::any_of(characters.begin(), bracket, is_letter_or_digit) &&
+         std::any_of(bracket, characters.end(), is_letter_or_digit) &&
+         !(is_letter_or_digit(bracket[-1]) && is_letter_or_digit(bracket[1]));
+}
+
 // For a line as it stands.
 DirectedLine to_be_read(std::string_view visual, bool starts_on_right) {
   return DirectedLine(visual, starts_on_right, UBIDI_REORDER_INVERSE_LIKE_DIRECT);
@@ -324,8 +336,14 @@ std::string with_turned_brackets(std::string_view text) {
 }
 
 std::vector<std::string> possible_orders(std::string_view text) {
-  if (has_right_to_left_letters(text)) return possible_orders_from_right(text);
-  return {std::string(text)};
+  if (!has_right_to_left_letters(text)) return {std::string(text)};
+  std::vector<std::string> orders = possible_orders_from_right(text);
+  // Without the other one of its pair, nothing tells whether a page names it by its shape.
+  if (has_bracket_between_words(text)) {
+    std::ranges::move(possible_orders_from_right(with_turned_brackets(text)),
+                      std::back_inserter(orders));
+  }
+  return orders;
 }
 
 std::vector<std::string> possible_orders_from_right(std::string_view text, bool may_be_mirrored) {

@@ -413,6 +413,14 @@ TEST(TextMatcher, FindsRightToLeftLettersInEitherOrder) {
   const auto with_brackets = search_redact::build_matcher("משה (כהן)", true, false).value();
   EXPECT_TRUE(with_brackets.is_in(")ןהכ( השמ"));
   EXPECT_TRUE(with_brackets.is_in("(ןהכ) השמ"));
+  const auto is_in = [](std::string_view phrase, std::string_view line) {
+    return search_redact::build_matcher(phrase, true, false).value().is_in(line);
+  };
+  EXPECT_TRUE(is_in("משה (כהן", ")גנז ןהכ( השמ"));
+  EXPECT_TRUE(is_in("משה (כהן", "(גנז ןהכ) השמ"));
+  EXPECT_TRUE(is_in("כהן), משה", "השמ ,(ןהכ"));
+  // Within a word, the other direction is that of another bracket.
+  EXPECT_FALSE(is_in("ילד(ה", "(ילד)ה"));
 }
 
 TEST(TextMatcher, LeavesStoredWordsThatHaveTheTextBackwards) {
