@@ -272,12 +272,13 @@ bool BackwardMatches::is_in_word(const View::Element& first, const View::Element
            (left.glyph == right.glyph || (gap > -kMaxKerning && gap < support::kLeastWordGap));
   };
   const auto& line = lines_->elements;
-  // Blanks, vowel marks, and the copies that make the letter bold or are its shadow.
+  // Blanks, vowel marks, dots, and the copies that make the letter bold or are its shadow.
   const auto is_passed = [&](size_t i, const PositionedChar& letter) {
     constexpr double kMaxShift = 0.125;  // in em
     support::spend_work(kWorkPerCharacter);
     const PositionedChar& other = on_page(line[i]);
-    return support::is_whitespace(other.ch) || support::is_mark(other.ch) ||
+    const bool are_dots = other.box.width() == 0 && letter.box.width() > 0;
+    return support::is_whitespace(other.ch) || support::is_mark(other.ch) || are_dots ||
            (other.ch == letter.ch && other.glyph != letter.glyph &&
             std::abs(other.box.x0 - letter.box.x0) < kMaxShift * letter.box.height());
   };

@@ -319,12 +319,14 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
                  with_lines_apart(with_lines_from_right_alone(letters)));
     }
     for (const View& rest : without_high_hamzas(letters)) search_lines(rest);
-    const std::optional<View> marked = with_marks_on_letters(letters);
-    for (const auto* view : {&single, &marked}) {
-      if (!*view || !is_seen_from_right_) continue;
+    const auto search_places = [&](const View& view) {
       for (const LineOrder order : {LineOrder::OfPlaces, LineOrder::OfColumns}) {
-        search(with_last_line_first(**view, order));
+        search(with_last_line_first(view, order));
       }
+    };
+    if (is_seen_from_right_) {
+      if (single) search_places(*single);
+      for (const View& marked : with_marks_on_letters(letters)) search_places(marked);
     }
   }
   if (may_have_ruby_) search_if_any(without_ruby(plain));

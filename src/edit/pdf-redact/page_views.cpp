@@ -118,9 +118,13 @@ void View::add_origin(ElementRange range, std::vector<Match>& found) const {
     return;
   }
   std::vector<uint32_t> places;
-  for (size_t i = range.start; i < range.end; ++i) places.push_back(elements[i].first);
+  for (const Element& element : std::span(elements).subspan(range.start, range.end - range.start)) {
+    // Dots that have the text of the next letter go with their own one.
+    const uint32_t last = support::is_mark(element.ch) ? element.first : element.last;
+    for (uint32_t place = element.first; place <= last; ++place) places.push_back(place);
+  }
   const auto is_blank = [&](uint32_t place) { return support::is_whitespace(page[place].ch); };
-  const auto is_gap = [](uint32_t place, uint32_t next) { return next != place + 1; };
+  const auto is_gap = [](uint32_t place, uint32_t next) { return next > place + 1; };
   bool is_further_part = false;
   while (!places.empty()) {
     std::ranges::sort(places);

@@ -149,27 +149,44 @@ View with_last_line_first(const View& view, LineOrder order) {
   return lines;
 }
 
-std::optional<View> with_marks_on_letters(const View& view) {
-  const auto is_mark = [](const View::Element& element) { return support::is_mark(element.ch); };
+std::vector<View> with_marks_on_letters(const View& view) {
+  const auto is_mark = [&](const View::Element& element) {
+    return support::is_mark(element.ch) || view.page[element.last].box.width() == 0;
+  };
   const auto box_of = [&](auto element) { return view.page[element->last].box; };
   const auto start = view.elements.begin();
   const auto end = view.elements.end();
-  std::optional<View> moved;
+  std::vector<View> moved;
+  std::vector<std::pair<size_t, char32_t>> other_texts;  // of dots, by element
   for (auto mark = std::find_if(start, end, is_mark); mark != end;) {
     const auto letter = std::find_if_not(mark, end, is_mark);
     if (letter == end) break;
     const Rect box = box_of(letter);
-    const bool follows_letter = mark != start && !support::is_whitespace(mark[-1].ch);
+    const bool follows_letter = mark != start && !support::is_whitespace(mark[-1].ch) &&
+                                share_a_line(box_of(mark - 1), box);
     const double x_before =
         follows_letter ? box_of(mark - 1).center().x : -std::numeric_limits<double>::infinity();
+    std::optional<size_t> dots;
     for (; mark != letter; ++mark) {
       const double x = box_of(mark).center().x;
       const bool is_over_letter = x >= box.x0 && x <= box.x1 && share_a_line(box_of(mark), box);
-      if (!is_over_letter || x_before > x) continue;
-      if (!moved) moved = view;
-      moved->elements[mark - start].last = letter->last;
+      if (!is_over_letter || x_before > x || support::is_whitespace(mark->ch)) continue;
+      if (moved.empty()) moved.push_back(view);
+      const size_t place = mark - start;
+      View::Element& element = moved[0].elements[place];
+      element.last = letter->last;
+      if (support::is_mark(element.ch)) continue;
+      // Only one of them has the text of a letter, and the order of drawing does not tell which.
+      if (dots) other_texts.emplace_back(*dots, std::exchange(element.ch, 0));
+      dots = dots.value_or(place);
     }
     mark = std::find_if(letter, end, is_mark);
+  }
+  if (other_texts.empty()) return moved;
+  moved.push_back(moved[0]);
+  for (const auto& [place, text] : other_texts) moved[1].elements[place].ch = text;
+  for (View& letters : moved) {
+    std::erase_if(letters.elements, [](const View::Element& element) { return element.ch == 0; });
   }
   return moved;
 }

@@ -15,7 +15,10 @@ View with_last_line_first(const View& view, LineOrder order);
 // For that, each mark in the place of the letter that is drawn after it and that it stands over, as
 // its own would part a word between two letters. A letter before that stands on its right may be
 // that of the mark. Nothing if no mark moves.
-std::optional<View> with_marks_on_letters(const View& view);
+//
+// Some office programs draw the dots of a ligature as such marks, with the text of its second
+// letter. There is a second view if a letter has several with a text.
+std::vector<View> with_marks_on_letters(const View& view);
 
 // The lines of such a view as they are read, from the first one on, each cell by itself. A text can
 // go on in the next line, but not in another cell.

@@ -295,6 +295,49 @@ TEST(SearchAndRedact, FindsLettersWhoseHamzaIsDrawnBeforeThem) {
   }
 }
 
+// Office programs draw the dots of some ligatures as glyphs that have the text of the second
+// letter.
+TEST(SearchAndRedact, TakesDotsForTheLetterThatTheyHaveTheTextOf) {
+  // A is an ain, B a waw, C and E are dots, D is a sheen with the shape of a reh, and F a kaf.
+  const std::string word = "(AB) Tj 3 Ts [-750 (C)] TJ 0 Ts [750 (DF)] TJ";  // "کشروع"
+  const struct {
+    std::string content;
+    std::string_view text;
+    size_t matches;
+    std::string_view left;
+  } cases[] = {{word, "شروع", 1, "F"},
+               {word, "روع", 1, "F"},
+               {word, "کش", 1, "AB"},
+               {word, "عورش", 0, "ABCDF"},
+               {"[(AB) -750 (C) 550 (E) 200 (DF)] TJ", "شروع", 1, "F"},
+               {"[(AB) -200 (E) -550 (C) 750 (DF)] TJ", "شروع", 1, "F"},
+               {"[(AB) -200 (E) -550 (C) 750 (DF)] TJ", "روع", 1, "F"},
+               // After a line that ends farther on the right, and before another one.
+               {"30 20 Td (B) Tj -30 -20 Td [-750 (C) 750 (D)] TJ 0 20 Td (A) Tj 12 -20 Td (F) Tj",
+                "کشر", 1, "BA"}};
+  for (const auto& c : cases) {
+    fixtures::PdfBuilder pdf;
+    const int map = pdf.add_stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
+6 beginbfchar <41> <0639> <42> <0648> <43> <0631> <44> <0634> <45> <064A> <46> <06A9> endbfchar)");
+    pdf.add_page("BT /T 10 Tf 50 99 Td " + c.content + " ET",
+                 "/Font << /T << /Subtype /Type1 /BaseFont /Sample /FirstChar 65 /LastChar 70"
+                 " /Widths [600 600 0 1200 0 600] /ToUnicode " +
+                     ref(map) + " >> >>");
+    Document document = load(pdf.build());
+    EXPECT_EQ(search(document, c.text).value().matches_found, c.matches) << c.content << c.text;
+    std::string left;
+    bool is_shown = false;
+    for (const char letter : first_page(document)) {
+      if (letter == '(' || letter == ')') {
+        is_shown = letter == '(';
+      } else if (is_shown) {
+        left += letter;
+      }
+    }
+    EXPECT_EQ(left, c.left) << c.content << c.text;
+  }
+}
+
 TEST(SearchAndRedact, FollowsTurnedLinesThatAreDrawnFromTheRight) {
   // From the left, the line shows "דג־בא". It runs up the page.
   const std::string name = "0 1 -1 0 99 50 Tm 18 0 Td (BA) Tj -6 0 Td (F) Tj -12 0 Td (DC) Tj ";
