@@ -289,6 +289,18 @@ TEST(SearchText, FindsNumbersAndSignsBesideLatinWordsAmongLettersFromTheRight) {
   }
 }
 
+TEST(SearchText, FindsANumberOnBothSidesOfALatinWordOnAnEnglishPage) {
+  // The stop tells that the upper line with Hebrew letters starts on the right.
+  const PdfDocument document = open(fixtures::text_page(fmt::format(
+      "BT /F1 9 Tf 10 40 Td (An English page) Tj 20 -15 Td (.) Tj {1} ( GB 5 ) Tj {0} ( 8) Tj "
+      "20 -15 Td (GB 7 ) Tj {0} ET",
+      "/Span << /ActualText <FEFF05D005D105D2> >> BDC (o) Tj EMC",
+      "/Span << /ActualText <FEFF05D305D405D5> >> BDC (o) Tj EMC")));
+  for (const char* query : {"ג GB 5 ד", "ג 5 GB ד", "ו GB 5 8", "GB 7 א", "ג 7 GB"}) {
+    EXPECT_EQ(document.search_text(query).size(), 1U) << query;
+  }
+}
+
 TEST(ExtractText, ReportsWhereAndHowASpanIsDrawn) {
   const auto page = fixtures::text_page("BT /F1 10 Tf 1 0 0 rg 0 2 -2 0 50 30 Tm (Hi) Tj ET");
   const text::TextSpan span = open(page).extract_text_blocks(0).value().at(0).spans.at(0);

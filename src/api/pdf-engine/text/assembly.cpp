@@ -5,42 +5,14 @@
 #include <utility>
 
 #include "api/pdf-engine/text/layout.h"
+#include "api/pdf-engine/text/line_direction.h"
 #include "base/support/line_numbers.h"
-#include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
 
 namespace pdf_engine::text {
 namespace {
-
-// Whether most text is written from right to left, or nothing if none is. Lines may mix both
-// directions, and where such a line starts shows only from what is around it.
-std::optional<bool> starts_on_right(std::span<const TextSpan> spans) {
-  const auto is_right_to_left = [](const TextSpan& span) {
-    return support::has_right_to_left_letters(span.text);
-  };
-  if (std::ranges::none_of(spans, is_right_to_left)) return std::nullopt;
-  std::ptrdiff_t surplus = 0;
-  for (const TextSpan& span : spans) surplus += support::right_to_left_surplus(span.text);
-  return surplus > 0;
-}
-
-// Whether figures stand as Hebrew and Arabic text arranges them: with the sign on the right, or the
-// end of a range on the left. Others, such as "-4.5" and "3 001", were placed as they are read.
-bool are_arranged_from_right(std::string_view figures) {
-  figures = support::trim(figures);
-  const bool has_sign_on_right = figures.ends_with('-') && !figures.starts_with('-');
-  const bool has_range = figures.find(" - ") != figures.npos || figures.find(" – ") != figures.npos;
-  return (has_sign_on_right || has_range) && support::right_to_left_surplus(figures) == 0;
-}
-
-std::string in_logical_order(std::string text, std::optional<bool> starts_on_right) {
-  if (!starts_on_right) return text;
-  const bool is_in_order = !support::has_right_to_left_letters(text) &&
-                           !(*starts_on_right && are_arranged_from_right(text));
-  return is_in_order ? text : support::visual_to_logical(text, *starts_on_right);
-}
 
 // Puts small print beside the text that was drawn before it, such as the mark of a footnote or the
 // end of "3rd", on the baseline of that text. `drawn` is in drawing order.
@@ -105,6 +77,18 @@ std::vector<Line> lines_in_reading_order(std::span<const TextSpan> spans,
   }
   return lines;
 }
+
+// Those of a page in reading order.
+struct DirectedLines {
+  DirectedLines(std::span<const TextSpan> spans, std::span<const Rule> rules) {
+    const auto from_right = starts_on_right(spans);
+    lines = lines_in_reading_order(spans, rules, from_right == true);
+    directions = directions_of(lines, from_right);
+  }
+
+  std::vector<Line> lines;
+  Directions directions;
+};
 
 // The longest end of `text` whose characters all pass the test.
 std::string_view trailing(std::string_view text, bool (*test)(char32_t)) {
@@ -226,21 +210,18 @@ std::string joined_text(Fragments line, Detail detail) {
   return out;
 }
 
-std::string line_text(Fragments line, std::optional<bool> starts_on_right, Detail detail) {
-  if (!starts_on_right) return joined_text(line, detail);
+std::string line_text(Fragments line, std::optional<Direction> direction, Detail detail) {
+  if (!direction) return joined_text(line, detail);
+  const bool is_page_from_right = direction->is_page_from_right;
   // The cells of a row have no order but that of their places. Nor have two lines of a cell, unless
   // text starts on the right: the lower one then comes first until the whole is turned back.
-  const auto are_apart = [&](const Fragment& left, const Fragment& right) {
-    return stand_apart(left, right) || (!*starts_on_right && left.is_line_above(right));
-  };
   std::vector<std::string> parts;
   while (!line.empty()) {
-    const auto last = std::ranges::adjacent_find(line, are_apart);
-    const Fragments part(line.begin(), last == line.end() ? last : last + 1);
-    parts.push_back(in_logical_order(joined_text(part, detail), starts_on_right));
+    const Fragments part = first_cell(line, /*parts_lines=*/!is_page_from_right);
+    parts.push_back(in_logical_order(joined_text(part, detail), direction));
     line = line.subspan(part.size());
   }
-  if (*starts_on_right) std::ranges::reverse(parts);
+  if (is_page_from_right) std::ranges::reverse(parts);
 
   std::string out;
   for (const std::string& part : parts) {
@@ -284,30 +265,12 @@ bool is_elsewhere(const Line& next, const Line& line) {
   return false;
 }
 
-}  // namespace
-
-std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans,
-                                               std::span<const Rule> rules) {
-  const auto from_right = starts_on_right(spans);
-  std::vector<TextBlock> blocks;
-  for (const Line& line : lines_in_reading_order(spans, rules, from_right == true)) {
-    TextBlock& block = blocks.emplace_back();
-    block.text = line_text(line, from_right, Detail::Appearance);
-    for (const Fragment& fragment : line) {
-      TextSpan& span = block.spans.emplace_back(to_span(fragment));
-      span.text = in_logical_order(std::move(span.text), from_right);
-    }
-  }
-  return blocks;
-}
-
-std::string page_text(std::span<const TextSpan> spans, std::span<const Rule> rules, Detail detail) {
-  const auto from_right = starts_on_right(spans);
+std::string text_of(const DirectedLines& page, Detail detail) {
   std::string joined;
   const Line* last = nullptr;
-  const std::vector<Line> lines = lines_in_reading_order(spans, rules, from_right == true);
-  for (const Line& line : lines) {
-    const std::string next = line_text(line, from_right, detail);
+  for (size_t i = 0; i < page.lines.size(); ++i) {
+    const Line& line = page.lines[i];
+    const std::string next = line_text(line, page.directions[i], detail);
     const std::string_view trimmed = support::trim_start(next);
     if (trimmed.empty()) {
       joined += '\n';
@@ -320,6 +283,38 @@ std::string page_text(std::span<const TextSpan> spans, std::span<const Rule> rul
     last = &line;
   }
   return tidy(joined);
+}
+
+}  // namespace
+
+std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans,
+                                               std::span<const Rule> rules) {
+  const auto [lines, directions] = DirectedLines(spans, rules);
+  std::vector<TextBlock> blocks(lines.size());
+  for (size_t i = 0; i < lines.size(); ++i) {
+    blocks[i].text = line_text(lines[i], directions[i], Detail::Appearance);
+    for (const Fragment& fragment : lines[i]) {
+      TextSpan& span = blocks[i].spans.emplace_back(to_span(fragment));
+      span.text = in_logical_order(std::move(span.text), directions[i]);
+    }
+  }
+  return blocks;
+}
+
+std::string page_text(std::span<const TextSpan> spans, std::span<const Rule> rules) {
+  return text_of(DirectedLines(spans, rules), Detail::Position);
+}
+
+std::vector<std::string> texts_to_search(std::span<const TextSpan> spans,
+                                         std::span<const Rule> rules) {
+  DirectedLines page(spans, rules);
+  std::vector<std::string> texts{text_of(page, Detail::Seams)};
+  const Direction among_left{.is_page_from_right = false, .is_line_from_right = true};
+  if (std::ranges::find(page.directions, among_left) != page.directions.end()) {
+    std::ranges::fill(page.directions, Direction());
+    texts.push_back(text_of(page, Detail::Seams));
+  }
+  return texts;
 }
 
 std::optional<std::string> text_as_drawn(std::span<const TextSpan> spans,

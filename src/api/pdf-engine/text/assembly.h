@@ -17,12 +17,15 @@ std::vector<TextBlock> group_spans_into_blocks(std::span<const TextSpan> spans,
                                                std::span<const Rule> rules = {});
 
 // One line per block, with words that were hyphenated at a line's end joined again. Text that is
-// not empty ends with one line feed. For a search, which passes Detail::Seams, it has a kBreak
-// wherever a word may go on in the next line.
-std::string page_text(std::span<const TextSpan> spans, std::span<const Rule> rules = {},
-                      Detail detail = Detail::Position);
+// not empty ends with one line feed.
+std::string page_text(std::span<const TextSpan> spans, std::span<const Rule> rules = {});
 
-// For a search, too. Both have nothing where the text is as `page_text` has it already:
+// The same for a search, of spans with Detail::Seams. It has a kBreak wherever a word may go on in
+// the next line. If some lines of a page from the left start on the right, a second text has them
+// as if they did not.
+std::vector<std::string> texts_to_search(std::span<const TextSpan> spans,
+                                         std::span<const Rule> rules);
+// For a search, too. Both have nothing where that has the text already:
 // The lines of a page with right-to-left letters as they stand there, from left to right.
 std::optional<std::string> text_as_drawn(std::span<const TextSpan> spans,
                                          std::span<const Rule> rules);

@@ -67,4 +67,15 @@ Extent horizontal_extent(Fragments fragments) {
 
 bool is_blank(Fragments fragments) { return std::ranges::all_of(fragments, &Fragment::is_blank); }
 
+Fragments first_cell(Fragments line, bool parts_lines) {
+  // Some programs draw blanks once more, over the text that has them.
+  double end = line.front().right();
+  for (size_t i = 1; i < line.size(); ++i) {
+    const bool is_apart = line[i].x - end > line[i].font_size;
+    if (is_apart || (parts_lines && line[i - 1].is_line_above(line[i]))) return line.first(i);
+    end = std::fmax(end, line[i].right());
+  }
+  return line;
+}
+
 }  // namespace pdf_engine::text

@@ -73,6 +73,9 @@ struct Extent {
 // Of at least one fragment.
 Extent horizontal_extent(Fragments fragments);
 bool is_blank(Fragments fragments);
+// The start of a line up to its first wide gap, as there is between the cells of a row. Of a cell
+// that has several lines, only the first if they are to be told apart.
+Fragments first_cell(Fragments line, bool parts_lines);
 
 // Strict orderings that put NaN last. As objects, unlike functions, they are inlined into a sort.
 inline constexpr auto ascending = [](double a, double b) { return !(a >= b) && !std::isnan(a); };

@@ -222,6 +222,53 @@ TEST(Layout, ReadsALabelOfSeveralLinesWithItsFigures) {
   EXPECT_EQ(page_text(hebrew), "Inhabitants of the cities\nתל אביב יפו 271\n");
 }
 
+TEST(Layout, ReadsHebrewSentencesInTheirOrderOnAnEnglishPage) {
+  constexpr double kMargin = 400;
+  const auto from_right = [](double y, std::string text) {
+    TextSpan span = at(0, y, std::move(text));
+    span.x = kMargin - span.width;
+    return span;
+  };
+  const auto justified = [](double y, std::string text) {
+    TextSpan span = at(0, y, std::move(text));
+    span.width = kMargin;
+    return span;
+  };
+  const struct {
+    std::vector<TextSpan> lines;
+    std::string text;
+  } cases[] = {
+      {{from_right(0, ".תולת ןיא יכ 3NF איה")}, "היא 3NF כי אין תלות.\n"},
+      // What tells nothing by itself follows the line below if both start at the right margin.
+      {{from_right(36, "ךרדה SQL וז"), from_right(24, "Also in English"),
+        from_right(12, ".לכב NET."), from_right(0, "?JSON םג")},
+       "זו SQL הדרך\nAlso in English\n.NET בכל.\nגם JSON?\n"},
+      {{from_right(12, "ךרדה SQL וז"), at(10, 0, "?JSON םג")}, "הדרך SQL זו\nגם JSON?\n"},
+      {{from_right(12, "ב is a word."), from_right(0, ".JSON םג")}, "ב is a word.\nגם JSON.\n"},
+      {{at(20, 0, ".NET אוה הז.")}, ".NET זה הוא.\n"},
+      // A justified paragraph below the end of another, and a list.
+      {{at(0, 24, "The end."), justified(12, "ךרדה SQL"), justified(0, ".JSON םגו")},
+       "The end.\nSQL הדרך\nוגם JSON.\n"},
+      {{at(10, 24, ".env ץבוק JSON"), at(10, 12, "git תוסרג לוהינ"), at(10, 0, ":root שרוש")},
+       ".env קובץ JSON\ngit ניהול גרסות\n:root שורש\n"},
+      // Rows whose last cells are in English and in Hebrew.
+      {{at(20, 0, ".NET הז המ"), at(200, 0, "Sea bank")}, ".NET מה זה Sea bank\n"},
+      {{at(20, 0, ".ב SQL א"), at(200, 0, "ד JSON ג")}, "א SQL ב. ג JSON ד\n"},
+      // With blanks at the ends, or drawn once more.
+      {{at(330, 12, "ב is a word."), at(395, 12, " "), from_right(0, ".JSON םג")},
+       "ב is a word.\nגם JSON.\n"},
+      {{at(10, 0, " "), at(15, 0, ".ב"), at(33, 0, "SQL is a word"), at(48, 0, " "),
+        at(99, 0, "א")},
+       "א SQL is a word ב.\n"},
+  };
+  for (const auto& c : cases) {
+    std::vector<TextSpan> page{at(0, 60, std::string(80, 'a'))};
+    page.insert(page.end(), c.lines.begin(), c.lines.end());
+    const std::string text = page_text(page);
+    EXPECT_EQ(text.substr(text.find('\n') + 1), c.text);
+  }
+}
+
 // Where a table is drawn column by column, the line below a label may be the heading of other rows.
 // The space below that line tells whether it is.
 TEST(Layout, KeepsFiguresOutOfTheHeadingBelowThem) {

@@ -100,9 +100,11 @@ SearchTerm::SearchTerm(std::string_view term)
 
 bool SearchTerm::is_on(const PageContent& page) const {
   const auto is_in = [this](std::string_view text) { return is_in_text(text); };
-  const std::string text = page_text(page.spans, page.rules, Detail::Seams);
-  if (is_in_any_spelling(text, is_in)) return true;
-  const auto sentences = without_line_numbers(text);
+  const std::vector<std::string> texts = texts_to_search(page.spans, page.rules);
+  for (const std::string& text : texts) {
+    if (is_in_any_spelling(text, is_in)) return true;
+  }
+  const auto sentences = without_line_numbers(texts.front());
   if (sentences && is_in_any_spelling(*sentences, is_in)) return true;
   const auto drawn = may_be_read_otherwise_ ? text_as_drawn(page.spans, page.rules) : std::nullopt;
   return drawn && is_in_any_spelling(*drawn, [this](std::string_view text) {
@@ -131,10 +133,13 @@ bool SearchTerm::is_in_text(std::string_view text) const {
   if (!has_digit_) return false;
   // In bytes. The time to turn a line can grow with the square of its brackets.
   constexpr size_t kLongestLine = 2000;
-  const bool starts_on_right = support::right_to_left_surplus(text) > 0;
+  // A line of a page from the left can start on either side.
+  const bool may_start_on_left = support::right_to_left_surplus(text) <= 0;
   return std::ranges::any_of(support::split_lines(text), [&](std::string_view line) {
-    return line.size() <= kLongestLine && support::mixes_directions(line) &&
-           is_in_letters(support::with_numbers_apart(comparable(line), starts_on_right));
+    if (line.size() > kLongestLine || !support::mixes_directions(line)) return false;
+    const std::string letters = comparable(line);
+    return is_in_letters(support::with_numbers_apart(letters, /*starts_on_right=*/true)) ||
+           (may_start_on_left && is_in_letters(support::with_numbers_apart(letters, false)));
   });
 }
 

@@ -38,10 +38,11 @@ void add_numbers(std::string_view text, std::string& numbers) {
 }  // namespace
 
 std::string shown_numbers(const PageContent& page) {
-  std::string text = page_text(page.spans, page.rules, Detail::Seams);
   std::string numbers;
-  add_numbers(text, numbers);
-  if (std::erase(text, kSeam) > 0) add_numbers(text, numbers);
+  for (std::string& text : texts_to_search(page.spans, page.rules)) {
+    add_numbers(text, numbers);
+    if (std::erase(text, kSeam) > 0) add_numbers(text, numbers);
+  }
   return numbers;
 }
 
