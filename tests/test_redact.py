@@ -1074,6 +1074,12 @@ def test_brackets_after_a_number_are_found_in_a_font_that_names_them_by_their_me
     assert tavorine.Document(write(pdf.build())).search("(2)") == [0]
 
 
+def test_a_number_in_turned_brackets_is_redacted_where_it_stands_alone(write, out):
+    file = write(with_hebrew_letters(show("ab") + show(r"\)15%\(", y=80) + show("(15%)", y=60)))
+    assert redact(file, out, "(15%)").matches_found == 2
+    assert {y for _, _, y in glyphs(out)} == {100}
+
+
 def test_the_ends_of_two_lines_from_the_right_make_no_number(write, out):
     pdf = Builder()
     font = HELVETICA.replace(">>", f"/ToUnicode {to_unicode(pdf, '<61> <7A> <05D0>')} >>")

@@ -324,6 +324,14 @@ bool has_turnable_brackets(std::string_view text) {
   return has_any && has_word && open.empty();
 }
 
+bool is_in_turned_brackets(std::string_view text) {
+  text = trim(text);
+  if (text.size() < 3 || text.front() != ')' || text.back() != '(') return false;
+  return std::ranges::none_of(to_utf32(text.substr(1, text.size() - 2)), [](char32_t c) {
+    return c == '.' || is_whitespace(c) || turned_bracket(c) != c;
+  });
+}
+
 char32_t turned_bracket(char32_t c) {
   return static_cast<char32_t>(u_charMirror(static_cast<UChar32>(c)));
 }

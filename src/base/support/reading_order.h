@@ -27,6 +27,9 @@ std::string with_drawn_brackets(std::string_view line, bool starts_on_right);
 // Whether the text has a word or a number, and brackets that all come in pairs. Those of "«ab»" and
 // "<b>" count, but "x < 3" has none. Some fonts of Hebrew and Arabic text call "(" what closes it.
 bool has_turnable_brackets(std::string_view text);
+// Whether a text such as ")15%(" stands between the brackets of one pair, each called by the name
+// of the other, as fonts of Hebrew and Arabic text may call them. Code such as ").then(" does not.
+bool is_in_turned_brackets(std::string_view text);
 // The other one of its pair, such as ")" for "(". Other characters stay.
 char32_t turned_bracket(char32_t c);
 std::string with_turned_brackets(std::string_view text);

@@ -81,7 +81,8 @@ void add_as_read(std::span<const View::Element> cell, bool starts_on_right, View
     support::append_utf8(text, element.ch);
     characters.push_back(&element);
   }
-  if (!support::has_right_to_left_letters(text)) {
+  if (!support::has_right_to_left_letters(text) &&
+      !(starts_on_right && support::is_in_turned_brackets(text))) {
     read.elements.insert(read.elements.end(), cell.begin(), cell.end());
     return;
   }

@@ -59,6 +59,10 @@ TEST(Layout, JoinsSpansAndLines) {
        "2013 2014\nכל הסך -70 3 001 -4.5\n"},
       {{at(0, 0, "٤٥٠-"), at(60, 0, "9:30 - 8:00"), at(130, 0, "+972-3"), at(180, 0, "ךסה")},
        "הסך +972-3 8:00 - 9:30 -٤٥٠\n"},
+      // Each bracket is called by the name of the other, or the text is code.
+      {{at(0, 48, "האוושהה תואצות"), at(0, 36, ")15%("), at(0, 24, ").then("), at(0, 12, ")5 kg("),
+        at(0, 0, ")[5](")},
+       "תוצאות ההשוואה\n(15%)\n).then(\n)5 kg(\n)[5](\n"},
       {{at(0, 0, "Hello םולש World.")}, "Hello שלום World.\n"},
       {{at(0, 12, "inter-"), at(0, 0, " national")}, "international\n"},
       {{at(0, 12, "dif- "), at(0, 0, "ﬁcult")}, "difﬁcult\n"},

@@ -100,8 +100,10 @@ Directions directions_of(std::span<const Line> lines, std::optional<bool> is_pag
 
 std::string in_logical_order(std::string text, std::optional<Direction> direction) {
   if (!direction) return text;
-  const bool is_in_order = !support::has_right_to_left_letters(text) &&
-                           !(direction->is_page_from_right && are_arranged_from_right(text));
+  const bool is_in_order =
+      !support::has_right_to_left_letters(text) &&
+      !(direction->is_page_from_right &&
+        (are_arranged_from_right(text) || support::is_in_turned_brackets(text)));
   return is_in_order ? text : support::visual_to_logical(text, direction->is_line_from_right);
 }
 
