@@ -1133,6 +1133,12 @@ def with_hebrew_letters(shown):
     return pdf.build()
 
 
+def test_a_name_goes_on_in_the_next_line_of_a_hebrew_paragraph_on_an_english_page(write, out):
+    paragraph = show("SYLVIA abc", 60, 80) + show(".pel ezo PLATH", 40, 60)
+    file = write(with_hebrew_letters(show("AN ENGLISH PAGE") + paragraph))
+    assert redact(file, out, "SYLVIA PLATH").matches_found == 1
+
+
 def test_a_name_drawn_from_the_right_is_found_beside_larger_type(write, out):
     # The words of two lines, each from left to right, and then a large letter. The upper one is a name.
     shown = show("ezo", 70) + show("a", 70, 86) + show("pel", 45) + show("b", 45, 86)

@@ -293,6 +293,8 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
       }
       if (as_typed_ && order == LineOrder::OfPlaces) {
         search_for(*as_typed_, nullptr, in_reading_order(lines));
+        const auto paragraphs = runs_over_lines_ ? with_paragraphs_from_right(lines) : std::nullopt;
+        if (paragraphs) search_for(*as_typed_, nullptr, *paragraphs);
       }
     }
   };

@@ -69,8 +69,14 @@ bool is_right_below(const Rect& next, const Rect& cell) {
   return next.x0 < cell.x1 && cell.x0 < next.x1 && cell.y0 - next.y1 < next.height();
 }
 
+// Where text starts that has letters of both directions.
+struct Direction {
+  bool is_page_from_right;
+  bool is_line_from_right;
+};
+
 // Adds the characters of a cell in the order in which they are read.
-void add_as_read(std::span<const View::Element> cell, bool starts_on_right, View& read) {
+void add_as_read(std::span<const View::Element> cell, Direction direction, View& read) {
   std::string text;
   std::vector<const View::Element*> characters;  // null for the blank that a gap stands for
   for (const View::Element& element : cell) {
@@ -82,14 +88,14 @@ void add_as_read(std::span<const View::Element> cell, bool starts_on_right, View
     characters.push_back(&element);
   }
   if (!support::has_right_to_left_letters(text) &&
-      !(starts_on_right && support::is_in_turned_brackets(text))) {
+      !(direction.is_page_from_right && support::is_in_turned_brackets(text))) {
     read.elements.insert(read.elements.end(), cell.begin(), cell.end());
     return;
   }
   const std::u32string letters =
-      support::to_utf32(support::visual_to_logical(text, starts_on_right));
+      support::to_utf32(support::visual_to_logical(text, direction.is_line_from_right));
   Separation separation = Separation::None;
-  const std::vector<uint32_t> places = support::places_as_read(text, starts_on_right);
+  const std::vector<uint32_t> places = support::places_as_read(text, direction.is_line_from_right);
   for (size_t i = 0; i < places.size(); ++i) {
     const View::Element* const character = characters[places[i]];
     if (character) {
@@ -99,6 +105,39 @@ void add_as_read(std::span<const View::Element> cell, bool starts_on_right, View
     }
     separation = character ? Separation::None : Separation::Gap;
   }
+}
+
+bool has_more_letters_from_right(const View& view) {
+  std::ptrdiff_t surplus = 0;
+  for (const View::Element& element : view.elements) {
+    surplus += support::is_right_to_left(element.ch) - support::is_left_to_right(element.ch);
+  }
+  return surplus > 0;
+}
+
+View as_read(const View& lines, Direction direction) {
+  View read{.page = lines.page, .order = View::Order::OfReading, .copies = lines.copies};
+  std::optional<Rect> last;
+  for (size_t end = lines.size(); end > 0;) {
+    std::vector<ElementRange> cells = cells_before(lines, end);
+    end = cells.back().start;
+    if (!direction.is_page_from_right) std::ranges::reverse(cells);
+    for (const ElementRange cell : cells) {
+      const Rect box = bounds_of(lines, cell);
+      const bool goes_on = last && cell.start == cells.front().start && is_right_below(box, *last);
+      last = box;
+      const size_t first = read.size();
+      // What no text has keeps a match from going on.
+      if (!goes_on) {
+        const uint32_t place = lines.elements[cell.start].first;
+        read.elements.push_back({0, Separation::None, place, place});
+      }
+      add_as_read(std::span(lines.elements).subspan(cell.start, cell.end - cell.start), direction,
+                  read);
+      read.elements[first].separation = Separation::NewLine;
+    }
+  }
+  return read;
 }
 
 }  // namespace
@@ -193,33 +232,13 @@ std::vector<View> with_marks_on_letters(const View& view) {
 }
 
 View in_reading_order(const View& lines) {
-  std::ptrdiff_t surplus = 0;
-  for (const View::Element& element : lines.elements) {
-    surplus += support::is_right_to_left(element.ch) - support::is_left_to_right(element.ch);
-  }
-  const bool starts_on_right = surplus > 0;
-  View read{.page = lines.page, .order = View::Order::OfReading, .copies = lines.copies};
-  std::optional<Rect> last;
-  for (size_t end = lines.size(); end > 0;) {
-    std::vector<ElementRange> cells = cells_before(lines, end);
-    end = cells.back().start;
-    if (!starts_on_right) std::ranges::reverse(cells);
-    for (const ElementRange cell : cells) {
-      const Rect box = bounds_of(lines, cell);
-      const bool goes_on = last && cell.start == cells.front().start && is_right_below(box, *last);
-      last = box;
-      const size_t first = read.size();
-      // What no text has keeps a match from going on.
-      if (!goes_on) {
-        const uint32_t place = lines.elements[cell.start].first;
-        read.elements.push_back({0, Separation::None, place, place});
-      }
-      add_as_read(std::span(lines.elements).subspan(cell.start, cell.end - cell.start),
-                  starts_on_right, read);
-      read.elements[first].separation = Separation::NewLine;
-    }
-  }
-  return read;
+  const bool is_from_right = has_more_letters_from_right(lines);
+  return as_read(lines, {.is_page_from_right = is_from_right, .is_line_from_right = is_from_right});
+}
+
+std::optional<View> with_paragraphs_from_right(const View& lines) {
+  if (has_more_letters_from_right(lines)) return std::nullopt;
+  return as_read(lines, {.is_page_from_right = false, .is_line_from_right = true});
 }
 
 View with_lines_from_right_alone(View lines) {

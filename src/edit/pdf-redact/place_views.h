@@ -23,6 +23,9 @@ std::vector<View> with_marks_on_letters(const View& view);
 // The lines of such a view as they are read, from the first one on, each cell by itself. A text can
 // go on in the next line, but not in another cell.
 View in_reading_order(const View& lines);
+// The same for the paragraphs from the right on a page with more letters from the left. Nothing for
+// other pages.
+std::optional<View> with_paragraphs_from_right(const View& lines);
 
 // With nothing to be found in the lines that have neither right-to-left letters nor Arabic or
 // Persian digits.
