@@ -1460,6 +1460,14 @@ def test_a_blank_under_the_letters_before_takes_none_along(write, out):
         ("(op-) ' (tions and a well-) ' (known) '", "options and a well-known"),
         ("2.4 Tc (HUMA) Tj 0 Tc (N) Tj", "HUMAN"),
         ("-6 Tc [(R) -510 (A) -510 (N)] TJ", "RAN"),
+        ("[(O) -200 (N) -200 ( ) -200 (A) -200 ( ) -200 (M) -200 (A) -90 (T)] TJ", "ON A MAT"),
+        (
+            "/F1 18 Tf 1 0 0 1 20 100 Tm (N) Tj"
+            " ET BT /F1 12 Tf 1 0 0 1 20 100 Tm 12.6 0 Td [(O) -300 (T)] TJ"
+            " ET BT 1 0 0 1 20 100 Tm 31.8 0 Td ( ) Tj"
+            " ET BT 1 0 0 1 20 100 Tm 41.4 0 Td [(M) -300 (E)] TJ",
+            "NOT ME",
+        ),
         ("-1 Tc (One) Tj 16.96 0 Td (Page) Tj", "OnePage"),
         ("-1 Tc [(One) -160] TJ 1 0 0 rg (Page) Tj", "One Page"),
         ("[(Ratifi) 500 ( ) (ed)] TJ", "Ratified"),

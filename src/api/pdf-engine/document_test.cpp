@@ -42,6 +42,24 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"2.4 Tc (3/) Tj 0 Tc (12) Tj", "3 / 12\n"},
       // Its exponent is drawn later.
       {"4 Tc (5-x) Tj 0 Tc /F1 6 Tf 6.7 4 Td (2) Tj", "52- x\n"},
+      // Gaps that blanks have after them, too, are letter spacing, in all spans of the line.
+      {"[(t) -200 (o) -200 ( ) -200 (b) -90 (e) -310 (a) -200 (t)] TJ", "to be at\n"},
+      {"[(o) -200 (n) -200 ( ) -200 (a) -200 ( ) -200] TJ 1 0 0 rg [(m) -200 (a) -200 (t)] TJ",
+       "on a mat\n"},
+      {"[(t) -200 (o) -200 ( ) (b) -200 (e)] TJ", "t o b e\n"},
+      {"[(see) -200 ( ) -200 (it) -200 (now)] TJ", "see it now\n"},
+      {"[(t) -200 (o)] TJ 0 -14 Td [(b) -200 (e) -200 ( ) -200 (a) -200 (t)] TJ", "t o\nbe at\n"},
+      // So browsers change the font within a line.
+      {"1 0 0 1 10 10 Tm [(t) -200 (o)] TJ ET BT 1 0 0 1 10 10 Tm 14.808 0 Td ( ) Tj ET "
+       "BT 1 0 0 1 10 10 Tm 20.544 0 Td [(b) -200 (e)] TJ",
+       "to be\n"},
+      // And so some producers place the cells of a table.
+      {"(6) Tj ET BT 20 10 Td (9 ) Tj ET BT 35 10 Td (4) Tj ET BT 45 10 Td (3) Tj", "6 9 4 3\n"},
+      {"1 0 0 1 10 0 Tm 0 10 Td (6) Tj 1 0 0 1 10 0 Tm 10 10 Td (9 ) Tj "
+       "1 0 0 1 10 0 Tm 25 10 Td (4) Tj 1 0 0 1 10 0 Tm 35 10 Td (3) Tj",
+       "6 9 4 3\n"},
+      // A mark that is drawn after such a line.
+      {"[(t) -400 (o) -400 ( ) -400 (b) -400 (e)] TJ /F1 6 Tf 8.2 4 Td (1) Tj", "to be1\n"},
       {"[(Ratifi) 278 ( ) (ed)] TJ", "Ratified\n"},
       {"[(Ratifi) ( ) 278] TJ (ed) Tj", "Ratified\n"},
       {"(see) Tj ( ) Tj 19.344 0 Td (below) Tj", "see below\n"},

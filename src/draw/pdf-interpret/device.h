@@ -66,6 +66,8 @@ class Device {
                           const GlyphDrawMode& mode) = 0;
   // A number of a TJ array, before it moves the text.
   virtual void text_adjustment(float /*amount*/) {}
+  // BT, or Tm, which starts what follows at that point in device space.
+  virtual void text_placement(std::optional<geometry::Point> /*start*/) {}
   // What the glyphs up to the matching pop stand for (/ActualText, ISO 32000-1, 14.9.4). Sent only
   // to a device that wants only glyphs.
   virtual void push_actual_text(const std::string& /*text*/) {}

@@ -34,6 +34,7 @@ class TextExtractionDevice : public NullDevice {
     builder_.add(glyph, transform, glyph_transform, paint, mode);
   }
   void text_adjustment(float amount) override { builder_.adjust(amount); }
+  void text_placement(std::optional<geometry::Point> start) override { builder_.place(start); }
   void push_actual_text(const std::string& text) override {
     has_misplaced_texts_ |= has_reversed_letters_ && support::MisplacedTexts::may_start_with(text);
     builder_.start_actual_text(text);

@@ -85,6 +85,7 @@ bool meet(const Placement& glyph, Point a, Point b) {
 
 std::vector<TextSpan> SpanBuilder::finish() && {
   number_.end(spans_, gaps_);
+  line_.end(spans_, gaps_);
   if (!spans_.empty()) spans_.back().text += points_;
   if (has_misnamed_points_) {
     for (TextSpan& span : spans_) span.text = support::with_hamzas_once(span.text);
@@ -261,10 +262,10 @@ bool SpanBuilder::looks_like_last(const Color* color) {
   return old == rgba_;
 }
 
-bool SpanBuilder::follows_last(const Placement& placed) const {
+bool SpanBuilder::follows_last(const Placement& placed, double widest_gap) const {
   const Point jump = placed.pen - last_.end();
   const double gap = dot(placed.direction, jump);
-  return !spans_.empty() && gap >= -0.25 * placed.em && gap < 0.5 * placed.em &&
+  return !spans_.empty() && gap >= -0.25 * placed.em && gap < widest_gap * placed.em &&
          std::abs(cross(placed.direction, jump)) <= 0.35 * std::max(5.0, placed.size);
 }
 
@@ -333,6 +334,7 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
   TextSpan& span = spans_.back();
   const bool is_within_actual_text = actual_texts_ > 0 && text.empty();
   const bool has_space = support::has_space_between(span.text, text);
+  line_.spacing().add(visible_gap);
   const bool is_apart =
       !is_within_actual_text &&
       support::is_word_gap(visible_gap, span.text, text, {last_spacing_, pending_adjustment_ < 0});
@@ -362,6 +364,7 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
   if (was_apart && may_be_in_number && number_.start(span, word_end, placed.pen)) return true;
   if (may_be_nothing) withheld_blank_ = word_end.text;
   span.text += may_be_nothing ? kSeam : ' ';
+  if (may_space_letters()) line_.add_blank({visible_gap * placed.em, placed.em}, spans_);
   if (!text.empty()) gaps_.add(spans_, word_end, Gaps::end_of(span, placed.pen));
   return true;
 }
@@ -373,6 +376,7 @@ void SpanBuilder::note_drawn_blank(std::string_view text, const Placement& place
     if (!blank_start_) blank_start_ = Gaps::end_of(spans_.back(), last_.visible_end());
     return;
   }
+  note_gap_after_blank(placed);
   const auto start = std::exchange(blank_start_, std::nullopt);
   if (start && !text.empty() &&
       dot(placed.direction, placed.pen - start->pen) > kWidestBlank * placed.em) {
@@ -465,6 +469,7 @@ void SpanBuilder::note_seam(std::string_view text, const Placement& placed) {
 
 void SpanBuilder::start_span(std::string_view text, const Placement& placed) {
   number_.end(spans_, gaps_);
+  continue_line(placed, follows_last(placed, support::LineSpacing::kWidestGap));
   if (!support::trim(text).empty()) {
     end_tight_word(text, placed);
     if (gaps_.make_room(placed, spans_)) ideographs_.clear();

@@ -16,6 +16,7 @@
 #include "api/pdf-engine/text/ideographs.h"
 #include "api/pdf-engine/text/marks.h"
 #include "api/pdf-engine/text/placement.h"
+#include "api/pdf-engine/text/spaced_line.h"
 #include "api/pdf-engine/text/spaced_number.h"
 #include "api/pdf-engine/text/span.h"
 #include "base/support/work.h"
@@ -37,6 +38,8 @@ class SpanBuilder {
            const pdf_interpret::GlyphDrawMode& mode);
   // A number of a TJ array, which moves the pen back if it is positive.
   void adjust(float amount) { pending_adjustment_ += amount; }
+  // BT, or Tm, which starts what follows there.
+  void place(std::optional<geometry::Point> start);
   // What the glyphs up to the matching end stand for. Of nested texts the outermost counts.
   void start_actual_text(const std::string& text);
   void end_actual_text();
@@ -69,7 +72,8 @@ class SpanBuilder {
 
   // These are asked of nearly every glyph.
   [[gnu::always_inline]] inline bool is_outside(const Placement& placed) const;
-  [[gnu::always_inline]] inline bool follows_last(const Placement& placed) const;
+  [[gnu::always_inline]] inline bool follows_last(const Placement& placed,
+                                                  double widest_gap = 0.5) const;
   // Both note the new value, and say whether it looks like the old one.
   [[gnu::always_inline]] inline bool keeps_font(
       const std::shared_ptr<const pdf_interpret::font::Font>& font);
@@ -96,6 +100,11 @@ class SpanBuilder {
   bool covers_last(std::string_view text, const Placement& next) const;
   void note_seam(std::string_view text, const Placement& placed);
 
+  // These are in spaced_line.cpp.
+  bool may_space_letters() const;
+  void note_gap_after_blank(const Placement& next);
+  void continue_line(const Placement& next, bool follows_last);
+
   // These are in marks.cpp. The first fails if both make no letter.
   bool join_accent(std::string_view text, const Placement& placed);
   bool lies_over_last(const Placement& placed) const;
@@ -118,6 +127,11 @@ class SpanBuilder {
   std::optional<Gaps::Edge> blank_start_;  // if the last span ends with blanks that are drawn
   Ideographs ideographs_;
   SpacedNumber number_{detail_};
+  SpacedLine line_{detail_};
+  geometry::Point placed_after_;  // the last glyph before the last BT or Tm
+  // Where Tm started the text, and where that of the glyph before.
+  std::optional<geometry::Point> text_start_;
+  std::optional<geometry::Point> last_start_;
   Signs signs_;
   bool begins_with_blank_ = false;  // whether the last span does, and has no letter yet
   bool is_drawn_late_ = false;      // whether the last span is to the left of others, or above them

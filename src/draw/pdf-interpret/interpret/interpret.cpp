@@ -229,13 +229,17 @@ class Executor {
   void operator()(ops::BeginText) {
     ++texts_begun_;
     text().start_line({});
+    device_.text_placement(std::nullopt);
   }
   void operator()(ops::EndText) {
     if (text().clip_path.empty()) return;
     context_.push_clip_path(text().clip_path, NonZero, device_);
     text().clip_path.clear();
   }
-  void operator()(const ops::SetTextMatrix& op) { text().start_line(op.matrix); }
+  void operator()(const ops::SetTextMatrix& op) {
+    text().start_line(op.matrix);
+    device_.text_placement(context_.get().ctm * op.matrix.translation());
+  }
   void operator()(ops::NextLine op) { text().next_line(op.offset.x, op.offset.y); }
   void operator()(ops::NextLineAndSetLeading op) {
     text().leading = narrow(-op.offset.y);

@@ -164,6 +164,27 @@ bool Scan::is_letter_spacing(double gap_in_em, const Glyph& previous, const Glyp
   return are_apart(first - 1, first) && are_apart(last, last + 1);
 }
 
+bool Scan::is_in_spaced_line(double gap_in_em, const Glyph& previous, const Glyph& next) const {
+  const auto place = static_cast<uint32_t>(&next - glyphs.data());
+  const auto line = std::ranges::upper_bound(spaced_lines, place, {}, &SpacedLine::end_glyph);
+  return line != spaced_lines.end() && line->first_glyph < place && !previous.code->is_blank &&
+         !next.code->is_blank && may_space_letters(previous, next) &&
+         !on_page(gap_in_em, previous).parts_words(line->letter_spacing);
+}
+
+bool Scan::may_space_letters(const Glyph& previous, const Glyph& next) const {
+  return show_of(previous).state.char_spacing == 0 &&
+         (next.show == previous.show || !show_of(next).is_placed);
+}
+
+support::LineSpacing::Gap Scan::on_page(double gap_in_em, const Glyph& previous) const {
+  const Show& show = show_of(previous);
+  const double em =
+      std::abs(show.state.em() * show.state.scaling()) *
+      (show.state.font->is_vertical() ? show.matrix.y_scale() : show.matrix.x_scale());
+  return {gap_in_em * em, em};
+}
+
 bool Scan::is_in_spaced_number(double gap_in_em, const Glyph& previous, const Glyph& next) const {
   const auto may_go_on = [&](size_t i, double gap_after) {
     const TextState& state = show_of(glyphs[i]).state;
@@ -193,11 +214,12 @@ Separation Scan::separation(const Glyph& previous, const Glyph& next) const {
       between &&
       support::is_word_gap(*between, previous.code->text, next.code->text,
                            {state.char_spacing / state.em(), is_continued(previous, next)});
-  const auto separation = !between ? Separation::NewLine
-                          : !is_apart || is_letter_spacing(*between, previous, next)
-                              ? Separation::None
-                          : is_in_spaced_number(*between, previous, next) ? Separation::Seam
-                                                                          : Separation::Gap;
+  const auto separation =
+      !between                                                   ? Separation::NewLine
+      : !is_apart || is_letter_spacing(*between, previous, next) ? Separation::None
+      : is_in_spaced_number(*between, previous, next) || is_in_spaced_line(*between, previous, next)
+          ? Separation::Seam
+          : Separation::Gap;
   if (separation == Separation::None) return separation;
   // Some stand well to the left of their letter. In a font without widths letters look like them.
   if (separation == Separation::Gap && adds_to_letter(next) && is_right_to_left(previous) &&

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/geometry/affine.h"
+#include "base/support/line_spacing.h"
 #include "base/support/small_vector.h"
 #include "edit/pdf-manip/content_editor.h"
 #include "edit/pdf-manip/fonts/font_map.h"
@@ -92,6 +93,7 @@ struct Show {
   double advance = 0;            // of the whole operation, in text space
   // Whether the next showing operation of its container starts at the pen that this one leaves.
   bool is_continued = false;
+  bool is_placed = false;  // by BT or Tm, without regard to the operation before
 };
 
 struct Glyph {
@@ -121,9 +123,17 @@ struct Mask {
   geometry::Affine matrix;  // of its space, before its own /Matrix
 };
 
+// A line that is letter-spaced although no character spacing (Tc) says so.
+struct SpacedLine {
+  uint32_t first_glyph = 0;
+  uint32_t end_glyph = 0;     // not included
+  double letter_spacing = 0;  // on the page
+};
+
 // How a glyph, or a piece of text, stands to the one before it. At a seam nothing parts them for a
 // reader, but a blank that the second one covers: there one word may go on, or two may meet. So it
-// is beside the signs of a letter-spaced number, which other readers part from it.
+// is beside the signs of a letter-spaced number, and within the words of a SpacedLine, as other
+// readers part them.
 enum class Separation : uint8_t { None, Seam, Gap, NewLine };
 
 // Everything is in content order and refers to the rest by index. Positions are in unrotated page
@@ -174,6 +184,11 @@ struct Scan {
   // Whether the next letter starts right where the previous one ends, whatever blanks are drawn
   // between them, or a little before that, where kerning has placed the first of these.
   bool covers_blank(const Glyph& previous, const Glyph& blank, const Glyph& next) const;
+  // Whether the gap between them may be letter spacing that no Tc sets. The cells of tables are
+  // often placed by BT or Tm.
+  bool may_space_letters(const Glyph& previous, const Glyph& next) const;
+  // That gap, as it is on the page.
+  support::LineSpacing::Gap on_page(double gap_in_em, const Glyph& previous) const;
   // As an accent and its letter do.
   bool lie_over_each_other(const Glyph& first, const Glyph& second) const;
 
@@ -187,6 +202,7 @@ struct Scan {
   std::unordered_map<uint32_t, std::string> misplaced_texts;
   std::vector<Image> images;
   std::vector<Mask> masks;
+  std::vector<SpacedLine> spaced_lines;
   // Operations, array elements and bytes of text together: what the scan cost.
   size_t work = 0;
 
@@ -198,6 +214,7 @@ struct Scan {
   bool are_apart(size_t first, size_t second) const;
   // Whether the gap only spaces out the letters of a word.
   bool is_letter_spacing(double gap_in_em, const Glyph& previous, const Glyph& next) const;
+  bool is_in_spaced_line(double gap_in_em, const Glyph& previous, const Glyph& next) const;
   // The same beside a sign of a number, as pdf-engine/text/spaced_number.h has it.
   bool is_in_spaced_number(double gap_in_em, const Glyph& previous, const Glyph& next) const;
 };

@@ -1,12 +1,14 @@
 #include "edit/pdf-manip/scan/scanner.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 
 #include "base/support/checked.h"
 #include "base/support/work.h"
 #include "edit/pdf-manip/scan/misplaced_texts.h"
 #include "edit/pdf-manip/scan/path.h"
+#include "edit/pdf-manip/scan/spaced_lines.h"
 #include "model/pdf-syntax/content/operator_key.h"
 
 namespace pdf_manip::text_run {
@@ -14,6 +16,7 @@ namespace {
 
 using content_editor::ContentEditor;
 using geometry::Affine;
+using geometry::Point;
 using geometry::Rect;
 using pdf_syntax::content::operator_key;
 
@@ -74,6 +77,7 @@ class Scanner::Walk {
     TRY(run_container(std::move(root)));
     if (has_reversed_letters_) scan_.misplaced_texts = find_misplaced_texts(scan_);
     scan_.work = work_;
+    scan_.spaced_lines = find_spaced_lines(scan_);
     return std::move(scan_);
   }
 
@@ -95,6 +99,10 @@ class Scanner::Walk {
     Affine text_matrix;
     Affine line_matrix;
     std::optional<uint32_t> pen_left_by;  // a show
+    // Where Tm started the text on the page, and where that of the last show.
+    std::optional<Point> text_start;
+    std::optional<Point> last_start;
+    bool is_placed = false;  // whether there was a BT or Tm since that show
   };
 
   Container& container() { return scan_.containers[frame_.container]; }
@@ -216,9 +224,11 @@ class Scanner::Walk {
         text.font = &container().fonts.font(text.font_name);
         return read_number(operation, text.font_size);
 
-      case operator_key("BT"): return start_line({});
+      case operator_key("BT"): return place_line({}, std::nullopt);
       case operator_key("Tm"):
-        if (const auto matrix = matrix_operands(operation)) start_line(*matrix);
+        if (const auto matrix = matrix_operands(operation)) {
+          place_line(*matrix, state_.ctm * matrix->translation());
+        }
         return;
       case operator_key("Td"):
       case operator_key("TD"): return move_line(operation);
@@ -305,6 +315,23 @@ class Scanner::Walk {
     frame_.pen_left_by.reset();
   }
 
+  void place_line(const Affine& matrix, std::optional<Point> start) {
+    start_line(matrix);
+    frame_.text_start = start;
+    frame_.is_placed = true;
+  }
+
+  // Whether BT or Tm placed the show without regard to the last one. Browsers go on with a line in
+  // another font by returning to its start.
+  bool take_placement(const Show& show) {
+    const auto start = frame_.text_start;
+    const bool returns =
+        std::exchange(frame_.last_start, start) == start && start &&
+        std::abs(cross({show.matrix.a, show.matrix.b}, *start - show.matrix.translation())) <
+            0.01 * std::abs(show.matrix.determinant() * show.state.em());
+    return std::exchange(frame_.is_placed, false) && !returns;
+  }
+
   void next_line() { start_line(frame_.line_matrix * Affine::translate(0, -state_.text.leading)); }
 
   void move_line(const Operation& operation) {
@@ -329,6 +356,7 @@ class Scanner::Walk {
                                       .matrix = state_.ctm * frame_.text_matrix,
                                       .line_matrix = frame_.line_matrix,
                                       .clip = clip});
+    show.is_placed = take_placement(show);
 
     const auto* array = text.get_if<Array>();
     for (const Object& element : array ? std::span(*array) : std::span(&text, 1)) {

@@ -32,6 +32,12 @@ TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
       {"3 Tc (1) Tj 12 0 Td (-) Tj (2) Tj", "1-2", 0},
       {"3 Tc (spac) Tj (e) Tj 0 Tc (d) Tj", "spaced", 1},
       {"-9 Tc [(R) -910 (A) -910 (N)] TJ", "RAN", 1},
+      {"[(t) -200 (o) -200 ( ) -200 (b) -200 (e) -310 (a) -200 (t)] TJ", "to be at", 1},
+      {"[(t) -200 (o) -200 ( ) (b) -200 (e)] TJ", "be", 0},
+      {"(6) Tj ET BT 9 0 Td (9 ) Tj ET BT 25 0 Td (4) Tj ET BT 34 0 Td (3) Tj", "43", 0},
+      {"1 0 0 1 9 9 Tm 0 9 Td (6) Tj 1 0 0 1 9 9 Tm 9 9 Td (9 ) Tj 1 0 0 1 9 9 Tm 25 9 Td (4) Tj "
+       "1 0 0 1 9 9 Tm 34 9 Td (3) Tj",
+       "43", 0},
       {"[(on) 600 ( ) (e)] TJ", "one", 1},
       {"[(on) ( ) 600] TJ (e) Tj", "one", 1},
       {"(on) Tj ( ) Tj 12 0 Td (e) Tj", "one", 1},

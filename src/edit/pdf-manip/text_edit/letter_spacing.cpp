@@ -36,7 +36,7 @@ LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has
     const Separation separation = scan.separation(glyph, next);
     const double gap = scan.gap(glyph, next).value_or(0);
     const bool is_ahead = gap > -glyph.code->width / state.font->em();
-    if (separation == Separation::None && counts(glyph) && counts(next) && is_ahead &&
+    if (separation <= Separation::Seam && counts(glyph) && counts(next) && is_ahead &&
         !scan.lie_over_each_other(glyph, next)) {
       all_.add(gap - spacing_set);
       by_code_[glyph.code].add(gap - spacing_set);

@@ -1,0 +1,67 @@
+#include "api/pdf-engine/text/spaced_line.h"
+
+#include <cmath>
+#include <optional>
+#include <span>
+
+#include "api/pdf-engine/text/span_builder.h"
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+
+namespace pdf_engine::text {
+
+using geometry::Point;
+
+void SpacedLine::join_letters(std::vector<TextSpan>& spans, Gaps& gaps) const {
+  constexpr char kNothing = '\0';  // which no text has
+  const char joint = detail_ == Detail::Seams ? kSeam : kNothing;
+  const std::span line = std::span(spans).subspan(first_span_);
+  size_t letters = 0;
+  for (const TextSpan& span : line) {
+    for (std::string_view rest = span.text; !rest.empty();) {
+      letters += !support::is_mark(support::pop_code_point(rest));
+    }
+  }
+  const double letter_spacing = spacing_.letter_spacing(letters - blanks_.size());
+  if (letter_spacing == 0) return;
+
+  for (const auto& [gap, span, place] : blanks_) {
+    std::string& text = spans[span].text;
+    // Later marks and glyphs may have moved it.
+    const bool is_there = place < text.size() && (text[place] == ' ' || text[place] == kSeam);
+    if (is_there && !gap.parts_words(letter_spacing)) text[place] = joint;
+  }
+  if (joint == kSeam) return;
+  for (TextSpan& span : line) std::erase(span.text, kNothing);
+  gaps.clear();
+}
+
+void SpanBuilder::place(std::optional<Point> start) {
+  if (placed_after_ != last_.pen) last_start_ = text_start_;
+  placed_after_ = last_.pen;
+  text_start_ = start;
+}
+
+// The cells of tables are often placed by BT or Tm. Browsers go on with a line in another font by
+// returning to its start.
+bool SpanBuilder::may_space_letters() const {
+  if (last_spacing_ != 0) return false;
+  return placed_after_ != last_.pen ||
+         (text_start_ && text_start_ == last_start_ &&
+          std::abs(cross(last_.direction, *text_start_ - last_.pen)) < 0.01 * last_.size);
+}
+
+void SpanBuilder::note_gap_after_blank(const Placement& next) {
+  if (!may_space_letters() || !spans_.back().text.ends_with(' ')) return;
+  line_.spacing().add_after_blank({dot(next.direction, next.pen - last_.visible_end()), next.em});
+}
+
+void SpanBuilder::continue_line(const Placement& next, bool follows_last) {
+  if (follows_last) {
+    note_gap_after_blank(next);
+  } else {
+    line_.end(spans_, gaps_);
+  }
+}
+
+}  // namespace pdf_engine::text

@@ -1,0 +1,54 @@
+// Letter-spaced lines for which no character spacing (Tc) is set. Only a whole line tells which of
+// its gaps part words.
+//
+// Edits and redactions have the same rule in pdf-manip/scan/spaced_lines.h.
+#pragma once
+
+#include <vector>
+
+#include "api/pdf-engine/text/gaps.h"
+#include "api/pdf-engine/text/span.h"
+#include "base/support/line_spacing.h"
+
+namespace pdf_engine::text {
+
+// The line that is being drawn, which can have several spans.
+class SpacedLine {
+ public:
+  using Gap = support::LineSpacing::Gap;
+
+  explicit SpacedLine(Detail detail) : detail_(detail) {}
+
+  // Takes the gaps of the line.
+  support::LineSpacing& spacing() { return spacing_; }
+  // Notes the blank at the end of the last span, which stands for a gap that may be letter spacing.
+  void add_blank(Gap gap, const std::vector<TextSpan>& spans) {
+    constexpr size_t kMostBlanks = 10'000;
+    if (blanks_.size() == kMostBlanks) return;
+    blanks_.push_back({gap, spans.size() - 1, spans.back().text.size() - 1});
+  }
+  // Takes out the blanks that part no words, or makes them seams for a search. The next span starts
+  // another line.
+  void end(std::vector<TextSpan>& spans, Gaps& gaps) {
+    if (spacing_.may_be_spaced() && !blanks_.empty()) join_letters(spans, gaps);
+    spacing_ = {};
+    blanks_.clear();
+    first_span_ = spans.size();
+  }
+
+ private:
+  struct Blank {
+    Gap gap;
+    size_t span;
+    size_t place;  // in its text
+  };
+
+  void join_letters(std::vector<TextSpan>& spans, Gaps& gaps) const;
+
+  const Detail detail_;
+  support::LineSpacing spacing_;
+  std::vector<Blank> blanks_;
+  size_t first_span_ = 0;
+};
+
+}  // namespace pdf_engine::text
