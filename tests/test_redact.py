@@ -1137,6 +1137,9 @@ def test_a_name_goes_on_in_the_next_line_of_a_hebrew_paragraph_on_an_english_pag
     paragraph = show("SYLVIA abc", 60, 80) + show(".pel ezo PLATH", 40, 60)
     file = write(with_hebrew_letters(show("AN ENGLISH PAGE") + paragraph))
     assert redact(file, out, "SYLVIA PLATH").matches_found == 1
+    entries = show("SYLVIA abc", 20, 80) + show("PLATH AND SONS", 20, 60)
+    file = write(with_hebrew_letters(show("AN ENGLISH PAGE") + entries))
+    assert redact(file, out, "SYLVIA PLATH").matches_found == 0
 
 
 def test_a_name_drawn_from_the_right_is_found_beside_larger_type(write, out):

@@ -1,6 +1,7 @@
 #include "edit/pdf-redact/place_views.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <limits>
 #include <optional>
@@ -69,6 +70,10 @@ bool is_right_below(const Rect& next, const Rect& cell) {
   return next.x0 < cell.x1 && cell.x0 < next.x1 && cell.y0 - next.y1 < next.height();
 }
 
+bool end_together(const Rect& a, const Rect& b) {
+  return std::abs(a.x1 - b.x1) < 0.1 * std::min(a.height(), b.height());
+}
+
 // Where text starts that has letters of both directions.
 struct Direction {
   bool is_page_from_right;
@@ -117,6 +122,8 @@ bool has_more_letters_from_right(const View& view) {
 
 View as_read(const View& lines, Direction direction) {
   View read{.page = lines.page, .order = View::Order::OfReading, .copies = lines.copies};
+  // Among English text, only lines that start at the same place on the right are a paragraph.
+  const bool are_aligned = direction.is_line_from_right && !direction.is_page_from_right;
   std::optional<Rect> last;
   for (size_t end = lines.size(); end > 0;) {
     std::vector<ElementRange> cells = cells_before(lines, end);
@@ -124,7 +131,8 @@ View as_read(const View& lines, Direction direction) {
     if (!direction.is_page_from_right) std::ranges::reverse(cells);
     for (const ElementRange cell : cells) {
       const Rect box = bounds_of(lines, cell);
-      const bool goes_on = last && cell.start == cells.front().start && is_right_below(box, *last);
+      const bool goes_on = last && cell.start == cells.front().start &&
+                           is_right_below(box, *last) && (!are_aligned || end_together(box, *last));
       last = box;
       const size_t first = read.size();
       // What no text has keeps a match from going on.
