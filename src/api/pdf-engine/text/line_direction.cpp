@@ -51,17 +51,17 @@ bool are_set_from_left(const Ends& line, const Ends& neighbour) {
   return start_together(line, neighbour) && !end_together(line, neighbour);
 }
 
-// Whether the line has several cells, of which the last is in Latin letters.
-bool is_row_from_left(Fragments line) {
+// The text of the last cell, or nothing if the line has only one.
+std::optional<std::string> last_cell_of_row(Fragments line) {
   Fragments cell = first_cell(line, /*parts_lines=*/true);
-  if (cell.size() == line.size()) return false;
+  if (cell.size() == line.size()) return std::nullopt;
   while (cell.size() < line.size()) {
     line = line.subspan(cell.size());
     cell = first_cell(line, /*parts_lines=*/true);
   }
   std::string text;
   for (const Fragment& fragment : cell) text += fragment.text;
-  return !support::has_right_to_left_letters(text) && support::right_to_left_surplus(text) < 0;
+  return text;
 }
 
 }  // namespace
@@ -81,17 +81,22 @@ Directions directions_of(std::span<const Line> lines, std::optional<bool> is_pag
   Directions directions(lines.size(), Direction{*is_page_from_right, *is_page_from_right});
   if (*is_page_from_right) return directions;
   // Between English paragraphs, a Hebrew one still starts on the right. The end of a sentence shows
-  // it, and the lines before that end on the right where it does.
+  // it, and the lines before that end on the right where it does. So do the figures of a table, but
+  // these are aligned by themselves. A row that ends in Latin letters starts on the left.
   const std::vector<Ends> ends(lines.begin(), lines.end());
   for (size_t i = lines.size(); i-- > 0;) {
     const Ends& line = ends[i];
     const bool has_line_below = i + 1 < lines.size();
-    if ((line.has_stop_on_right && !line.has_stop_on_left) || is_row_from_left(lines[i])) continue;
+    if (line.has_stop_on_right && !line.has_stop_on_left) continue;
+    const auto last_cell = last_cell_of_row(lines[i]);
+    const bool ends_in_cell_from_left =
+        last_cell && !support::has_right_to_left_letters(*last_cell);
+    if (ends_in_cell_from_left && support::right_to_left_surplus(*last_cell) < 0) continue;
     const bool is_set_from_left = (i > 0 && are_set_from_left(line, ends[i - 1])) ||
                                   (has_line_below && are_set_from_left(line, ends[i + 1]));
     if (line.has_stop_on_left && !line.has_stop_on_right && !is_set_from_left) {
       directions[i]->is_line_from_right = true;
-    } else if (has_line_below && end_together(line, ends[i + 1])) {
+    } else if (has_line_below && !ends_in_cell_from_left && end_together(line, ends[i + 1])) {
       directions[i] = directions[i + 1];
     }
   }
