@@ -73,7 +73,7 @@ Fragments first_cell(Fragments line, bool parts_lines) {
   for (size_t i = 1; i < line.size(); ++i) {
     const bool is_apart = line[i].x - end > line[i].font_size;
     if (is_apart || (parts_lines && line[i - 1].is_line_above(line[i]))) return line.first(i);
-    end = std::fmax(end, line[i].right());
+    end = line[i].is_blank() ? std::fmax(end, line[i].right()) : line[i].right();
   }
   return line;
 }

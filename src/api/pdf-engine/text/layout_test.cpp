@@ -258,6 +258,9 @@ TEST(Layout, ReadsHebrewSentencesInTheirOrderOnAnEnglishPage) {
       // Rows whose last cells are in English and in Hebrew.
       {{at(20, 0, ".NET הז המ"), at(200, 0, "Sea bank")}, ".NET מה זה Sea bank\n"},
       {{at(20, 0, ".ב SQL א"), at(200, 0, "ד JSON ג")}, "א SQL ב. ג JSON ד\n"},
+      // Filled in over the line of a form.
+      {{at(20, 0, std::string(40, '_')), at(30, 0, "השמ"), at(120, 0, "ןהכ")},
+       std::string(40, '_') + " משה כהן\n"},
       // Page numbers are aligned on the right, whatever stands before them.
       {{at(20, 12, "SQL א"), at(200, 12, "12"), at(20, 0, ".ב ג"), at(200, 0, "15")},
        "SQL א 12\nג ב. 15\n"},
