@@ -10,6 +10,8 @@
 namespace support {
 namespace {
 
+constexpr size_t kBytesPerGlyph = 100;  // beside its text
+
 // Whether a lone sign cannot be the text of a glyph to which its font gives the other one. A font
 // may have one glyph for all blanks, or for signs that look alike. In ASCII none do.
 bool is_misplaced(std::string_view sign, std::string_view spelt) {
@@ -38,7 +40,7 @@ void MisplacedTexts::start_actual_text(std::string text) {
 void MisplacedTexts::end_actual_text() {
   // What several glyphs have together tells nothing of each.
   if (actual_text_ && glyphs_ == 1 && !is_blank_) {
-    spend_memory(actual_text_->size());
+    spend_memory(kBytesPerGlyph + actual_text_->size());
     texts_[last_glyph_] = *std::move(actual_text_);
   }
   actual_text_.reset();
@@ -50,7 +52,10 @@ const std::string* MisplacedTexts::text_of(Glyph glyph, std::string_view spelt) 
   }
   if (are_misplaced_) {
     const auto [known, is_new] = texts_.try_emplace(glyph);
-    if (is_new) known->second = to_plain_letters(spelt);
+    if (is_new) {
+      spend_memory(kBytesPerGlyph + spelt.size());
+      known->second = to_plain_letters(spelt);
+    }
     return &known->second;
   }
   ++glyphs_;
