@@ -22,24 +22,24 @@ const std::string& text_of(const Code& code, TextSource source) {
 
 // Extends the piece over all that its /ActualText stands for, if it has one.
 bool Reader::take_actual_text(Piece& piece) {
-  if (const auto own = scan_.misplaced_texts.find(piece.first_glyph);
-      own != scan_.misplaced_texts.end()) {
+  const auto own = scan_.misplaced_texts.find(piece.first_glyph);
+  if (own != scan_.misplaced_texts.end()) {
     if (own->second == piece.text) return false;
-    piece.text = own->second;
-    return true;
+    text_ = own->second;
+  } else {
+    const auto owner_of = [&](uint32_t glyph) {
+      return scan_.actual_text_of(scan_.show_of(scan_.glyphs[glyph]));
+    };
+    const auto owner = owner_of(piece.first_glyph);
+    if (!owner) return false;
+    while (next_glyph_ < scan_.glyphs.size() && owner_of(next_glyph_) == owner) ++next_glyph_;
+    piece.last_glyph = next_glyph_ - 1;
+    text_ = scan_.marked_content[*owner].properties["ActualText"].text().value_or("");
   }
-  const auto owner_of = [&](uint32_t glyph) {
-    return scan_.actual_text_of(scan_.show_of(scan_.glyphs[glyph]));
-  };
-  const auto owner = owner_of(piece.first_glyph);
-  if (!owner) return false;
-  while (next_glyph_ < scan_.glyphs.size() && owner_of(next_glyph_) == owner) ++next_glyph_;
-  piece.last_glyph = next_glyph_ - 1;
-  text_ = scan_.marked_content[*owner].properties["ActualText"].text().value_or("");
   support::replace_control_characters(text_);
   text_ = support::to_plain_letters(text_);
   if (support::is_invisible(text_)) text_.clear();
-  // Many sequences can name one long text.
+  // Many sequences or glyphs can have one long text.
   constexpr uint64_t kBytesPerByte = 100;
   support::spend_memory(kBytesPerByte * text_.size());
   piece.text = text_;

@@ -221,6 +221,17 @@ TEST(FindText, CountsTheWorkOnRepeatedLetters) {
   EXPECT_THROW((void)find(document, {letters.substr(15'000) + "b"}), support::WorkLimitExceeded);
 }
 
+// Only the first glyph names the text, and all others have it too.
+TEST(FindText, CountsTheWorkOnALongTextThatManyGlyphsHave) {
+  const std::string text(1000, 'x');
+  const std::string glyphs(20'000, 'a');
+  Document document = page_showing(
+      "/ReversedChars BMC BT /C 1 Tf /Span << /ActualText (" + text +
+      ") >> BDC (a) Tj EMC /Span << /ActualText () >> BDC (b) Tj EMC (" + glyphs + ") Tj ET EMC");
+  const support::WorkLimit limit(3'000'000'000);
+  EXPECT_THROW((void)find(document, {"y"}), support::WorkLimitExceeded);
+}
+
 // The second operation under the /ActualText has no letter of its own, at the very end of the page.
 TEST(FindText, FindsHebrewThatEndsInSeveralOperationsOfOneText) {
   Document document = page_showing(
