@@ -119,6 +119,7 @@ void View::add_origin(ElementRange range, std::vector<Match>& found) const {
   }
   std::vector<uint32_t> places;
   for (const Element& element : std::span(elements).subspan(range.start, range.end - range.start)) {
+    if (element.ch == 0) continue;  // parts a line from the next one
     // Dots that have the text of the next letter go with their own one.
     const uint32_t last = support::is_mark(element.ch) ? element.first : element.last;
     for (uint32_t place = element.first; place <= last; ++place) places.push_back(place);

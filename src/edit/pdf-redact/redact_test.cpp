@@ -141,6 +141,11 @@ TEST(SearchAndRedact, FollowsLinesThatAreDrawnInStrips) {
           << matrix << " " << first << " " << second << " " << text;
     }
   }
+
+  // A pattern for signs takes no letter from the start of the next line.
+  Document document = load(fixtures::text_page("BT /F1 10 Tf 0 99 Td " + start +
+                                               " 0 -11 Td (a, b) Tj 58.36 11 Td (ill) Tj ET"));
+  EXPECT_EQ(search(document, "[^A-Za-z ]", {.use_regex = true}).value().matches_found, 1);
 }
 
 TEST(SearchAndRedact, FollowsAWordPastMarksThatAreDrawnBack) {
