@@ -118,6 +118,8 @@ TEST(SearchAndRedact, FollowsLinesThatAreDrawnInStrips) {
       {start + " 0 -11 Td " + start, "58.36 0 Td (ill) Tj 0 -11 Td (ill) Tj", "Churchill", 2},
       {start + " 0 -11 Td " + start, "58.36 0 Td (ill) Tj 0 -11 Td (ill) Tj", "ill Anna", 1},
       {start + " 0 -11 Td (Ann) Tj", "58.36 0 Td (ill) Tj", "ill Ann", 0},
+      {start + " 0 -11 Td (Ann) Tj", "58.36 0 Td (i) Tj 0 -99 Td (a) Tj 2.22 99 Td (ll) Tj",
+       "Churchill", 1},
       {start + " 0 -11 Td (Ann) Tj", "58.36 0 Td (ill) Tj 50 -11 Td (lives) Tj", "Ann lives", 0},
       {start + " 0 -11 Td (Ann) Tj", "59.36 0 Td (ill) Tj", "Churchill", 0},
       {start + " 0 -11 Td (Ann) Tj", "58.36 0 Td ( ill) Tj", "Churchill", 0},
@@ -303,7 +305,8 @@ TEST(SearchAndRedact, FindsLettersWhoseHamzaIsDrawnBeforeThem) {
 // Office programs draw the dots of some ligatures as glyphs that have the text of the second
 // letter.
 TEST(SearchAndRedact, TakesDotsForTheLetterThatTheyHaveTheTextOf) {
-  // A is an ain, B a waw, C and E are dots, D is a sheen with the shape of a reh, and F a kaf.
+  // A is an ain, B a waw, C and E are dots, D is a sheen with the shape of a reh, F a kaf, and G a
+  // vowel mark.
   const std::string word = "(AB) Tj 3 Ts [-750 (C)] TJ 0 Ts [750 (DF)] TJ";  // "کشروع"
   const struct {
     std::string content;
@@ -317,16 +320,18 @@ TEST(SearchAndRedact, TakesDotsForTheLetterThatTheyHaveTheTextOf) {
                {"[(AB) -750 (C) 550 (E) 200 (DF)] TJ", "شروع", 1, "F"},
                {"[(AB) -200 (E) -550 (C) 750 (DF)] TJ", "شروع", 1, "F"},
                {"[(AB) -200 (E) -550 (C) 750 (DF)] TJ", "روع", 1, "F"},
+               {"(ABGDF) Tj", "\u064Fوع", 1, "DF"},
                // After a line that ends farther on the right, and before another one.
                {"30 20 Td (B) Tj -30 -20 Td [-750 (C) 750 (D)] TJ 0 20 Td (A) Tj 12 -20 Td (F) Tj",
                 "کشر", 1, "BA"}};
   for (const auto& c : cases) {
     fixtures::PdfBuilder pdf;
     const int map = pdf.add_stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
-6 beginbfchar <41> <0639> <42> <0648> <43> <0631> <44> <0634> <45> <064A> <46> <06A9> endbfchar)");
+7 beginbfchar <41> <0639> <42> <0648> <43> <0631> <44> <0634> <45> <064A> <46> <06A9>
+<47> <064F> endbfchar)");
     pdf.add_page("BT /T 10 Tf 50 99 Td " + c.content + " ET",
-                 "/Font << /T << /Subtype /Type1 /BaseFont /Sample /FirstChar 65 /LastChar 70"
-                 " /Widths [600 600 0 1200 0 600] /ToUnicode " +
+                 "/Font << /T << /Subtype /Type1 /BaseFont /Sample /FirstChar 65 /LastChar 71"
+                 " /Widths [600 600 0 1200 0 600 0] /ToUnicode " +
                      ref(map) + " >> >>");
     Document document = load(pdf.build());
     EXPECT_EQ(search(document, c.text).value().matches_found, c.matches) << c.content << c.text;
