@@ -125,7 +125,7 @@ void View::add_origin(ElementRange range, std::vector<Match>& found) const {
     for (uint32_t place = element.first; place <= last; ++place) places.push_back(place);
   }
   const auto is_blank = [&](uint32_t place) { return support::is_whitespace(page[place].ch); };
-  const auto is_gap = [](uint32_t place, uint32_t next) { return next > place + 1; };
+  const auto is_gap = [](uint32_t place, uint32_t next) { return next != place + 1; };
   bool is_further_part = false;
   while (!places.empty()) {
     std::ranges::sort(places);

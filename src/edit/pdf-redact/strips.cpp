@@ -82,8 +82,7 @@ bool join_parts(std::span<Part* const> line) {
 // Whether the first letter of a part covers the blanks between it and the last letter before.
 bool covers_blanks(const PositionedChar& last, const PositionedChar& blank,
                    const PositionedChar& letter) {
-  const double gap = gap_in_em(last, letter);
-  return gap <= kWidestGap && support::meet(gap - gap_in_em(last, blank));
+  return support::meet(gap_in_em(last, letter) - gap_in_em(last, blank));
 }
 
 // Adds the parts of a line, from this one on.
