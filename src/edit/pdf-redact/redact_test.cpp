@@ -121,6 +121,8 @@ TEST(SearchAndRedact, FollowsLinesThatAreDrawnInStrips) {
       {start + " 0 -11 Td (Ann) Tj", "58.36 0 Td (i) Tj 0 -99 Td (a) Tj 2.22 99 Td (ll) Tj",
        "Churchill", 1},
       {start + " 0 -11 Td (Ann) Tj", "58.36 0 Td (ill) Tj 50 -11 Td (lives) Tj", "Ann lives", 0},
+      // The first letter is a thin one.
+      {start + " 0 -11 Td 60 Tz (l) Tj 0 -11 Td (Ann) Tj", "1.33 -11 Td (ater) Tj", "later", 1},
       {start + " 0 -11 Td (Ann) Tj", "59.36 0 Td (ill) Tj", "Churchill", 0},
       {start + " 0 -11 Td (Ann) Tj", "58.36 0 Td ( ill) Tj", "Churchill", 0},
       {start + " 0 -11 Td (Ann) Tj", "58.36 -5 Td (ill) Tj", "Churchill", 0},

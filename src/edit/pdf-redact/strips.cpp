@@ -68,6 +68,7 @@ bool join_parts(std::span<Part* const> line) {
   for (Part* const part : line) starts.emplace(part->start, part);
   for (Part* const part : line) {
     for (const double end : part->ends) {
+      // A thin letter may end so near its own start that it would follow itself.
       const auto next = starts.upper_bound(std::max(part->start, end - kMaxKerning * part->em));
       if (next == starts.end() || next->first > end + kWidestGap * part->em) continue;
       part->next = next->second;
