@@ -63,8 +63,12 @@ std::string_view without_stops(std::string_view text) {
 // in a part of a word. As it is typed, it would stand beyond the number.
 bool joins_word(const PageText& page, TextRange range, const TextMatch& match,
                 std::string_view replacement, CoveredLetters& letters) {
-  return is_number_with_sign_first(replacement) && !is_number_with_sign_first(match.text) &&
-         page.is_line_from_right(range) && letters.touches_right_to_left(match);
+  // The groups of "+972 3" would change places.
+  const bool has_groups =
+      std::ranges::any_of(support::to_utf32(replacement), support::is_whitespace);
+  return !has_groups && is_number_with_sign_first(replacement) &&
+         !is_number_with_sign_first(match.text) && page.is_line_from_right(range) &&
+         letters.touches_right_to_left(match);
 }
 
 // Whether a comma, a point or a colon at the end of Latin text or a number belongs on its left, as

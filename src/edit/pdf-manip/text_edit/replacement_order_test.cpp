@@ -167,6 +167,8 @@ TEST(ReplacementOrder, PutsASignAtAnEndWhereTheLineHasIt) {
                {"(b) Tj -4 0 Td (c) Tj -4 0 Td (c) Tj", "בב", "-6", "6-"},
                {"(12b) Tj", "12", "-6%", "6%-"},
                {"(ccb) Tj", "בב", "(6)", "(6)"},
+               // The groups of a phone number would change places.
+               {"(ccb) Tj", "בב", "+69 12", "+69 12"},
                // The old number had it so, and the line starts on the left.
                {"(-12b) Tj", "-12", "-6", "-6"},
                {"(K LMN 12b) Tj", "12", "-6", "-6"},
@@ -189,7 +191,11 @@ TEST(ReplacementOrder, PutsASignAtAnEndWhereTheLineHasIt) {
                {"(cb K cb) Tj 0 20 Td (MNOPQR) Tj", "K", "L:", "L:"},
                // The old text had one, and the groups of the number would change places.
                {"(cb K, cb) Tj", "K,", "L.", "L."},
-               {"(cb K cb) Tj", "K", "69 12.", "69 12."}};
+               {"(cb K cb) Tj", "K", "69 12.", "69 12."},
+               // So would those of a range among Arabic letters, even if these are drawn apart.
+               {"(a) Tj -4 0 Td ( ) Tj -16 0 Td (KLMN) Tj -4 0 Td ( ) Tj -4 0 Td (a) Tj"
+                " 0 20 Td (aaaaaa) Tj",
+                "KLMN", "69-12,", "69-12,"}};
   for (const auto& [content, text, replacement, expected] : cases) {
     SCOPED_TRACE(fmt::format("{} {}", content, replacement));
     Document document = edited(page_of(content, true), text, replacement);
