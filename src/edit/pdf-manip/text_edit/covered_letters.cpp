@@ -114,18 +114,18 @@ bool CoveredLetters::has_right_to_left_beside(const TextMatch& match) {
   constexpr int kFarthest = 100;  // in em
   // From each end of the match on, up to the first gap.
   for (const int direction : {1, -1}) {
-    for (int i = 0; i < kFarthest && steps_ < kMostSteps; ++i) {
+    for (int i = 0; i < kFarthest && steps_ < kMostStepsOnPage; ++i) {
       const Rect square = part_beside(match, direction * i, direction * (i + 1));
       const auto surplus = right_to_left_surplus(square, match.bbox, /*counts_blanks=*/true);
       if (!surplus) break;
       if (*surplus > 0) return true;
     }
   }
-  return steps_ >= kMostSteps;
+  return steps_ >= kMostStepsOnPage;
 }
 
 bool CoveredLetters::has_right_to_left_within(const TextMatch& match, double distance) {
-  return steps_ < kMostSteps &&
+  return steps_ < kMostStepsOnPage &&
          right_to_left_surplus(part_beside(match, 0, distance), match.bbox) > 0;
 }
 
@@ -148,7 +148,7 @@ bool CoveredLetters::touches_right_to_left(const TextMatch& match) {
       return support::is_right_to_left(c) && support::is_alphabetic(c);
     });
   };
-  return steps_ < kMostSteps &&
+  return steps_ < kMostStepsOnPage &&
          (touches(match, -1, is_such_letter) || touches(match, 1, is_such_letter));
 }
 

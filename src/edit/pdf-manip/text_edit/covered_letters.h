@@ -26,11 +26,14 @@ class CoveredLetters {
   // Whether others in the line of the match are written from right to left. What is farther away is
   // in another cell. Taken for granted on a page with too much to look at.
   bool has_right_to_left_beside(const TextMatch& match);
-  // Whether there are more of these than of others up to so many em beside the match: to its right
-  // or, if negative, to its left. Not on a page with too much to look at, nor are the next two.
+
+  // These three say no on a page with too much to look at.
+  //
+  // Whether most letters within this many em to the right of the match, or to its left if that is
+  // negative, are written from right to left.
   bool has_right_to_left_within(const TextMatch& match, double distance);
   static constexpr double kNearby = 2;  // reaches over the signs between two words
-  // Whether one of them is part of the same word.
+  // Whether such a letter is part of the same word.
   bool touches_right_to_left(const TextMatch& match);
   // Whether such letters stand on both sides of the match or, where its line ends there, on one,
   // and the line starts on the right. What no blank joins to it is in another cell.
@@ -58,8 +61,8 @@ class CoveredLetters {
   bool visit_letters(const geometry::Rect& area,
                      support::FunctionRef<void(const text_run::Glyph&)> visit);
 
-  // Of all words, as each could go through a heap.
-  static constexpr uint64_t kMostSteps = 100'000;
+  // For all words of the page, as each could go through a heap.
+  static constexpr uint64_t kMostStepsOnPage = 100'000;
 
   const text_run::Scan& scan_;
   std::optional<std::vector<Letter>> letters_;  // by their places

@@ -78,8 +78,9 @@ class PageText {
   // Whether what else stands in its line has more right-to-left letters than others or, where it
   // has as many, the page.
   bool is_line_from_right(TextRange range) const;
-  // The letter before the range and the one after it, if most letters of the page are right-to-left
-  // ones and so are these, with no number between in the same line. Empty otherwise.
+  // The letter before the range and the one after it, also in the lines around, if both are
+  // right-to-left ones, as most of the page, with no number between in the same line. Empty
+  // otherwise.
   std::string letters_around(TextRange range) const;
   GlyphRange glyphs_of(TextRange range) const;
   // The one that has the character of the text.
