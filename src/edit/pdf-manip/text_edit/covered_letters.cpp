@@ -162,32 +162,50 @@ bool CoveredLetters::is_in_line_from_right(const TextMatch& match) {
 }
 
 bool CoveredLetters::starts_on_right(const TextMatch& match) {
+  if (!is_level(match)) return false;
+  // Of lines that start on the left some can end at the same place by chance.
+  const std::ptrdiff_t on_right = lines_sharing_end(match, 1);
+  return on_right > 0 && on_right >= lines_sharing_end(match, -1);
+}
+
+std::ptrdiff_t CoveredLetters::lines_sharing_end(const TextMatch& match, int direction) {
   constexpr double kFarthest = 100;  // all in em
   constexpr double kWidestGap = 1;
   constexpr double kLinesAround = 3;
   constexpr double kTolerance = 0.2;
-  if (!is_level(match)) return false;
   const double em = match.bbox.height();
   const double middle = match.bbox.center().y;
   const auto line_of = [&](const Rect& letter) {
     return support::saturate_cast<int>((letter.center().y - middle) / (em / 2));
   };
-  double end = match.bbox.x1;
-  visit_letters(part_beside(match, 0, kFarthest), [&](const Glyph& glyph) {
-    const Rect own = *box_of(glyph);
-    if (line_of(own) == 0 && own.x0 < end + kWidestGap * em) end = std::max(end, own.x1);
+  // The left end is the right one of the mirrored page.
+  const auto turned = [&](const Rect& box) {
+    return direction > 0 ? box : Rect{-box.x1, box.y0, -box.x0, box.y1};
+  };
+
+  std::vector<std::pair<double, double>> letters;  // of the line
+  visit_letters(part_beside(match, 0, direction * kFarthest), [&](const Glyph& glyph) {
+    const Rect own = turned(*box_of(glyph));
+    if (line_of(own) == 0) letters.emplace_back(own.x0, own.x1);
   });
+  std::ranges::sort(letters);
+  double end = turned(match.bbox).x1;
+  for (const auto& [x0, x1] : letters) {
+    if (x0 < end + kWidestGap * em) end = std::max(end, x1);
+  }
+
   std::map<int, double> ends;  // of the other lines
   const Rect around = Rect{end, middle, end, middle}.inflated(em, kLinesAround * em);
-  visit_letters(around, [&](const Glyph& glyph) {
-    const Rect own = *box_of(glyph);
+  visit_letters(turned(around), [&](const Glyph& glyph) {
+    const Rect own = turned(*box_of(glyph));
     if (const int line = line_of(own); line != 0) {
       double& other = ends.try_emplace(line, own.x1).first->second;
       other = std::max(other, own.x1);
     }
   });
-  return std::ranges::any_of(ends | std::views::values,
-                             [&](double other) { return std::abs(other - end) < kTolerance * em; });
+  return std::ranges::count_if(ends | std::views::values, [&](double other) {
+    return std::abs(other - end) < kTolerance * em;
+  });
 }
 
 }  // namespace pdf_manip::text_edit

@@ -50,9 +50,11 @@ class CoveredLetters {
   // direction is negative, to its left.
   bool touches(const TextMatch& match, int direction,
                support::FunctionRef<bool(const text_run::Glyph&)> counts);
-  // Whether the line ends on the right where one above or below it does, as those do that start
-  // there.
+  // Whether the line ends on the right where others do, and not rather on the left.
   bool starts_on_right(const TextMatch& match);
+  // How many lines above and below the match end where its own does: on the right or, if the
+  // direction is negative, on the left.
+  std::ptrdiff_t lines_sharing_end(const TextMatch& match, int direction);
   // What shows of the letter, if anything does.
   std::optional<geometry::Rect> box_of(const text_run::Glyph& glyph) const;
   void gather();

@@ -185,6 +185,7 @@ TEST(ReplacementOrder, PutsASignAtAnEndWhereTheLineHasIt) {
                // For a label on the left of its line, in a cell of its own, and beside a number or
                // more Latin text.
                {"(K cb) Tj 0 20 Td (cbcbcb) Tj", "K", "L:", "L:"},
+               {"(K cb) Tj 0 12 Td (M cb) Tj 0 12 Td (N cbcbcb) Tj", "K", "L:", "L:"},
                {"(cb) Tj 12 0 Td (K) Tj 8 0 Td (cb) Tj", "K", "L:", "L:"},
                {"(cb K 12 cb) Tj", "K", "L,", "L,"},
                {"(cb K M cbcb) Tj", "K", "L:", "L:"},
