@@ -49,6 +49,10 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(t) -200 (o) -200 ( ) (b) -200 (e)] TJ", "t o b e\n"},
       {"[(see) -200 ( ) -200 (it) -200 (now)] TJ", "see it now\n"},
       {"[(t) -200 (o)] TJ 0 -14 Td [(b) -200 (e) -200 ( ) -200 (a) -200 (t)] TJ", "t o\nbe at\n"},
+      {"[(t) -200 (o) -200 ( ) -200 (b)] TJ 1 0 0 rg [-200 (e) -200 (a) -200 (t)] TJ", "to beat\n"},
+      {"[(t) -600 (o) -600 ( ) -600 (b) -600 (e)] TJ", "to be\n"},
+      {"[(see ) -1400 (.) -1400 (.) -1400 (.) -1400 (.) -1400 (.) -1400 (.)] TJ",
+       "see . . . . . .\n"},
       // So browsers change the font within a line.
       {"1 0 0 1 10 10 Tm [(t) -200 (o)] TJ ET BT 1 0 0 1 10 10 Tm 14.808 0 Td ( ) Tj ET "
        "BT 1 0 0 1 10 10 Tm 20.544 0 Td [(b) -200 (e)] TJ",

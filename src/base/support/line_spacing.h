@@ -20,7 +20,10 @@ class LineSpacing {
     double width;
     double em;  // of the letters there
 
-    bool parts_words(double letter_spacing) const { return width >= letter_spacing + 0.1 * em; }
+    // No wider one than an em is letter spacing: so the dots stand that lead to a number.
+    bool parts_words(double letter_spacing) const {
+      return width >= std::fmin(letter_spacing + 0.1 * em, em);
+    }
   };
 
   // Takes a gap between any two glyphs, in em.

@@ -31,6 +31,9 @@ void SpacedLine::join_letters(std::vector<TextSpan>& spans, Gaps& gaps) const {
     const bool is_there = place < text.size() && (text[place] == ' ' || text[place] == kSeam);
     if (is_there && !gap.parts_words(letter_spacing)) text[place] = joint;
   }
+  for (const auto& [gap, span] : ends_) {
+    if (!gap.parts_words(letter_spacing)) spans[span].width += gap.width;
+  }
   if (joint == kSeam) return;
   for (TextSpan& span : line) std::erase(span.text, kNothing);
   gaps.clear();
@@ -56,12 +59,12 @@ void SpanBuilder::note_gap_after_blank(const Placement& next) {
   line_.spacing().add_after_blank({dot(next.direction, next.pen - last_.visible_end()), next.em});
 }
 
-void SpanBuilder::continue_line(const Placement& next, bool follows_last) {
-  if (follows_last) {
-    note_gap_after_blank(next);
-  } else {
-    line_.end(spans_, gaps_);
-  }
+void SpanBuilder::continue_line(const Placement& next) {
+  if (!follows_last(next, support::LineSpacing::kWidestGap)) return line_.end(spans_, gaps_);
+  const SpacedLine::Gap gap{dot(next.direction, next.pen - last_.visible_end()), next.em};
+  line_.spacing().add(gap.width / gap.em);
+  note_gap_after_blank(next);
+  if (gap.width > 0 && may_space_letters()) line_.add_end_of_span(gap, spans_);
 }
 
 }  // namespace pdf_engine::text

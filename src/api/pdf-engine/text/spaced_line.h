@@ -27,12 +27,17 @@ class SpacedLine {
     if (blanks_.size() == kMostBlanks) return;
     blanks_.push_back({gap, spans.size() - 1, spans.back().text.size() - 1});
   }
-  // Takes out the blanks that part no words, or makes them seams for a search. The next span starts
-  // another line.
+  // Notes that the next span follows the last one after such a gap.
+  void add_end_of_span(Gap gap, const std::vector<TextSpan>& spans) {
+    ends_.push_back({gap, spans.size() - 1});
+  }
+  // Takes out the blanks that part no words, or makes them seams for a search, and has the spans of
+  // one word meet. The next span starts another line.
   void end(std::vector<TextSpan>& spans, Gaps& gaps) {
-    if (spacing_.may_be_spaced() && !blanks_.empty()) join_letters(spans, gaps);
+    if (spacing_.may_be_spaced() && !(blanks_.empty() && ends_.empty())) join_letters(spans, gaps);
     spacing_ = {};
     blanks_.clear();
+    ends_.clear();
     first_span_ = spans.size();
   }
 
@@ -42,12 +47,17 @@ class SpacedLine {
     size_t span;
     size_t place;  // in its text
   };
+  struct EndOfSpan {
+    Gap gap;
+    size_t span;
+  };
 
   void join_letters(std::vector<TextSpan>& spans, Gaps& gaps) const;
 
   const Detail detail_;
   support::LineSpacing spacing_;
   std::vector<Blank> blanks_;
+  std::vector<EndOfSpan> ends_;
   size_t first_span_ = 0;
 };
 
