@@ -53,6 +53,9 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(t) -600 (o) -600 ( ) -600 (b) -600 (e)] TJ", "to be\n"},
       {"[(see ) -1400 (.) -1400 (.) -1400 (.) -1400 (.) -1400 (.) -1400 (.)] TJ",
        "see . . . . . .\n"},
+      // Blanks that are drawn before the text of their line.
+      {"[( ) -600 ( )] TJ 1 0 0 1 31 10 Tm [(6) -200 (9) -200 (4) -200 (3) -200 (2) -200 (7)] TJ",
+       "  6 9 4 3 2 7\n"},
       // So browsers change the font within a line.
       {"1 0 0 1 10 10 Tm [(t) -200 (o)] TJ ET BT 1 0 0 1 10 10 Tm 14.808 0 Td ( ) Tj ET "
        "BT 1 0 0 1 10 10 Tm 20.544 0 Td [(b) -200 (e)] TJ",

@@ -59,10 +59,12 @@ void SpanBuilder::note_gap_after_blank(const Placement& next) {
   line_.spacing().add_after_blank({dot(next.direction, next.pen - last_.visible_end()), next.em});
 }
 
-void SpanBuilder::continue_line(const Placement& next) {
+void SpanBuilder::continue_line(std::string_view text, const Placement& next) {
   if (!follows_last(next, support::LineSpacing::kWidestGap)) return line_.end(spans_, gaps_);
   const SpacedLine::Gap gap{dot(next.direction, next.pen - last_.visible_end()), next.em};
   line_.spacing().add(gap.width / gap.em);
+  // Some producers draw the blanks of a line first, far from each other.
+  if (text == " ") return;
   note_gap_after_blank(next);
   if (gap.width > 0 && may_space_letters()) line_.add_end_of_span(gap, spans_);
 }
