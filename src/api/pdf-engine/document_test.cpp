@@ -53,6 +53,8 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(t) -600 (o) -600 ( ) -600 (b) -600 (e)] TJ", "to be\n"},
       {"[(see ) -1400 (.) -1400 (.) -1400 (.) -1400 (.) -1400 (.) -1400 (.)] TJ",
        "see . . . . . .\n"},
+      // Answers to tick, after the number of the question.
+      {"[(5 ) -1200 (A) -200 (B) -200 (C) -200 (D)] TJ", "5 A B C D\n"},
       // Blanks that are drawn before the text of their line.
       {"[( ) -600 ( )] TJ 1 0 0 1 31 10 Tm [(6) -200 (9) -200 (4) -200 (3) -200 (2) -200 (7)] TJ",
        "  6 9 4 3 2 7\n"},

@@ -20,29 +20,42 @@ class LineSpacing {
     double width;
     double em;  // of the letters there
 
+    double in_em() const { return width / em; }
     // No wider one than an em is letter spacing: so the dots stand that lead to a number.
     bool parts_words(double letter_spacing) const {
-      return width >= std::fmin(letter_spacing + 0.1 * em, em);
+      return width >= std::fmin(letter_spacing + kTolerance * em, em);
     }
   };
 
   // Takes a gap between any two glyphs, in em.
-  void add(double gap) { gaps_ += gap >= kLeastWordGap; }
+  void add(double gap) {
+    if (!(gap >= kLeastWordGap)) return;
+    ++gaps_;
+    total_ += gap;
+  }
   // If the first of them is a blank, this comes after that.
   void add_after_blank(Gap gap) {
-    const bool is_apart = gap.width >= kLeastWordGap * gap.em;
-    after_blanks_ = std::fmin(after_blanks_, is_apart ? gap.width : 0);
+    ++blanks_;
+    if (gap.width < after_blanks_.width) after_blanks_ = gap;
   }
   // Whether the blanks are spaced at all, which hardly any are.
-  bool may_be_spaced() const { return after_blanks_ > 0 && after_blanks_ < INFINITY; }
+  bool may_be_spaced() const { return blanks_ > 0 && after_blanks_.in_em() >= kLeastWordGap; }
   // Of a line of so many glyphs. 0 unless most of them stand apart.
   double letter_spacing(size_t glyphs) const {
-    return may_be_spaced() && 2 * gaps_ > glyphs ? after_blanks_ : 0;
+    if (!may_be_spaced() || 2 * gaps_ <= glyphs) return 0;
+    // A single blank may end the label of a row of letters, which are closer to each other.
+    const double usual = total_ / static_cast<double>(gaps_);
+    if (blanks_ == 1 && after_blanks_.in_em() > usual + kTolerance) return 0;
+    return after_blanks_.width;
   }
 
  private:
+  static constexpr double kTolerance = 0.1;  // in em
+
   size_t gaps_ = 0;
-  double after_blanks_ = INFINITY;  // the narrowest one
+  double total_ = 0;
+  size_t blanks_ = 0;
+  Gap after_blanks_{INFINITY, 1};  // the narrowest one
 };
 
 }  // namespace support
