@@ -53,6 +53,8 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(t) -600 (o) -600 ( ) -600 (b) -600 (e)] TJ", "to be\n"},
       {"[(see ) -1400 (.) -1400 (.) -1400 (.) -1400 (.) -1400 (.) -1400 (.)] TJ",
        "see . . . . . .\n"},
+      // A short word in the place of a long one.
+      {"[(b) -200 (e) -2500 ( ) -200 (a) -200 (t)] TJ", "be at\n"},
       // Answers to tick, after the number of the question.
       {"[(5 ) -1200 (A) -200 (B) -200 (C) -200 (D)] TJ", "5 A B C D\n"},
       // Blanks that are drawn before the text of their line.

@@ -12,8 +12,9 @@ namespace support {
 // gap after these is the spacing, and a gap parts words only if it is clearly wider.
 class LineSpacing {
  public:
-  // In em. A wider gap ends the line.
-  static constexpr double kWidestGap = 1.5;
+  // In em. A wider gap ends the line. So much may be free beside a short word that took the place
+  // of a long one.
+  static constexpr double kWidestGap = 5;
 
   // Between two glyphs, in any unit that has the same length all along the line.
   struct Gap {

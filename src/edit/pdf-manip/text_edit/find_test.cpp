@@ -35,6 +35,7 @@ TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
       {"[(t) -200 (o) -200 ( ) -200 (b) -200 (e) -310 (a) -200 (t)] TJ", "to be at", 1},
       {"[(t) -200 (o) -200 ( ) (b) -200 (e)] TJ", "be", 0},
       {"[(6) -1200 (9 ) -1200 (4) -1200 (3)] TJ", "43", 0},
+      {"[(b) -200 (e) -2500 ( ) -200 (a) -200 (t)] TJ", "be", 1},
       {"[(5 ) -1200 (A) -200 (B) -200 (C) -200 (D)] TJ", "AB", 0},
       {"(6) Tj ET BT 9 0 Td (9 ) Tj ET BT 25 0 Td (4) Tj ET BT 34 0 Td (3) Tj", "43", 0},
       {"1 0 0 1 9 9 Tm 0 9 Td (6) Tj 1 0 0 1 9 9 Tm 9 9 Td (9 ) Tj 1 0 0 1 9 9 Tm 25 9 Td (4) Tj "
