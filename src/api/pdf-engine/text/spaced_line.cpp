@@ -7,6 +7,7 @@
 #include "api/pdf-engine/text/span_builder.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
+#include "base/support/words.h"
 
 namespace pdf_engine::text {
 
@@ -62,11 +63,15 @@ void SpanBuilder::note_gap_after_blank(const Placement& next) {
 void SpanBuilder::continue_line(std::string_view text, const Placement& next) {
   if (!follows_last(next, support::LineSpacing::kWidestGap)) return line_.end(spans_, gaps_);
   const SpacedLine::Gap gap{dot(next.direction, next.pen - last_.visible_end()), next.em};
-  line_.spacing().add(gap.width / gap.em);
+  line_.spacing().add(gap.in_em());
   // Some producers draw the blanks of a line first, far from each other.
   if (text == " ") return;
   note_gap_after_blank(next);
-  if (gap.width > 0 && may_space_letters()) line_.add_end_of_span(gap, spans_);
+  const std::string_view before = spans_.back().text;
+  if (support::is_word_gap(gap.in_em(), before, text) &&
+      !support::has_space_between(before, text) && may_space_letters()) {
+    line_.add_end_of_span(gap, spans_);
+  }
 }
 
 }  // namespace pdf_engine::text
