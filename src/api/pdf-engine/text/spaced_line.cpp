@@ -40,19 +40,17 @@ void SpacedLine::join_letters(std::vector<TextSpan>& spans, Gaps& gaps) const {
   gaps.clear();
 }
 
-void SpanBuilder::place(std::optional<Point> start) {
-  if (placed_after_ != last_.pen) last_start_ = text_start_;
-  placed_after_ = last_.pen;
-  text_start_ = start;
-}
-
 // The cells of tables are often placed by BT or Tm. Browsers go on with a line in another font by
 // returning to its start.
+void SpanBuilder::place(std::optional<Point> start) {
+  placed_after_ = last_.pen;
+  returns_to_start_ = start && start == text_start_ &&
+                      std::abs(cross(last_.direction, *start - last_.pen)) < 0.01 * last_.size;
+  if (start) text_start_ = start;
+}
+
 bool SpanBuilder::may_space_letters() const {
-  if (last_spacing_ != 0) return false;
-  return placed_after_ != last_.pen ||
-         (text_start_ && text_start_ == last_start_ &&
-          std::abs(cross(last_.direction, *text_start_ - last_.pen)) < 0.01 * last_.size);
+  return last_spacing_ == 0 && (placed_after_ != last_.pen || returns_to_start_);
 }
 
 void SpanBuilder::note_gap_after_blank(const Placement& next) {

@@ -128,10 +128,9 @@ class SpanBuilder {
   Ideographs ideographs_;
   SpacedNumber number_{detail_};
   SpacedLine line_{detail_};
-  geometry::Point placed_after_;  // the last glyph before the last BT or Tm
-  // Where Tm started the text, and where that of the glyph before.
-  std::optional<geometry::Point> text_start_;
-  std::optional<geometry::Point> last_start_;
+  geometry::Point placed_after_;               // the last glyph before the last BT or Tm
+  std::optional<geometry::Point> text_start_;  // where the last Tm was
+  bool returns_to_start_ = false;  // whether that was in the same place as the one before
   Signs signs_;
   bool begins_with_blank_ = false;  // whether the last span does, and has no letter yet
   bool is_drawn_late_ = false;      // whether the last span is to the left of others, or above them
