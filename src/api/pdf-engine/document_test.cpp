@@ -57,6 +57,12 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(b) -200 (e) -2500 ( ) -200 (a) -200 (t)] TJ", "be at\n"},
       // Answers to tick, after the number of the question.
       {"[(5 ) -1200 (A) -200 (B) -200 (C) -200 (D)] TJ", "5 A B C D\n"},
+      {"[(5 ) -900 (A) -200 (B) -200 (C) -600 (6 ) -900 (A) -200 (B) -200 (C)] TJ",
+       "5 A B C 6 A B C\n"},
+      // A row with an empty cell.
+      {"[(A) -500 (B) -500 ( ) -778 (C) -500 (D)] TJ", "A B C D\n"},
+      // An equation by TeX, which draws blanks between words only.
+      {"[(x) -278 (=) -278 (y ) -200 (if ) -200 (x) -278 (>) -278 (0)] TJ", "x = y if x > 0\n"},
       // Blanks that are drawn before the text of their line.
       {"[( ) -600 ( )] TJ 1 0 0 1 31 10 Tm [(6) -200 (9) -200 (4) -200 (3) -200 (2) -200 (7)] TJ",
        "  6 9 4 3 2 7\n"},

@@ -28,11 +28,14 @@ class LineSpacing {
     }
   };
 
+  explicit LineSpacing(bool starts_with_blank = false) : has_blank_apart_(starts_with_blank) {}
+
   // Takes a gap between any two glyphs, in em.
-  void add(double gap) {
+  void add(double gap, bool is_before_blank) {
     if (!(gap >= kLeastWordGap)) return;
     ++gaps_;
     total_ += gap;
+    has_blank_apart_ |= is_before_blank;
   }
   // If the first of them is a blank, this comes after that.
   void add_after_blank(Gap gap) {
@@ -40,11 +43,13 @@ class LineSpacing {
     if (gap.width < after_blanks_.width) after_blanks_ = gap;
   }
   // Whether the blanks are spaced at all, which hardly any are.
-  bool may_be_spaced() const { return blanks_ > 0 && after_blanks_.in_em() >= kLeastWordGap; }
+  bool may_be_spaced() const {
+    return has_blank_apart_ && blanks_ > 0 && after_blanks_.in_em() >= kLeastWordGap;
+  }
   // Of a line of so many glyphs. 0 unless most of them stand apart.
   double letter_spacing(size_t glyphs) const {
     if (!may_be_spaced() || 2 * gaps_ <= glyphs) return 0;
-    // A single blank may end the label of a row of letters, which are closer to each other.
+    // A single blank may be an empty cell in a row of letters, which are closer to each other.
     const double usual = total_ / static_cast<double>(gaps_);
     if (blanks_ == 1 && after_blanks_.in_em() > usual + kTolerance) return 0;
     return after_blanks_.width;
@@ -56,6 +61,9 @@ class LineSpacing {
   size_t gaps_ = 0;
   double total_ = 0;
   size_t blanks_ = 0;
+  // Whether a blank touches nothing before it. One that ends the label of a row of letters does,
+  // and so does one by TeX.
+  bool has_blank_apart_;
   Gap after_blanks_{INFINITY, 1};  // the narrowest one
 };
 

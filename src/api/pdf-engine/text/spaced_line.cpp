@@ -59,9 +59,13 @@ void SpanBuilder::note_gap_after_blank(const Placement& next) {
 }
 
 void SpanBuilder::continue_line(std::string_view text, const Placement& next) {
-  if (!follows_last(next, support::LineSpacing::kWidestGap)) return line_.end(spans_, gaps_);
+  if (!follows_last(next, support::LineSpacing::kWidestGap)) {
+    line_.end(spans_, gaps_);
+    line_.spacing() = support::LineSpacing(/*starts_with_blank=*/text == " ");
+    return;
+  }
   const SpacedLine::Gap gap{dot(next.direction, next.pen - last_.visible_end()), next.em};
-  line_.spacing().add(gap.in_em());
+  line_.spacing().add(gap.in_em(), text == " ");
   // Some producers draw the blanks of a line first, far from each other.
   if (text == " ") return;
   note_gap_after_blank(next);

@@ -334,7 +334,7 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
   TextSpan& span = spans_.back();
   const bool is_within_actual_text = actual_texts_ > 0 && text.empty();
   const bool has_space = support::has_space_between(span.text, text);
-  line_.spacing().add(visible_gap);
+  line_.spacing().add(visible_gap, text == " ");
   const bool is_apart =
       !is_within_actual_text &&
       support::is_word_gap(visible_gap, span.text, text, {last_spacing_, pending_adjustment_ < 0});

@@ -27,9 +27,9 @@ std::vector<SpacedLine> find_spaced_lines(const Scan& scan) {
     if (!tells_spacing(i) || !(gap_before(i) >= support::kLeastWordGap)) continue;
     size_t start = i - 1;
     while (start > end && gap_before(start)) --start;
-    support::LineSpacing spacing;
+    support::LineSpacing spacing(glyphs[start].code->is_blank);
     for (end = start + 1; const auto gap = gap_before(end); ++end) {
-      spacing.add(*gap);
+      spacing.add(*gap, glyphs[end].code->is_blank);
       if (tells_spacing(end)) spacing.add_after_blank(scan.on_page(*gap, glyphs[end - 1]));
     }
     support::spend_work(kWorkPerGlyph * (end - start));
