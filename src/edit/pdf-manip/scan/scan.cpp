@@ -164,12 +164,17 @@ bool Scan::is_letter_spacing(double gap_in_em, const Glyph& previous, const Glyp
   return are_apart(first - 1, first) && are_apart(last, last + 1);
 }
 
-bool Scan::is_in_spaced_line(double gap_in_em, const Glyph& previous, const Glyph& next) const {
-  const auto place = static_cast<uint32_t>(&next - glyphs.data());
+double Scan::letter_spacing_of(const Glyph& glyph) const {
+  const auto place = static_cast<uint32_t>(&glyph - glyphs.data());
   const auto line = std::ranges::upper_bound(spaced_lines, place, {}, &SpacedLine::end_glyph);
-  return line != spaced_lines.end() && line->first_glyph < place && !previous.code->is_blank &&
-         !next.code->is_blank && may_space_letters(previous, next) &&
-         !on_page(gap_in_em, previous).parts_words(line->letter_spacing);
+  return line != spaced_lines.end() && line->first_glyph <= place ? line->letter_spacing : 0;
+}
+
+bool Scan::is_in_spaced_line(double gap_in_em, const Glyph& previous, const Glyph& next) const {
+  const double letter_spacing = letter_spacing_of(next);
+  return letter_spacing > 0 && !previous.code->is_blank && !next.code->is_blank &&
+         may_space_letters(previous, next) &&
+         !on_page(gap_in_em, previous).parts_words(letter_spacing);
 }
 
 bool Scan::may_space_letters(const Glyph& previous, const Glyph& next) const {

@@ -189,6 +189,8 @@ struct Scan {
   bool may_space_letters(const Glyph& previous, const Glyph& next) const;
   // That gap, as it is on the page.
   support::LineSpacing::Gap on_page(double gap_in_em, const Glyph& previous) const;
+  // That of its SpacedLine, or 0 if the glyph is in none.
+  double letter_spacing_of(const Glyph& glyph) const;
   // As an accent and its letter do.
   bool lie_over_each_other(const Glyph& first, const Glyph& second) const;
 

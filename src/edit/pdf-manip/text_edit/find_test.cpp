@@ -189,7 +189,7 @@ TEST(FindText, NarrowsByCasePagesRegionAndLimit) {
 TEST(FindText, TellsWhyAMatchCannotBeEdited) {
   const struct {
     std::string content;
-    Unsupported reason;
+    std::optional<Unsupported> reason;
     std::string text = "in";
   } cases[] = {
       {"ET /X Do BT", Unsupported::FormXObject},
@@ -203,6 +203,7 @@ TEST(FindText, TellsWhyAMatchCannotBeEdited) {
       {"(i) Tj 0 -10 Td (n) Tj", Unsupported::LineBreak, "i n"},
       {"(i-) Tj 0 -10 Td (n) Tj", Unsupported::LineBreak},
       {"[(i) -1100 (n)] TJ", Unsupported::WideGap, "i n"},
+      {"[(i) -500 ( ) -500 (n) -500 (o)] TJ", std::nullopt, "i n"},  // as far apart as all letters
       {"/V 10 Tf <0069006E> Tj", Unsupported::VerticalText}};
   for (const auto& [content, reason, text] : cases) {
     fixtures::PdfBuilder pdf;

@@ -95,7 +95,12 @@ bool has_wide_gap(const Scan& scan, GlyphRange glyphs) {
   for (uint32_t i = glyphs.first; i <= glyphs.last; ++i) {
     const Glyph& glyph = scan.glyphs[i];
     if (support::trim(glyph.code->text).empty()) continue;
-    if (last_letter && scan.gap(*last_letter, glyph) > kWidestBlank) return true;
+    const auto gap = last_letter ? scan.gap(*last_letter, glyph) : std::nullopt;
+    if (gap > kWidestBlank) {
+      const auto [width, em] = scan.on_page(*gap, *last_letter);
+      // A blank is spaced on both sides.
+      if (width - 2 * scan.letter_spacing_of(glyph) > kWidestBlank * em) return true;
+    }
     last_letter = &glyph;
   }
   return false;
