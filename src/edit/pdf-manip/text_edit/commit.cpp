@@ -110,9 +110,15 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
     return std::nullopt;
   }
 
-  Layout layout = lay_out(std::move(encoded->paragraphs), encoded->state,
-                          LetterSpacing(scan, glyphs, encoded->is_substituted), extent,
-                          edit.options->fit, order);
+  const bool is_in_spaced_line = scan.letter_spacing_of(scan.glyphs[glyphs.first]) > 0;
+  LetterSpacing spacing(scan, glyphs, encoded->is_substituted && !is_in_spaced_line);
+  if (is_in_spaced_line) {
+    // What the edit leaves of the line may not tell its spacing to the next search.
+    encoded->state.char_spacing += spacing.average() * encoded->state.em();
+    spacing = {};
+  }
+  Layout layout = lay_out(std::move(encoded->paragraphs), encoded->state, std::move(spacing),
+                          extent, edit.options->fit, order);
   const bool keeps_left_end = !is_mirrored && !extent.kept_end;
   if (keeps_left_end && page.text(text_run::TextSource::Glyphs).has_right_to_left_letters) {
     make_way_for_label(page, edit.range, match, order, letters, layout);

@@ -13,11 +13,13 @@ struct GlyphRange;
 // have set, or because the widths in the font are wrong.
 class LetterSpacing {
  public:
+  LetterSpacing() = default;
   // A new text may have another font than the match.
   LetterSpacing(const text_run::Scan& scan, const GlyphRange& match, bool has_other_font);
 
-  // In em. On average, if the line has no such letter.
+  // Both in em. On average, if the line has no such letter.
   double after(const text_run::Code& code) const;
+  double average() const { return all_.count > 0 ? all_.mean() : 0; }
 
  private:
   struct Sum {

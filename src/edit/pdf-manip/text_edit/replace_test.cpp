@@ -160,6 +160,15 @@ TEST(ReplaceText, ReportsTheFit) {
   EXPECT_FALSE(result.applied.value().overflow);
 }
 
+// The text is all that remains of its line, and so would fall apart if each letter were placed.
+TEST(ReplaceText, KeepsASpacingThatOnlyTheOldLineTells) {
+  Document document = page_showing("BT /C 10 Tf [(o) -300 (n) -300 ( ) -300 (a) -300 (t)] TJ ET");
+  replace(document, "on at", "newer");
+  const auto found = begin_text_edit(document)->find_text({"newer"}).value();
+  ASSERT_EQ(found.size(), 1);
+  EXPECT_NEAR(found[0].bbox.x1, 5 * 6 + 4 * 3, 1e-3);
+}
+
 TEST(ReplaceText, WritesOnlyGlyphsThatExist) {
   fixtures::PdfBuilder pdf;
   pdf.add_page(
