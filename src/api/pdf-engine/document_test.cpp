@@ -53,7 +53,9 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(t) -600 (o) -600 ( ) -600 (b) -600 (e)] TJ", "to be\n"},
       {"[(see ) -1400 (.) -1400 (.) -1400 (.) -1400 (.) -1400 (.) -1400 (.)] TJ",
        "see . . . . . .\n"},
-      // A short word in the place of a long one.
+      // Long and short words in the place of others.
+      {"[(t) -200 (o) -200 ( ) -200 (a) -200 ( ) -90] TJ 2 Tc (be) Tj 0 Tc [(a) -200 (t)] TJ",
+       "to a beat\n"},
       {"[(b) -200 (e) -2500 ( ) -200 (a) -200 (t)] TJ", "be at\n"},
       // Answers to tick, after the number of the question.
       {"[(5 ) -1200 (A) -200 (B) -200 (C) -200 (D)] TJ", "5 A B C D\n"},

@@ -127,6 +127,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   }
   if (*text == " " && is_idle_blank(placed)) return;
 
+  spacing_ = glyph.letter_spacing();
   add_text(*text, placed, {glyph.shared_font(), paint, render_mode(mode), to_page});
   if (appearance_) appearance_->advance_estimated |= !glyph.advance();
   if (may_be_from_right(*text) && actual_texts_ == 0 && glyph.is_drawn_apart()) {
@@ -135,7 +136,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
     has_signs_apart_ = true;
   }
   last_drawn_ = drawn;
-  last_spacing_ = glyph.letter_spacing();
+  last_spacing_ = spacing_;
 }
 
 void SpanBuilder::add_text(std::string& text, Placement& placed, const Style& style) {

@@ -148,6 +148,8 @@ class SpanBuilder {
   // The first glyph there, while the letter that takes the text is yet to come.
   std::optional<EarlyMark> early_mark_;
 
+  double spacing_ = 0;  // of the current glyph
+
   // Of the last glyph.
   std::shared_ptr<const pdf_interpret::font::Font> font_;
   std::optional<Color> color_;

@@ -17,7 +17,8 @@ std::vector<SpacedLine> find_spaced_lines(const Scan& scan) {
   };
   const auto tells_spacing = [&](size_t i) {
     return glyphs[i - 1].code->is_blank && !glyphs[i].code->is_blank &&
-           scan.may_space_letters(glyphs[i - 1], glyphs[i]);
+           scan.may_space_letters(glyphs[i - 1], glyphs[i]) &&
+           scan.show_of(glyphs[i]).state.char_spacing == 0;
   };
 
   std::vector<SpacedLine> lines;
