@@ -59,8 +59,8 @@ void SpanBuilder::note_gap_after_blank(const Placement& next) {
   line_.spacing().add_after_blank({dot(next.direction, next.pen - last_.visible_end()), next.em});
 }
 
-void SpanBuilder::continue_line(std::string_view text, const Placement& next) {
-  if (!follows_last(next, support::LineSpacing::kWidestGap)) {
+void SpanBuilder::continue_line(std::string_view text, const Placement& next, bool follows_last) {
+  if (!follows_last) {
     line_.end(spans_, gaps_);
     line_.spacing() = support::LineSpacing(/*starts_with_blank=*/text == " ");
     return;

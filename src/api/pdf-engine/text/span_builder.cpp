@@ -470,7 +470,7 @@ void SpanBuilder::note_seam(std::string_view text, const Placement& placed) {
 
 void SpanBuilder::start_span(std::string_view text, const Placement& placed) {
   number_.end(spans_, gaps_);
-  continue_line(text, placed);
+  continue_line(text, placed, follows_last(placed, support::LineSpacing::kWidestGap));
   if (!support::trim(text).empty()) {
     end_tight_word(text, placed);
     if (gaps_.make_room(placed, spans_)) ideographs_.clear();

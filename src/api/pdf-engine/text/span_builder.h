@@ -103,7 +103,7 @@ class SpanBuilder {
   // These are in spaced_line.cpp.
   bool may_space_letters() const;
   void note_gap_after_blank(const Placement& next);
-  void continue_line(std::string_view text, const Placement& next);
+  void continue_line(std::string_view text, const Placement& next, bool follows_last);
 
   // These are in marks.cpp. The first fails if both make no letter.
   bool join_accent(std::string_view text, const Placement& placed);
