@@ -5,6 +5,7 @@
 #include <span>
 
 #include "base/support/unicode.h"
+#include "base/support/words.h"
 #include "edit/pdf-manip/text_edit/page_text.h"
 
 namespace pdf_manip::text_edit {
@@ -13,6 +14,20 @@ using text_run::Glyph;
 using text_run::Scan;
 using text_run::Separation;
 using text_run::TextState;
+
+namespace {
+
+// A label may stand in the line of a letter-spaced text without being spaced itself.
+bool is_letter_spaced(const Scan& scan, const GlyphRange& match) {
+  if (scan.letter_spacing_of(scan.glyphs[match.first]) == 0) return false;
+  double gaps = 0;
+  for (uint32_t i = match.first; i < match.last; ++i) {
+    gaps += scan.gap(scan.glyphs[i], scan.glyphs[i + 1]).value_or(0);
+  }
+  return gaps >= support::kLeastWordGap * (match.last - match.first);
+}
+
+}  // namespace
 
 LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has_other_font) {
   // In em. Kerning moves a single pair by more, but not so many on average.
@@ -24,6 +39,7 @@ LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has
   const TextState& state = scan.show_of(glyphs[match.first]).state;
   if (state.em() == 0) return;
   const double spacing_set = state.char_spacing / state.em();
+  const Separation widest = is_letter_spaced(scan, match) ? Separation::Seam : Separation::None;
   const auto counts = [&](const Glyph& glyph) {
     const TextState& other = scan.show_of(glyph).state;
     return other.font == state.font && other.font_size == state.font_size &&
@@ -36,7 +52,7 @@ LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has
     const Separation separation = scan.separation(glyph, next);
     const double gap = scan.gap(glyph, next).value_or(0);
     const bool is_ahead = gap > -glyph.code->width / state.font->em();
-    if (separation <= Separation::Seam && counts(glyph) && counts(next) && is_ahead &&
+    if (separation <= widest && counts(glyph) && counts(next) && is_ahead &&
         !scan.lie_over_each_other(glyph, next)) {
       all_.add(gap - spacing_set);
       by_code_[glyph.code].add(gap - spacing_set);

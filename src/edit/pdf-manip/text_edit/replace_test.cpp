@@ -169,6 +169,15 @@ TEST(ReplaceText, KeepsASpacingThatOnlyTheOldLineTells) {
   EXPECT_NEAR(found[0].bbox.x1, 5 * 6 + 4 * 3, 1e-3);
 }
 
+TEST(ReplaceText, DoesNotSpaceOutTheLabelOfALetterSpacedText) {
+  for (const std::string gap : {"-1000", "-6000"}) {
+    Document document = page_showing("BT /C 10 Tf [(on:) " + gap +
+                                     " (b) -300 (e) -300 ( ) -300 (a) -300 (t)] TJ ET");
+    const auto result = replace(document, "on:", "newer:").results.at(0);
+    EXPECT_NEAR(result.applied.value().new_bbox.x1, 6 * 6, 1e-3) << gap;
+  }
+}
+
 TEST(ReplaceText, WritesOnlyGlyphsThatExist) {
   fixtures::PdfBuilder pdf;
   pdf.add_page(
