@@ -37,8 +37,10 @@ class LineSpacing {
     total_ += gap;
     has_blank_apart_ |= is_before_blank;
   }
-  // If the first of them is a blank, this comes after that.
-  void add_after_blank(Gap gap) {
+  // If the first of them is a blank, this comes after that. A text with a character spacing of its
+  // own, in em, may have taken the place of a narrower one, and then tells nothing.
+  void add_after_blank(Gap gap, double own_spacing) {
+    if (gap.in_em() < own_spacing - kLeastWordGap) return;
     ++blanks_;
     if (gap.width < after_blanks_.width) after_blanks_ = gap;
   }

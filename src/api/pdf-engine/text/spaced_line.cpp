@@ -54,9 +54,9 @@ bool SpanBuilder::may_space_letters() const {
 }
 
 void SpanBuilder::note_gap_after_blank(const Placement& next) {
-  // Text with a character spacing of its own may have taken the place of a narrower one.
-  if (!may_space_letters() || spacing_ != 0 || !spans_.back().text.ends_with(' ')) return;
-  line_.spacing().add_after_blank({dot(next.direction, next.pen - last_.visible_end()), next.em});
+  if (!may_space_letters() || !spans_.back().text.ends_with(' ')) return;
+  line_.spacing().add_after_blank({dot(next.direction, next.pen - last_.visible_end()), next.em},
+                                  spacing_);
 }
 
 void SpanBuilder::continue_line(std::string_view text, const Placement& next, bool follows_last) {

@@ -17,8 +17,7 @@ std::vector<SpacedLine> find_spaced_lines(const Scan& scan) {
   };
   const auto tells_spacing = [&](size_t i) {
     return glyphs[i - 1].code->is_blank && !glyphs[i].code->is_blank &&
-           scan.may_space_letters(glyphs[i - 1], glyphs[i]) &&
-           scan.show_of(glyphs[i]).state.char_spacing == 0;
+           scan.may_space_letters(glyphs[i - 1], glyphs[i]);
   };
 
   std::vector<SpacedLine> lines;
@@ -31,7 +30,9 @@ std::vector<SpacedLine> find_spaced_lines(const Scan& scan) {
     support::LineSpacing spacing(glyphs[start].code->is_blank);
     for (end = start + 1; const auto gap = gap_before(end); ++end) {
       spacing.add(*gap, glyphs[end].code->is_blank);
-      if (tells_spacing(end)) spacing.add_after_blank(scan.on_page(*gap, glyphs[end - 1]));
+      if (!tells_spacing(end)) continue;
+      const TextState& state = scan.show_of(glyphs[end]).state;
+      spacing.add_after_blank(scan.on_page(*gap, glyphs[end - 1]), state.char_spacing / state.em());
     }
     support::spend_work(kWorkPerGlyph * (end - start));
     const double letter_spacing = spacing.letter_spacing(end - start);
