@@ -50,7 +50,7 @@ const std::string* MisplacedTexts::text_of(Glyph glyph, std::string_view spelt) 
   if (actual_text_ && glyphs_ == 0 && may_start_with(*actual_text_)) {
     are_misplaced_ |= actual_text_->empty() || is_misplaced(*actual_text_, spelt);
   }
-  if (are_misplaced_) {
+  if (are_misplaced_ && actual_text_) {
     const auto [known, is_new] = texts_.try_emplace(glyph);
     if (is_new) {
       spend_memory(kBytesPerGlyph + spelt.size());

@@ -29,8 +29,9 @@ class MisplacedTexts {
   void start_actual_text(std::string text);
   void end_actual_text();
 
-  // Takes the next glyph, with the text that its font gives it. Nothing if the page is right there.
-  // Otherwise what the glyph had as its /ActualText before, or else the text of the font.
+  // Takes the next glyph, with the text that its font gives it. Nothing if the page is right there,
+  // as it is wherever no /ActualText stands. Otherwise what the glyph had as its /ActualText
+  // before, or else the text of the font.
   const std::string* text_of(Glyph glyph, std::string_view spelt);
 
  private:

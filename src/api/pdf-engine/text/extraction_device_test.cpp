@@ -42,6 +42,8 @@ TEST(ExtractText, FindsTheTextsOfGlyphsThatHaveThoseOfOthers) {
       {start + told("( )", "-") + told(kVav, "c"), "ג-אב\n"},
       // A glyph has the text that it had before, or that of its font in plain letters.
       {start + told(kVav, "B") + told("()", "c") + told("()", "B") + told("()", "A"), "םוגואב\n"},
+      // One without an /ActualText keeps that of its font, whatever it had before.
+      {start + told(kVav, "d") + told("()", "c") + "(d) Tj", "דגואב\n"},
       // Signs that fonts call otherwise, and texts that stand for several glyphs.
       {start + told("(\\()", "\\)") + told(kVav, "c"), "ו(אב\n"},
       {start + told("<FEFF00A0>", " ") + told(kVav, "c"), "ו\u00A0אב\n"},

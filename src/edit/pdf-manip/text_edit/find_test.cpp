@@ -234,9 +234,9 @@ TEST(FindText, CountsTheWorkOnRepeatedLetters) {
 TEST(FindText, CountsTheWorkOnALongTextThatManyGlyphsHave) {
   const std::string text(1000, 'x');
   const std::string glyphs(20'000, 'a');
-  Document document = page_showing(
-      "/ReversedChars BMC BT /C 1 Tf /Span << /ActualText (" + text +
-      ") >> BDC (a) Tj EMC /Span << /ActualText () >> BDC (b) Tj EMC (" + glyphs + ") Tj ET EMC");
+  Document document = page_showing("/ReversedChars BMC BT /C 1 Tf /Span << /ActualText (" + text +
+                                   ") >> BDC (a) Tj EMC /Span << /ActualText () >> BDC (b" +
+                                   glyphs + ") Tj EMC ET EMC");
   const support::WorkLimit limit(3'000'000'000);
   EXPECT_THROW((void)find(document, {"y"}), support::WorkLimitExceeded);
 }
