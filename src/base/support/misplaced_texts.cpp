@@ -47,8 +47,15 @@ void MisplacedTexts::end_actual_text() {
 }
 
 const std::string* MisplacedTexts::text_of(Glyph glyph, std::string_view spelt) {
-  if (actual_text_ && glyphs_ == 0 && may_start_with(*actual_text_)) {
-    are_misplaced_ |= actual_text_->empty() || is_misplaced(*actual_text_, spelt);
+  if (actual_text_ && glyphs_ == 0 && !are_misplaced_ && !are_moved_on_) {
+    if (may_start_with(*actual_text_)) {
+      const bool is_wrong = actual_text_->empty() || is_misplaced(*actual_text_, spelt);
+      are_moved_on_ = is_wrong && !actual_text_->empty() && has_right_to_left_letters(spelt);
+      are_misplaced_ = is_wrong && !are_moved_on_;
+    } else if (!spelt.empty() && may_start_with(spelt)) {
+      std::string_view rest = *actual_text_;
+      are_moved_on_ = is_letter_or_digit(pop_code_point(rest));
+    }
   }
   if (are_misplaced_ && actual_text_) {
     const auto [known, is_new] = texts_.try_emplace(glyph);

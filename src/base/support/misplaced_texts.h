@@ -24,7 +24,7 @@ class MisplacedTexts {
   // such a text, and marked content with the tag /ReversedChars, needs to be read with this.
   static bool may_start_with(std::string_view actual_text);
 
-  void start_paragraph() { are_misplaced_ = false; }
+  void start_paragraph() { are_misplaced_ = are_moved_on_ = false; }
   // The outermost one around the next glyphs.
   void start_actual_text(std::string text);
   void end_actual_text();
@@ -36,6 +36,10 @@ class MisplacedTexts {
 
  private:
   bool are_misplaced_ = false;  // from here to the end of the paragraph
+  // Whether the wrong texts of the paragraph start within a word: a Hebrew or Arabic letter has
+  // that of a sign, or the other way round. Then a browser moved the texts of a line on to other
+  // glyphs, and together they still read right.
+  bool are_moved_on_ = false;
   std::optional<std::string> actual_text_;
   Glyph last_glyph_{};
   bool is_blank_ = false;  // by its font

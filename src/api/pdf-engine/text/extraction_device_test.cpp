@@ -44,6 +44,10 @@ TEST(ExtractText, FindsTheTextsOfGlyphsThatHaveThoseOfOthers) {
       {start + told(kVav, "B") + told("()", "c") + told("()", "B") + told("()", "A"), "םוגואב\n"},
       // One without an /ActualText keeps that of its font, whatever it had before.
       {start + told(kVav, "d") + told("()", "c") + "(d) Tj", "דגואב\n"},
+      // Where each has that of a neighbour from a letter on, they read right together.
+      {start + told("( )", "c") + told("<FEFF05D2>", "d"), "ג אב\n"},
+      {start + told(kVav, " ") + told("( )", "c") + told("<FEFF05D2>", "d"), "ג ואב\n"},
+      {start + told(kVav, "-") + told("(-)", "c") + told("<FEFF05D2>", "d"), "ג-ואב\n"},
       // Signs that fonts call otherwise, and texts that stand for several glyphs.
       {start + told("(\\()", "\\)") + told(kVav, "c"), "ו(אב\n"},
       {start + told("<FEFF00A0>", " ") + told(kVav, "c"), "ו\u00A0אב\n"},
