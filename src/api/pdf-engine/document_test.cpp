@@ -513,6 +513,38 @@ TEST(ExtractText, KeepsAMarkForTheLetterThatIsDrawnNext) {
   }
 }
 
+// Office programs do so. "L" is a ligature with the text ت, and "K" the letter ک; "r", "t", "n" and
+// "v" are ر, ت, ن and a vowel sign without a width.
+TEST(ExtractText, ReadsTheDotsOfALigatureAsItsOtherLetter) {
+  const struct {
+    std::string_view content, text;
+  } cases[] = {
+      {"[-500 (r) 500 (LK)] TJ", "کتر\n"},
+      {"5 6.5 Td (r) Tj ET BT 50 50 Td (LK) Tj", "کتر\n"},
+      {"(K) Tj 0 0 Td 3 Ts [-500 (r)] TJ 0 Ts [500 (L)] TJ (K) Tj", "کترک\n"},
+      // The left ones tell the second letter.
+      {"[-200 (r) -500 (n) 700 (LK)] TJ", "کتر\n"},
+      {"[-700 (n) 500 (r) 200 (LK)] TJ", "کتر\n"},
+      {"[-200 (t) -500 (n) 700 (LK)] TJ", "کنت\n"},
+      // Too high, beside it, without one, or before a text that counts as it is.
+      {"5 6.9 Td (r) Tj -5 -6.9 Td (LK) Tj", "ر\nکت\n"},
+      {"[100 (r) -100 (LK)] TJ", "کتر\n"},
+      {"(LK) Tj 0 -15 Td (r) Tj", "کت\nر\n"},
+      {"[-500 (r) 500] TJ /Span << /ActualText <FEFF062A> >> BDC (L) Tj EMC (K) Tj", "کتر\n"},
+      {"[-200 (v) -500 (r) 700 (LK)] TJ", "کتر\uFC60\n"},
+  };
+  for (const auto& c : cases) {
+    PdfBuilder pdf;
+    pdf.add_page(fmt::format("BT /F 10 Tf 50 50 Td {} ET", c.content),
+                 "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 75 "
+                 "/LastChar 118 /Widths [500 1000] /FontDescriptor << /Type /FontDescriptor "
+                 "/MissingWidth 0 >> /Encoding << /Differences [75 /uni06A9 /uni062A 110 /uni0646 "
+                 "114 /uni0631 116 /uni062A 118 /uniFC60] >> >> >>");
+    const PdfDocument page = open(pdf.build());
+    EXPECT_EQ(page.extract_text(0).value(), c.text) << c.content;
+  }
+}
+
 // "a" is the letter क, and "b" its sign ु, which has no width though its ink does: half an em.
 PdfDocument with_signs(std::string_view content) {
   PdfBuilder pdf;

@@ -22,6 +22,16 @@ bool ends_in_syllable(std::string_view text) {
   return c >= 0x900 && c < 0x1D00;
 }
 
+// Apart from the shapes of vowel signs, which Unicode counts among the letters.
+bool is_letter_from_right(std::string_view text) {
+  if (text.empty()) return false;
+  const char32_t c = support::pop_code_point(text);
+  const bool is_vowel_sign =
+      (c >= 0xFC5E && c <= 0xFC63) || (c >= 0xFCF2 && c <= 0xFCF4) || (c >= 0xFE70 && c <= 0xFE7F);
+  return text.empty() && support::is_right_to_left(c) && support::is_alphabetic(c) &&
+         !is_vowel_sign;
+}
+
 }  // namespace
 
 bool is_point(std::string_view text) {
@@ -44,6 +54,60 @@ Placement EarlyMark::place(Placement letter, const Placement& last) const {
     letter.pen = letter.pen + up * (mark_rise - rise);
   }
   return letter;
+}
+
+bool Dots::are(const Glyph& glyph, std::string_view text) {
+  return glyph.advance() == 0.0F && is_letter_from_right(text);
+}
+
+bool Dots::lie_over(const Placement& letter) const {
+  const Point jump = placed.pen - letter.pen;
+  const double along = dot(letter.direction, jump);
+  return along >= 0 && along <= letter.advance - letter.padding &&
+         std::abs(cross(letter.direction, jump)) <= 2.0 / 3 * letter.size;
+}
+
+void SpanBuilder::offer_dots(const Glyph& glyph, std::string& text, const Placement& placed) {
+  constexpr size_t kMostDots = 4;
+  const bool are_dots = Dots::are(glyph, text);
+  if (are_dots && dots_.size() < kMostDots) return;
+  end_dots(!are_dots && is_letter_from_right(text) ? &text : nullptr, placed);
+}
+
+// A BT or Tm that comes next looks at the last glyph, so these are that until they are taken.
+void SpanBuilder::keep_dots(Dots dots) {
+  if (dots_.empty()) before_dots_ = last_;
+  last_ = dots.placed;
+  dots.adjustment = std::exchange(pending_adjustment_, 0.0F);
+  dots_.push_back(std::move(dots));
+}
+
+void SpanBuilder::end_dots(std::string* letter, const Placement& placed) {
+  if (dots_.empty()) return;
+  const float adjustment = std::exchange(pending_adjustment_, 0.0F);
+  last_ = before_dots_;
+  const auto place_of = [&](const Dots& dots) { return dot(placed.direction, dots.placed.pen); };
+  const Dots* left = nullptr;
+  const Dots* right = nullptr;
+  for (Dots& dots : dots_) {
+    pending_adjustment_ += dots.adjustment;
+    if (letter && dots.lie_over(placed)) {
+      if (!left || place_of(dots) < place_of(*left)) left = &dots;
+      if (!right || place_of(dots) >= place_of(*right)) right = &dots;
+      if (placed_after_ == dots.placed.pen) placed_after_ = last_.pen;
+      continue;
+    }
+    spacing_ = dots.spacing;
+    add_text(dots.text, dots.placed, {dots.font, dots.paint, dots.mode, dots.to_page});
+    last_spacing_ = spacing_;
+  }
+  pending_adjustment_ += adjustment;
+  if (left) {
+    // The ligature has the text of its first letter, unless that of the second tells otherwise.
+    if (*letter == left->text) *letter = right->text;
+    *letter += left->text;
+  }
+  dots_.clear();
 }
 
 // Letters are drawn from the right if each ends about where the one before starts, and from the

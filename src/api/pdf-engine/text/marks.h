@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <unordered_map>
 
@@ -17,21 +18,35 @@ namespace pdf_engine::text {
 // Whether the text is or begins with a mark on a letter from the right.
 bool is_point(std::string_view text);
 
-// Browsers put an /ActualText round a letter from the right with its marks, and draw these first.
-// The text then waits for the letter.
-struct EarlyMark {
-  // Whether the glyph, the first one under such a text, is a mark.
-  static bool is(const pdf_interpret::font::Glyph& glyph);
-  // The letter's place. In Nastaliq, where letters climb, it counts as high as the mark if this is
-  // closer to the height of the letter before, in the same line.
-  Placement place(Placement letter, const Placement& last) const;
-
+// A glyph that waits for the next one to be drawn.
+struct WaitingGlyph {
   Placement placed;
   geometry::Affine to_page;
   std::shared_ptr<const pdf_interpret::font::Font> font;
   uint32_t code = 0;
   pdf_interpret::Paint paint;
   RenderMode mode;
+};
+
+// Browsers put an /ActualText round a letter from the right with its marks, and draw these first.
+// The text then waits for the letter.
+struct EarlyMark : WaitingGlyph {
+  // Whether the glyph, the first one under such a text, is a mark.
+  static bool is(const pdf_interpret::font::Glyph& glyph);
+  // The letter's place. In Nastaliq, where letters climb, it counts as high as the mark if this is
+  // closer to the height of the letter before, in the same line.
+  Placement place(Placement letter, const Placement& last) const;
+};
+
+// Office programs draw the dots of some ligatures first, as glyphs of their own without a width.
+// These have the text of one of its letters, and so has the ligature.
+struct Dots : WaitingGlyph {
+  static bool are(const pdf_interpret::font::Glyph& glyph, std::string_view text);
+  bool lie_over(const Placement& letter) const;
+
+  std::string text;
+  double spacing = 0;
+  float adjustment = 0;  // the TJ numbers before them
 };
 
 // The signs of the scripts from Devanagari to Khmer and beyond, where they have no width.

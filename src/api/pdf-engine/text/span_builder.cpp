@@ -84,6 +84,7 @@ bool meet(const Placement& glyph, Point a, Point b) {
 }  // namespace
 
 std::vector<TextSpan> SpanBuilder::finish() && {
+  end_dots();
   number_.end(spans_, gaps_);
   line_.end(spans_, gaps_);
   if (!spans_.empty()) spans_.back().text += points_;
@@ -114,9 +115,17 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   support::replace_control_characters(*text);
   // So some fonts name their blank. An /ActualText means what it says.
   if (*text == "\t" && actual_texts_ == 0) text = " ";
+  if (!dots_.empty()) offer_dots(glyph, *text, placed);
   if (!text->empty() && static_cast<uint8_t>(text->front()) >= 0x80) {
     if (is_placeholder(*text, glyph)) return;
     if (is_point(*text)) return add_points(*text, glyph, placed);
+    if (actual_texts_ == 0 && Dots::are(glyph, *text)) {
+      last_drawn_ = drawn;
+      return keep_dots(
+          {{placed, to_page, glyph.shared_font(), drawn.code, paint, render_mode(mode)},
+           *text,
+           glyph.letter_spacing()});
+    }
     if (is_unseen(*text)) {
       // What it covers is a gap like any other. No width at all would stand for an unknown one.
       placed.advance = 0.001 * placed.em;
@@ -179,6 +188,7 @@ void SpanBuilder::add_text(std::string& text, Placement& placed, const Style& st
 }
 
 void SpanBuilder::start_actual_text(const std::string& text) {
+  end_dots();
   if (blank_actual_texts_.start(text) || actual_texts_++ > 0) return;
   support::spend_memory(text.size());
   actual_text_ = text;
@@ -208,8 +218,8 @@ std::optional<std::string> SpanBuilder::take_actual_text(const font::Glyph& glyp
   blank_actual_texts_.add(glyph, mode);
   if (is_from_right_ && !actual_text_.empty() && EarlyMark::is(glyph)) {
     if (!early_mark_) {
-      early_mark_ = {placed, to_page,          glyph.shared_font(), glyph.char_code(),
-                     paint,  render_mode(mode)};
+      early_mark_ = {
+          {placed, to_page, glyph.shared_font(), glyph.char_code(), paint, render_mode(mode)}};
     }
     return std::nullopt;
   }

@@ -108,6 +108,13 @@ class SpanBuilder {
   // These are in marks.cpp. The first fails if both make no letter.
   bool join_accent(std::string_view text, const Placement& placed);
   bool lies_over_last(const Placement& placed) const;
+  void keep_dots(Dots dots);
+  // To the next glyph, unless that is to wait with them.
+  [[gnu::noinline]] void offer_dots(const pdf_interpret::font::Glyph& glyph, std::string& text,
+                                    const Placement& placed);
+  // Adds the text of those that lie over the letter, if there is one, to its own, and the others by
+  // themselves.
+  void end_dots(std::string* letter = nullptr, const Placement& placed = {});
   void add_points(const std::string& points, const pdf_interpret::font::Glyph& glyph,
                   const Placement& placed);
   void note_direction(std::string_view text, const Placement& placed);
@@ -147,6 +154,8 @@ class SpanBuilder {
   size_t actual_texts_ = 0;          // those around the current glyph
   // The first glyph there, while the letter that takes the text is yet to come.
   std::optional<EarlyMark> early_mark_;
+  std::vector<Dots> dots_;  // those that wait for their letter
+  Placement before_dots_;   // the last glyph before them
 
   double spacing_ = 0;  // of the current glyph
 
