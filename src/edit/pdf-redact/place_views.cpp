@@ -205,7 +205,7 @@ std::vector<View> with_marks_on_letters(const View& view) {
   const auto start = view.elements.begin();
   const auto end = view.elements.end();
   std::vector<View> moved;
-  std::vector<std::pair<size_t, char32_t>> other_texts;  // of dots, by element
+  std::vector<std::pair<size_t, char32_t>> other_texts;  // of dots and their letters, by element
   for (auto mark = std::find_if(start, end, is_mark); mark != end;) {
     const auto letter = std::find_if_not(mark, end, is_mark);
     if (letter == end) break;
@@ -215,18 +215,33 @@ std::vector<View> with_marks_on_letters(const View& view) {
     const double x_before =
         follows_letter ? box_of(mark - 1).center().x : -std::numeric_limits<double>::infinity();
     std::optional<size_t> dots;
+    auto left = end;
+    auto right = end;
     for (; mark != letter; ++mark) {
       const double x = box_of(mark).center().x;
       const bool is_over_letter = x >= box.x0 && x <= box.x1 && share_a_line(box_of(mark), box);
-      if (!is_over_letter || x_before > x || support::is_whitespace(mark->ch)) continue;
+      const bool are_dots = !support::is_mark(mark->ch);
+      if (!is_over_letter || support::is_whitespace(mark->ch) || (!are_dots && x_before > x)) {
+        continue;
+      }
       if (moved.empty()) moved.push_back(view);
       const size_t place = mark - start;
       View::Element& element = moved[0].elements[place];
       element.last = letter->last;
-      if (support::is_mark(element.ch)) continue;
-      // Only one of them has the text of a letter, and the order of drawing does not tell which.
-      if (dots) other_texts.emplace_back(*dots, std::exchange(element.ch, 0));
+      if (!are_dots) continue;
+      if (dots) element.ch = 0;
       dots = dots.value_or(place);
+      if (left == end || x < box_of(left).center().x) left = mark;
+      if (right == end || x >= box_of(right).center().x) right = mark;
+    }
+    if (left != right) {
+      // Mostly the left ones have the text of the second letter. If that is the text of the
+      // ligature, too, the others have that of the first.
+      char32_t& first = moved[0].elements[letter - start].ch;
+      other_texts.emplace_back(*dots, right->ch);
+      other_texts.emplace_back(letter - start, first);
+      moved[0].elements[*dots].ch = left->ch;
+      if (first == left->ch) first = right->ch;
     }
     mark = std::find_if(letter, end, is_mark);
   }
