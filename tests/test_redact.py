@@ -1126,7 +1126,7 @@ HEBREW_NAME = "\u05de\u05e9\u05d4 \u05db\u05d4\u05df"  # "ezo pel" in the font b
 
 def with_hebrew_letters(shown):
     pdf = Builder()
-    letters = to_unicode(pdf, "<61> <7A> <05D0>")
+    letters = to_unicode(pdf, "<3F> <3F> <FFFD> <61> <7A> <05D0>")
     font = HELVETICA.replace(">>", f"/ToUnicode {letters} >>")
     resources = f"/Resources << /Font << /F1 {font} >> >>"
     add_bare_page(pdf, f"/Contents {pdf.add_stream(shown)} {resources}")
@@ -1151,10 +1151,11 @@ def test_a_name_drawn_from_the_right_is_found_beside_larger_type(write, out):
 
 
 def test_letters_of_a_word_go_from_the_texts_that_its_neighbours_have_by_mistake(write, out):
-    # Only the text before these words tells what "A" stands for.
+    # Only the text before these words tells what "A" stands for, and nothing tells that of "?".
     told = [("A", "<FEFF05D9>"), (" ", "( )"), *zip("dcb eA", ["()", "<FEFF05D3>", "()", "()", "<FEFF05D2>", "<FEFF05D1>"])]
+    told += [(" ", "()"), ("?", "<FEFF05D5>"), ("?", "<FEFF05D2>")]
     shown = " ".join(f"/Span << /ActualText {text} >> BDC ({glyph}) Tj EMC" for glyph, text in told)
-    first, second = "\u05d1\u05d2\u05d3", "\u05d9\u05d4"
+    first, second, third = "\u05d1\u05d2\u05d3", "\u05d9\u05d4", "\u05d2\u05d5"
 
     def page(tag):
         return write(with_hebrew_letters(f"/P << /MCID 0 >> BDC {tag} BMC BT /F1 12 Tf 20 100 Td {shown} ET EMC EMC"))
@@ -1163,7 +1164,7 @@ def test_letters_of_a_word_go_from_the_texts_that_its_neighbours_have_by_mistake
         return re.findall("(?i)ActualText <feff(05d[123])>", everything_in(out))
 
     source = page("/ReversedChars")
-    for word in (first, second):
+    for word in (first, second, third):
         assert tavorine.Document(source).search(word) == [0]
         assert len(tavorine.TextEditor(source).find_text(word)) == 1
         assert redact(source, out, word).matches_found == 1
@@ -1172,7 +1173,7 @@ def test_letters_of_a_word_go_from_the_texts_that_its_neighbours_have_by_mistake
 
     # Elsewhere they are right, and the next search needs them.
     assert redact(page("/Span"), out, first).matches_found == 1
-    assert len(letters_left()) == 2
+    assert len(letters_left()) == 3
 
 
 def test_a_field_keeps_a_word_that_has_the_name_backwards(write, out):

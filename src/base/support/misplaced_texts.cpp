@@ -12,9 +12,14 @@ namespace {
 
 constexpr size_t kBytesPerGlyph = 100;  // beside its text
 
+// So fonts map the glyphs to which no character leads, such as the shapes within an Arabic word.
+bool is_no_text(std::string_view spelt) {
+  return spelt == std::string_view("\0", 1) || spelt == "\uFFFD";
+}
+
 // Whether a lone sign cannot be the text of a glyph to which its font gives the other one. A font
 // may have one glyph for all blanks, or for signs that look alike. In ASCII none do.
-bool is_misplaced(std::string_view sign, std::string_view spelt) {
+bool is_of_another(std::string_view sign, std::string_view spelt) {
   if (spelt.empty()) return false;
   const char32_t told = pop_code_point(sign);
   const char32_t c = pop_code_point(spelt);
@@ -47,9 +52,10 @@ void MisplacedTexts::end_actual_text() {
 }
 
 const std::string* MisplacedTexts::text_of(Glyph glyph, std::string_view spelt) {
+  if (is_no_text(spelt)) spelt = {};
   if (actual_text_ && glyphs_ == 0 && !are_misplaced_ && !are_moved_on_) {
     if (may_start_with(*actual_text_)) {
-      const bool is_wrong = actual_text_->empty() || is_misplaced(*actual_text_, spelt);
+      const bool is_wrong = actual_text_->empty() || is_of_another(*actual_text_, spelt);
       are_moved_on_ = is_wrong && !actual_text_->empty() && has_right_to_left_letters(spelt);
       are_misplaced_ = is_wrong && !are_moved_on_;
     } else if (!spelt.empty() && may_start_with(spelt)) {
@@ -57,13 +63,11 @@ const std::string* MisplacedTexts::text_of(Glyph glyph, std::string_view spelt) 
       are_moved_on_ = is_letter_or_digit(pop_code_point(rest));
     }
   }
-  if (are_misplaced_ && actual_text_) {
-    const auto [known, is_new] = texts_.try_emplace(glyph);
-    if (is_new) {
-      spend_memory(kBytesPerGlyph + spelt.size());
-      known->second = to_plain_letters(spelt);
-    }
-    return &known->second;
+  if (is_misplaced()) {
+    if (const auto known = texts_.find(glyph); known != texts_.end()) return &known->second;
+    if (spelt.empty()) return nullptr;
+    spend_memory(kBytesPerGlyph + spelt.size());
+    return &texts_.emplace(glyph, to_plain_letters(spelt)).first->second;
   }
   ++glyphs_;
   last_glyph_ = glyph;

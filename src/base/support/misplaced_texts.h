@@ -31,8 +31,11 @@ class MisplacedTexts {
 
   // Takes the next glyph, with the text that its font gives it. Nothing if the page is right there,
   // as it is wherever no /ActualText stands. Otherwise what the glyph had as its /ActualText
-  // before, or else the text of the font.
+  // before, or else the text of the font. If there is neither, nothing: what the page states is all
+  // that is known.
   const std::string* text_of(Glyph glyph, std::string_view spelt);
+  // Whether the /ActualText around the last glyph is that of others.
+  bool is_misplaced() const { return are_misplaced_ && actual_text_; }
 
  private:
   bool are_misplaced_ = false;  // from here to the end of the paragraph

@@ -9,14 +9,14 @@
 namespace pdf_engine::text {
 namespace {
 
-// "a" to "z" are Hebrew letters from א on, "A" is a wide ם, and "B" has no text.
+// "a" to "z" are Hebrew letters from א on, "A" is a wide ם, and "B" and "C" have no text.
 std::string text_of(std::string_view content) {
   fixtures::PdfBuilder pdf;
   const int texts = pdf.add_stream("",
                                    "1 beginbfrange <61> <7A> <05D0> endbfrange "
-                                   "2 beginbfchar <41> <FB26> <42> <0000> endbfchar");
+                                   "3 beginbfchar <41> <FB26> <42> <0000> <43> <FFFD> endbfchar");
   pdf.add_page(fmt::format("BT /F 10 Tf 20 50 Td {} ET", content),
-               "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier /ToUnicode " +
+               "/Font << /F << /Type /Font /Subtype /TrueType /BaseFont /Courier /ToUnicode " +
                    fixtures::ref(texts) + " >> >>");
   const auto file = pdf.build();
   return PdfDocument::open(pdf_syntax::PdfData(support::to_vector(file)))
@@ -44,6 +44,12 @@ TEST(ExtractText, FindsTheTextsOfGlyphsThatHaveThoseOfOthers) {
       {start + told(kVav, "B") + told("()", "c") + told("()", "B") + told("()", "A"), "םוגואב\n"},
       // One without an /ActualText keeps that of its font, whatever it had before.
       {start + told(kVav, "d") + told("()", "c") + "(d) Tj", "דגואב\n"},
+      // What has no text tells nothing, and keeps what the page states if nothing else is known.
+      {start + told("(.)", "B") + told("(.)", "C") + told(kVav, "c"), "ו..אב\n"},
+      {start + told(kVav, "B") + told("()", "c") + told("(.)", "B"), "וגואב\n"},
+      {start + told("()", "c") + told(kVav, "B") + told("<FEFF05D6>", "B") + told("( )", "d"),
+       "דזוגאב\n"},
+      {start + told("()", "c") + told(kVav, "CB") + told("()", "B") + told("( )", "d"), "דוגאב\n"},
       // Where each has that of a neighbour from a letter on, they read right together.
       {start + told("( )", "c") + told("<FEFF05D2>", "d"), "ג אב\n"},
       {start + told(kVav, " ") + told("( )", "c") + told("<FEFF05D2>", "d"), "ג ואב\n"},

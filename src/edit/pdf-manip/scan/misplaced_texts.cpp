@@ -8,13 +8,13 @@
 
 namespace pdf_manip::text_run {
 
-std::unordered_map<uint32_t, std::string> find_misplaced_texts(const Scan& scan) {
+std::unordered_map<uint32_t, std::optional<std::string>> find_misplaced_texts(const Scan& scan) {
   const auto actual_text = [&](uint32_t owner) {
     std::string text = scan.marked_content[owner].properties["ActualText"].text().value_or("");
     support::spend_memory(text.size());
     return text;
   };
-  std::unordered_map<uint32_t, std::string> texts;
+  std::unordered_map<uint32_t, std::optional<std::string>> texts;
   bool may_have_any = false;
   for (uint32_t i = 0; i < scan.marked_content.size() && !may_have_any; ++i) {
     may_have_any = scan.marked_content[i].with_actual_text == i &&
@@ -37,10 +37,10 @@ std::unordered_map<uint32_t, std::string> find_misplaced_texts(const Scan& scan)
     for (uint32_t i = show.first_glyph; i < show.first_glyph + show.glyph_count; ++i) {
       const Code& code = *scan.glyphs[i].code;
       const std::string* text = page.text_of({show.state.font, code.value}, code.text);
-      if (!text) continue;
+      if (!page.is_misplaced()) continue;
       constexpr size_t kBytesPerGlyph = 80;
-      support::spend_memory(kBytesPerGlyph + text->size());
-      texts.emplace(i, *text);
+      support::spend_memory(kBytesPerGlyph + (text ? text->size() : 0));
+      texts.emplace(i, text ? std::optional(*text) : std::nullopt);
     }
   }
   return texts;

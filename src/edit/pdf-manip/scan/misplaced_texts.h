@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <unordered_map>
 
@@ -9,7 +10,8 @@
 namespace pdf_manip::text_run {
 
 // By glyph: what it stands for where the /ActualTexts are those of others, as
-// support/misplaced_texts.h has it. For a page with marked content that is tagged /ReversedChars.
-std::unordered_map<uint32_t, std::string> find_misplaced_texts(const Scan& scan);
+// support/misplaced_texts.h has it. Nothing where only the page tells that. For a page with marked
+// content that is tagged /ReversedChars.
+std::unordered_map<uint32_t, std::optional<std::string>> find_misplaced_texts(const Scan& scan);
 
 }  // namespace pdf_manip::text_run

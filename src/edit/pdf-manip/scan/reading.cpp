@@ -23,9 +23,9 @@ const std::string& text_of(const Code& code, TextSource source) {
 // Extends the piece over all that its /ActualText stands for, if it has one.
 bool Reader::take_actual_text(Piece& piece) {
   const auto own = scan_.misplaced_texts.find(piece.first_glyph);
-  if (own != scan_.misplaced_texts.end()) {
+  if (own != scan_.misplaced_texts.end() && own->second) {
     if (own->second == piece.text) return false;
-    text_ = own->second;
+    text_ = *own->second;
   } else {
     const auto owner_of = [&](uint32_t glyph) {
       return scan_.actual_text_of(scan_.show_of(scan_.glyphs[glyph]));

@@ -200,8 +200,9 @@ struct Scan {
   std::vector<Glyph> glyphs;
   // By index, for glyphs to which the clip of their operation does not apply. A scanner gives none.
   std::unordered_map<size_t, geometry::Rect> glyph_clips;
-  // By index, what glyphs stand for whose /ActualText is that of others.
-  std::unordered_map<uint32_t, std::string> misplaced_texts;
+  // By index, what glyphs stand for whose /ActualText is that of others. Nothing if that is all
+  // there is to tell it.
+  std::unordered_map<uint32_t, std::optional<std::string>> misplaced_texts;
   std::vector<Image> images;
   std::vector<Mask> masks;
   std::vector<SpacedLine> spaced_lines;

@@ -119,8 +119,8 @@ std::vector<bool> sequences_around(const Document& document, const Scan& scan, L
 }
 
 // By marked content: each /ActualText that is that of other glyphs, and so may hold letters that
-// its paragraph has lost. What the glyph stands for takes its place if no font tells that, as the
-// next search needs it. Null if a font does.
+// its paragraph has lost. What the glyph stands for takes its place if only other places on the
+// page tell that, as the next search needs it. Null otherwise.
 std::unordered_map<uint32_t, const std::string*> texts_to_put_right(
     const Scan& scan, const Losses& losses, const std::vector<bool>& encloses) {
   std::unordered_map<uint32_t, const std::string*> texts;
@@ -130,8 +130,8 @@ std::unordered_map<uint32_t, const std::string*> texts_to_put_right(
     if (!owner || losses.contains({show.container, show.op_index})) continue;
     const auto paragraph = scan.marked_content[*owner].with_mcid;
     if (paragraph ? !encloses[*paragraph] : losses.empty()) continue;
-    const bool is_told_by_font = text == scan.glyphs[glyph].code->text;
-    const auto [known, is_new] = texts.try_emplace(*owner, is_told_by_font ? nullptr : &text);
+    const bool is_needed = text && *text != scan.glyphs[glyph].code->text;
+    const auto [known, is_new] = texts.try_emplace(*owner, is_needed ? &*text : nullptr);
     if (!is_new) known->second = nullptr;  // several glyphs
   }
   return texts;
