@@ -51,6 +51,9 @@ class Device {
   // nothing is read for them, and a pattern paint is only a placeholder.
   virtual bool draws_graphics() const { return true; }
 
+  // A content stream, before it runs. Sent only to a device that wants only glyphs.
+  virtual void start_content(std::string_view /*content*/) {}
+
   // `transform` maps the path, and the pen of a stroke, to device space.
   virtual void draw_path(const geometry::Path& path, const geometry::Affine& transform,
                          const Paint& paint, const PathDrawMode& mode) = 0;

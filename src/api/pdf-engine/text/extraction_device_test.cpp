@@ -5,19 +5,20 @@
 
 #include "api/pdf-engine/document.h"
 #include "base/fixtures/pdf_builder.h"
+#include "base/support/work.h"
 
 namespace pdf_engine::text {
 namespace {
 
 // "a" to "z" are Hebrew letters from א on, "A" is a wide ם, and "B" and "C" have no text.
-std::string text_of(std::string_view content) {
+std::string text_of(std::string_view content, const std::string& properties = "") {
   fixtures::PdfBuilder pdf;
   const int texts = pdf.add_stream("",
                                    "1 beginbfrange <61> <7A> <05D0> endbfrange "
                                    "3 beginbfchar <41> <FB26> <42> <0000> <43> <FFFD> endbfchar");
   pdf.add_page(fmt::format("BT /F 10 Tf 20 50 Td {} ET", content),
                "/Font << /F << /Type /Font /Subtype /TrueType /BaseFont /Courier /ToUnicode " +
-                   fixtures::ref(texts) + " >> >>");
+                   fixtures::ref(texts) + " >> >> /Properties << " + properties + " >>");
   const auto file = pdf.build();
   return PdfDocument::open(pdf_syntax::PdfData(support::to_vector(file)))
       .value()
@@ -62,6 +63,16 @@ TEST(ExtractText, FindsTheTextsOfGlyphsThatHaveThoseOfOthers) {
       {"(ba) Tj " + told("()", "c") + told(kVav, "d"), "ואב\n"},
   };
   for (const auto& c : cases) EXPECT_EQ(text_of(c.content), c.text) << c.content;
+}
+
+// A short name stands for a long text.
+TEST(ExtractText, PaysForLongActualTextsWithoutAnyGlyph) {
+  std::string content = "/ReversedChars BMC ";
+  for (int i = 0; i < 2000; ++i) content += "/Span /P BDC EMC ";
+  const std::string text(100'000, 'x');
+  const support::WorkLimit limit(1'000'000'000);
+  EXPECT_THROW((void)text_of(content, "/P << /ActualText (" + text + ") >>"),
+               support::WorkLimitExceeded);
 }
 
 }  // namespace

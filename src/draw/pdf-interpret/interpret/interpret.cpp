@@ -411,6 +411,7 @@ void interpret(support::Bytes content, const Resources& resources, Context& cont
   support::spend_work(kWorkPerStream + content.size());
   if (!device.draws_graphics() && !may_show_text(content)) return;
   support::spend_work(kWorkPerByte * content.size());
+  if (!device.draws_graphics()) device.start_content(support::as_text(content));
   support::WorkTally work;
 
   const size_t limit = context.settings().max_operator_count.value_or(SIZE_MAX);
