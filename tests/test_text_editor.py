@@ -4,7 +4,7 @@ import fitz
 import pytest
 from fontTools.fontBuilder import FontBuilder
 from fontTools.pens.t2CharStringPen import T2CharStringPen
-from pdfs import Builder, run, with_text
+from pdfs import HELVETICA, Builder, run, with_text
 from tavorine import TextEditor
 
 FILE = with_text("Due in March", "march on")
@@ -62,6 +62,39 @@ def test_a_match_is_described():
     }
     (result,) = editor.replace_text("word", "text")["results"]
     assert [diagnostic["code"] for diagnostic in result["diagnostics"]] == ["invisible_text"]
+
+
+def test_text_at_opacity_0_gets_a_warning():
+    """Another reader tells which pages show it."""
+    pdf = Builder()
+    states = "/ExtGState << /Fill << /ca 0 >> /Stroke << /CA 0 >> /Faint << /ca .1 /CA .1 >> >>"
+    resources = f"{states} /Font << /F1 {HELVETICA} >>"
+    seen = "/Faint gs BT /F1 12 Tf 9 9 Td (word) Tj ET"
+    entries = f"/Type /XObject /Subtype /Form /BBox [0 0 99 99] /Resources << {resources} >>"
+    plain = pdf.add_stream(seen, entries)
+    group = pdf.add_stream(seen, f"{entries} /Group << /S /Transparency >>")
+    forms = f"/XObject << /Plain {plain} /Group {group} >>"
+    cases = {
+        "/Fill gs": False,
+        "/Stroke gs": True,
+        "/Fill gs 1 Tr": True,
+        "/Stroke gs 1 Tr": False,
+        "/Fill gs 2 Tr": True,
+        "/Fill gs /Stroke gs 2 Tr": False,
+        "/Fill gs /Faint gs": True,
+        "q /Fill gs Q": True,
+        "/Fill gs /Plain Do": True,
+        "/Fill gs /Group Do": False,
+    }
+    for state in cases:
+        text = "" if "Do" in state else "BT /F1 12 Tf 9 9 Td (word) Tj ET"
+        pdf.add_page(f"{state} {text}", f"{states} {forms}")
+    file = pdf.build()
+    shown = [set(page.get_pixmap().samples) != {255} for page in fitz.open(stream=file)]
+    assert shown == list(cases.values())
+    matches = TextEditor.from_bytes(file).find_text("word")
+    warned = [[warning["code"] for warning in match["warnings"]] for match in matches]
+    assert warned == [[] if is_seen else ["invisible_text"] for is_seen in shown]
 
 
 def test_an_id_holds_until_an_edit_is_applied(write, out):

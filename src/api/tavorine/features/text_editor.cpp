@@ -265,8 +265,9 @@ dict
     which says in `status` and `diagnostics` what became of each match: why it
     was not replaced, or what to look at, such as ``"overflow"`` where the new
     text is wider than the old, and ``"invisible_text"`` where the text is not
-    painted (rendering mode 3). Mostly the page shows a picture of it, which
-    stays as it is. Text that is painted under such a picture gets no warning.)");
+    painted (rendering mode 3) or has an opacity of 0. Mostly the page shows a
+    picture or outlines of it, which stay as they are. Text that is painted under
+    such a picture gets no warning.)");
   c.method<
       "replace_matches($self, edits, *, font_fallback=None, fallback_font_name=None, "
       "unicode_font=None, fit=None, signature_policy=None, commit_policy=None)",

@@ -52,6 +52,13 @@ double TextState::advance(const Code& code) const {
   return width(code) + spacing * scaling();
 }
 
+bool TextState::is_transparent() const {
+  const bool is_stroked = render_mode == 1 || render_mode == 2;
+  const bool is_filled = render_mode != 1;
+  return is_in_clear_group ||
+         (!adds_to_clip() && (has_clear_fill || !is_filled) && (has_clear_stroke || !is_stroked));
+}
+
 Affine Scan::matrix_at(const Glyph& glyph) const {
   const Show& show = show_of(glyph);
   return show.matrix * (show.state.font->is_vertical() ? Affine::translate(0, glyph.pen)

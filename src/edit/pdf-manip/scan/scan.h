@@ -32,6 +32,8 @@ struct TextState {
   // Horizontal scaling as a factor on advances, which is 1 in vertical writing.
   double scaling() const { return font->is_vertical() ? 1 : horiz_scaling / 100; }
   bool is_invisible() const { return render_mode == 3; }
+  // Whether it is painted at opacity 0, and clips nothing that would show its letters.
+  bool is_transparent() const;
   bool adds_to_clip() const { return render_mode >= 4; }
   // One em in text space, with the sign of the font size.
   double em() const { return font_size * font->em(); }
@@ -48,6 +50,10 @@ struct TextState {
   double leading = 0;
   double text_rise = 0;
   int render_mode = 0;
+  // Whether the opacity is 0 for what is filled (ca) or stroked (CA), or for the group around it.
+  bool has_clear_fill = false;
+  bool has_clear_stroke = false;
+  bool is_in_clear_group = false;
   support::SmallVector<float, 4> fill_color = {0};
 };
 

@@ -169,6 +169,7 @@ class Scanner::Walk {
     }
     saved_.push_back(state_);
     state_.ctm = state_.ctm * x_object["Matrix"].matrix().value_or(Affine());
+    if (x_object["Group"]["S"].name() == "Transparency") open_group(state_.text);
     TRY(run_container({.id = id,
                        .content = *content,
                        .fonts = FontMap::from_xobject_stream(document_, id, container().fonts),
@@ -176,6 +177,12 @@ class Scanner::Walk {
                        .parent_op_index = frame_.op_index}));
     restore();
     return {};
+  }
+
+  // The opacity goes from what is painted to the group as a whole (ISO 32000-1, 11.6.6).
+  static void open_group(TextState& text) {
+    text.is_in_clear_group |= std::exchange(text.has_clear_fill, false);
+    text.has_clear_stroke = false;
   }
 
   // Not inlined, which keeps the frames of the recursion small.
@@ -286,6 +293,8 @@ class Scanner::Walk {
       scan_.masks.push_back({frame_.container, frame_.op_index, *group.id(), state_.ctm});
     }
     state_.line_width = chosen["LW"].number().value_or(state_.line_width);
+    if (const auto opacity = chosen["ca"].number()) state_.text.has_clear_fill = *opacity == 0;
+    if (const auto opacity = chosen["CA"].number()) state_.text.has_clear_stroke = *opacity == 0;
     const Lookup font = chosen["Font"];
     if (!font.at(0).dict()) return;
     state_.text.font = &scanner_.fonts_->get(font.at(0));

@@ -177,6 +177,8 @@ TextMatch describe(const PageText& page, TextRange range) {
   }
   if (show.state.is_invisible()) {
     match.warnings.push_back({"invisible_text", "text is not painted (rendering mode 3)"});
+  } else if (show.state.is_transparent()) {
+    match.warnings.push_back({"invisible_text", "text is not seen (opacity 0)"});
   }
   // The file can name long texts once and have them described with every match.
   constexpr uint64_t kBytesPerSpan = 600;
