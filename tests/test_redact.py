@@ -1258,11 +1258,20 @@ def test_great_heights_of_a_font_hide_no_other_line(turn, write, out):
     assert [y for y in range(200) if across[y] == 0] == list(range(96, 111))
 
 
-@pytest.mark.parametrize("term, ends", [("410", [41.3]), ("41", [35.4]), ("410 22", [41.3, 35.4])])
-def test_a_letter_is_hidden_whole_though_its_glyph_has_the_line_end_too(term, ends, write, out):
+@pytest.mark.parametrize(
+    "term, zero, ends",
+    [
+        ("410", "zero", [41.3]),
+        ("41", "zero", [35.4]),
+        ("410 22", "zero", [41.3, 35.4]),
+        ("410", "space", [42.6]),  # as it may lie over another letter, which is drawn
+    ],
+)
+def test_a_letter_is_hidden_whole_though_its_glyph_has_the_line_end_too(term, zero, ends, write, out):
     pdf = Builder()
     unicode_map = to_unicode(pdf, "<20> <2F> <0020> <30> <30> <0030000A> <31> <7E> <0031>")
-    font = HELVETICA.replace("Helvetica", "Courier").replace(">>", f"/ToUnicode {unicode_map} >>")
+    encoding = f"<< /Differences [48 /{zero}] >> /ToUnicode {unicode_map}"
+    font = HELVETICA.replace("Helvetica", "Courier").replace("/WinAnsiEncoding", encoding)
     lines = pdf.add_stream("BT 3 Tr /F1 12 Tf 20 100 Td (410) Tj 0 -14 Td (22) Tj ET")
     add_bare_page(pdf, f"/Contents {lines} /Resources << /Font << /F1 {font} >> >>")
     redact(write(pdf.build()), out, term)

@@ -51,9 +51,11 @@ Rect box_in_line(const Scan& scan, const PositionedChar& character) {
   const auto y = [&](double place) { return moved(place, from.y0, from.y1, to.y0, to.y1); };
   const Rect& box = character.box;
   const Rect in_line = {x(box.x0), y(box.y0), x(box.x1), y(box.y1)};
-  // Some fonts give the last letter of a line its end too, which takes half of the cell.
-  const Rect ink = character.is_before_blanks ? scan.ink(first) : Rect();
-  return ink.is_empty() ? in_line : in_line.unite(ink);
+  if (!character.is_before_blanks) return in_line;
+  // Some fonts give the last letter of a line its end too, which takes half of the cell. A glyph
+  // without an outline may lie over a letter that is drawn.
+  const Rect ink = scan.ink(first);
+  return in_line.unite(ink.is_empty() ? to : ink);
 }
 
 void add_match(const Scan& scan, Characters match, Occurrences& found) {
