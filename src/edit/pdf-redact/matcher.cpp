@@ -116,6 +116,14 @@ void merge_overlapping(std::vector<Match>& matches) {
   matches.resize(kept);
 }
 
+// Of the line that starts there, or `end` if that comes first.
+size_t end_of_line(const View& view, size_t start, size_t end) {
+  const auto next =
+      std::ranges::find(view.elements.begin() + start + 1, view.elements.begin() + end,
+                        Separation::NewLine, &View::Element::separation);
+  return next - view.elements.begin();
+}
+
 // Whether the digits of a match go on before or after it. Much smaller ones lead to a note.
 bool is_part_of_number(const View& view, ElementRange match) {
   constexpr double kMinScale = 0.9;
@@ -272,9 +280,23 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
         if (match.start != match.end || !is_literal_) add(match);
       }
       if (!spaced_out) continue;
+      // Whether each is spaced out by itself, as in a title. They may end only where the search
+      // text has a blank.
+      const auto has_spaced_out_lines = [&](ElementRange match) {
+        std::string lines;
+        for (ElementRange line = match; line.start < match.end; line.start = line.end) {
+          line.end = end_of_line(view, line.start, match.end);
+          if (!is_spaced_out(view, line)) return false;
+          lines.append(text.text_of(line)).append("\n");
+        }
+        return !find_all(lines, *spaced_out).empty();
+      };
       for (const ByteRange bytes : find_all(text.text(), *spaced_out)) {
         const ElementRange match = text.elements_in(bytes);
-        if (match.start == match.end || !is_spaced_out(view, match) || !is_match(bytes)) continue;
+        if (match.start == match.end ||
+            !(is_spaced_out(view, match) || has_spaced_out_lines(match)) || !is_match(bytes)) {
+          continue;
+        }
         add(match);
       }
     }

@@ -388,6 +388,12 @@ ElementRange ViewText::elements_in(ByteRange bytes) const {
   return {first_from(bytes.start), first_from(bytes.end)};
 }
 
+std::string_view ViewText::text_of(ElementRange elements) const {
+  const size_t start = starts_[elements.start];
+  const size_t end = elements.end < starts_.size() ? starts_[elements.end] : text_.size();
+  return std::string_view(text_).substr(start, end - start);
+}
+
 bool ViewText::join_broken_word(char32_t next, std::string_view hyphen) {
   const auto start = support::before_hyphen(text_, support::to_utf8(next));
   if (!start) return false;

@@ -107,6 +107,8 @@ class ViewText {
   std::string_view text() const { return text_; }
   // Those that start within these bytes.
   ElementRange elements_in(ByteRange bytes) const;
+  // From the first of them, of which there must be one, to what follows.
+  std::string_view text_of(ElementRange elements) const;
 
  private:
   bool join_broken_word(char32_t next, std::string_view hyphen);

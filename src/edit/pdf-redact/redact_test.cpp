@@ -88,6 +88,13 @@ TEST(SearchAndRedact, PartsWordsWhereThePageDoes) {
       {"(Apt. ) Tj 0 -11 Td (2) Tj", "Apt.2", 1},
       {"(in ) Tj 0 -11 Td (or) Tj", "nor", 0},
       {"(I) Tj 0 -11 Td (am) Tj", "I am", 1},
+      {"[(T) -300 (H) -300 (E) -900 (P) -300 (L) -300 (A) -300 (N) -300 (S)] TJ 0 -11 Td "
+       "[(O) -300 (F) -900 (J) -300 (O) -300 (Y)] TJ",
+       "THE PLANS OF JOY", 1},
+      {"[(P) -300 (L) -300 (A) -300 (N) -300 (S)] TJ 0 -11 Td (OF JOY) Tj", "PLANS OF", 1},
+      {"[(P) -300 (L) -300 (A) -300 (N) -300 (S)] TJ 0 -11 Td [(O) -300 (F)] TJ", "PLAN SO", 0},
+      {"[(P) -300 (L) -300 (A) -300 (N) -300 (S)] TJ 0 -11 Td [(O) -300 (F)] TJ", "PLANSOF", 0},
+      {"(J) Tj 0 -11 Td (O) Tj 0 -11 Td (Y) Tj", "JOY", 1},
       {"(Ana Rodri-) Tj 0 -11 Td (guez, Rodriguez) Tj", "Rodriguez", 2},
       {"(Ana Rodri-) Tj 0 -11 Td (guez) Tj", "Rodri-guez", 1},
       {"(Ana Rodri- ) Tj 0 -11 Td (guez) Tj", "Ana Rodriguez", 1},
