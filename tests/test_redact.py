@@ -1142,6 +1142,28 @@ def test_a_name_goes_on_in_the_next_line_of_a_hebrew_paragraph_on_an_english_pag
     assert redact(file, out, "SYLVIA PLATH").matches_found == 0
 
 
+def test_latin_texts_beside_each_other_are_found_as_drawn_from_either_side(write, out):
+    line = show("ANN LEE ,TOM FOX pel ezo")
+    file = write(with_hebrew_letters(line + show("abcdefghijklmnopqrstuvwxyz", y=80)))
+    names = "TOM FOX, ANN LEE"
+
+    def words_left():
+        return [len(word) for word in "".join(c for c, _, y in glyphs(out) if y == 100).split()]
+
+    assert tavorine.Document(file).extract_text(0).startswith(f"{HEBREW_NAME} {names}\n")
+    assert redact(file, out, names).matches_found == 1
+    assert words_left() == [3, 3]  # the Hebrew name
+    assert redact(file, out, f"{HEBREW_NAME} ANN LEE").matches_found == 1
+    assert words_left() == [4, 3]  # ",TOM FOX"
+
+    # Its last bracket is the left one as the line is read, and the right one as it is drawn.
+    file = write(with_hebrew_letters(show("(A PHP) X pel ezo")))
+    assert redact(file, out, "PHP)").matches_found == 1
+    # A short list in a paragraph from the right.
+    file = write(with_hebrew_letters(show("AN ENGLISH PAGE") + show(".CSS ,HTML ezo", y=80)))
+    assert redact(file, out, "HTML, CSS").matches_found == 1
+
+
 def test_a_name_drawn_from_the_right_is_found_beside_larger_type(write, out):
     # The words of two lines, each from left to right, and then a large letter. The upper one is a name.
     shown = show("ezo", 70) + show("a", 70, 86) + show("pel", 45) + show("b", 45, 86)

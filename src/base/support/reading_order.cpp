@@ -85,7 +85,21 @@ class DirectedLine {
 // While their line is turned, digits among Latin letters stand for themselves plus this. It lies in
 // a private use area, whose characters are written as Latin letters.
 constexpr char32_t kAsLetter = 0x10FF00;
-constexpr std::u16string_view kAsLetterUnits = u"\U0010FF00";
+
+// Between Latin texts that are read one after the other from the right, while their line is turned.
+// Unicode keeps both for letters from the right, and the second for Arabic ones, beside which "3-5"
+// is read in another order.
+constexpr char32_t kBetweenTexts = 0x1EFFF;
+constexpr char32_t kBetweenTextsInArabic = 0x1EEFF;
+
+bool is_stand_in(char32_t c) {
+  return c == kAsLetter || c == kBetweenTexts || c == kBetweenTextsInArabic;
+}
+
+bool starts_with_stand_in(std::u16string_view text) {
+  return text.starts_with(u"\U0010FF00") || text.starts_with(u"\U0001EFFF") ||
+         text.starts_with(u"\U0001EEFF");
+}
 
 bool is_sign_of_letter(char32_t c) { return c == '+' || c == '#' || c == '*'; }
 
@@ -123,7 +137,7 @@ std::string without_stand_ins(std::string_view line) {
   out.reserve(line.size());
   while (!line.empty()) {
     const char32_t c = pop_code_point(line);
-    if (c == kAsLetter) continue;
+    if (is_stand_in(c)) continue;
     append_utf8(out, c > kAsLetter && is_ascii_digit(c - kAsLetter) ? c - kAsLetter : c);
   }
   return out;
@@ -138,10 +152,12 @@ std::string as_it_stands(std::string_view line, bool starts_on_right,
   return without_stand_ins(visual);
 }
 
+// What follows a bracket that stays open is looked at again.
+constexpr int kMostOpenBrackets = 4;
+
 // The letters and numbers that a line starts with, up to a letter that is written from the right or
 // a bracket that does not close among them.
 std::string_view leading_latin_text(std::string_view line) {
-  constexpr int kMostOpenBrackets = 4;  // what follows one that stays open is looked at again
   size_t length = 0;
   int open_brackets = 0;
   bool has_letter = false;
@@ -170,6 +186,90 @@ std::string_view entry_number(std::string_view line) {
   const std::string_view word = line.substr(trim_end(line).rfind(' ') + 1);
   const bool has_mark = word.find_first_of(".-:") == 0;
   return has_mark && word.find_first_not_of("0123456789. ", 1) == word.npos ? word : "";
+}
+
+// The end of the page number that a line of a table of contents has on the left, or 0.
+size_t end_of_page_number(std::string_view line) {
+  const size_t start = line.size() - trim_start(line).size();
+  const size_t end = std::min(line.find_first_not_of("0123456789", start), line.size());
+  const std::string_view rest = trim_start(line.substr(end));
+  const bool has_dots = rest.starts_with("..") || rest.starts_with(". . ") || rest.starts_with("…");
+  return end > start && has_dots ? end : 0;
+}
+
+bool ends_in_dots(std::string_view text) {
+  text = trim_end(text);
+  return text.ends_with("..") || text.ends_with(". .") || text.ends_with("…");
+}
+
+bool is_comma(char32_t c) { return c == U',' || c == U'،'; }
+
+// Whether the comma between these parts of a line stands on the left of its text, as in "JS ,CSS".
+// That in "R(x ,y)" and one after an ellipsis belong to a formula.
+bool is_comma_from_right(std::string_view left, std::string_view right) {
+  if (left.empty() || right.empty() || !is_whitespace(pop_last_code_point(left)) ||
+      is_whitespace(pop_code_point(right))) {
+    return false;
+  }
+  const char32_t second = right.empty() ? U' ' : pop_code_point(right);
+  const bool precedes_single_sign = is_whitespace(second) || bracket_type(second) == U_BPT_CLOSE;
+  return !precedes_single_sign && !ends_in_dots(left);
+}
+
+// The brackets that a line starts with, such as "(a.aspx)" in "(a.aspx) Login", if they hold Latin
+// text alone and a Latin word follows.
+std::string_view leading_latin_brackets(std::string_view line) {
+  std::string_view rest = line;
+  const char32_t first = pop_code_point(rest);
+  if (bracket_type(first) == U_BPT_NONE) return "";
+  const char32_t last = turned_bracket(first);
+  bool has_letter = false;
+  for (int open_brackets = 1; open_brackets > 0;) {
+    if (rest.empty() || open_brackets > kMostOpenBrackets) return "";
+    const char32_t c = pop_code_point(rest);
+    if (is_right_to_left(c)) return "";
+    has_letter |= is_left_to_right(c);
+    open_brackets += (c == first) - (c == last);
+  }
+  std::string_view next = trim_start(rest);
+  const bool precedes_word =
+      next.size() < rest.size() && !next.empty() && is_left_to_right(pop_code_point(next));
+  return has_letter && precedes_word ? line.substr(0, line.size() - rest.size()) : "";
+}
+
+char32_t parting_for(std::string_view line) {
+  while (!line.empty()) {
+    const auto c = static_cast<UChar32>(pop_code_point(line));
+    if (u_charDirection(c) == U_RIGHT_TO_LEFT_ARABIC) return kBetweenTextsInArabic;
+  }
+  return kBetweenTexts;
+}
+
+// A line from the right, as it stands, with what parts Latin texts that were drawn one by one from
+// there: after a page number, before each comma as in "CSS ,HTML", and after brackets that no Latin
+// text stands before.
+std::string with_latin_texts_apart(std::string_view line) {
+  const char32_t parting = parting_for(line);
+  std::string out;
+  out.reserve(line.size());
+  // Of what is to be parted from the rest.
+  const char* end = line.data() + end_of_page_number(line);
+  bool follows_latin_text = false;
+  for (std::string_view right = line; !right.empty();) {
+    const std::string_view left = line.substr(0, line.size() - right.size());
+    if (!follows_latin_text && right.data() >= end) {
+      const std::string_view brackets = leading_latin_brackets(right);
+      if (!brackets.empty()) end = brackets.data() + brackets.size();
+    }
+    const char32_t c = pop_code_point(right);
+    const bool is_parted = is_comma(c) && is_comma_from_right(left, right);
+    if (is_parted) append_utf8(out, parting);
+    append_utf8(out, c);
+    if (right.data() == end) append_utf8(out, parting);
+    follows_latin_text = (follows_latin_text || is_left_to_right(c)) && !is_right_to_left(c) &&
+                         !is_parted && right.data() != end;
+  }
+  return out;
 }
 
 // The line with the digits of Latin text as letters. Whether "Boeing 747" or "747 Boeing" was
@@ -244,7 +344,13 @@ std::string as_read(std::string_view visual, bool starts_on_right) {
   return logical;
 }
 
-// Where each character of the directed line, which may have more kAsLetter, stands in `line`.
+// A line as it stands, with what tells how its Latin text is read.
+std::string with_stand_ins(std::string_view line, bool starts_on_right, LatinTexts latin_texts) {
+  const bool are_apart = starts_on_right && latin_texts == LatinTexts::FromRight;
+  return with_latin_text(are_apart ? with_latin_texts_apart(line) : line, starts_on_right);
+}
+
+// Where each character of the directed line, which may have more stand-ins, stands in `line`.
 std::vector<uint32_t> places_in(std::string_view line, DirectedLine directed) {
   const std::u16string& text = directed.text();
   // By unit, the place of the character that it starts.
@@ -252,8 +358,10 @@ std::vector<uint32_t> places_in(std::string_view line, DirectedLine directed) {
   std::vector<uint32_t> places(text.size(), kNone);
   uint32_t place = 0;
   for (size_t i = 0; i < text.size(); ++i) {
-    if (is_low_surrogate(text[i]) || text.compare(i, 2, kAsLetterUnits) == 0) continue;
-    while (pop_code_point(line) == kAsLetter) ++place;  // the line can have its own
+    if (is_low_surrogate(text[i]) || starts_with_stand_in(std::u16string_view(text).substr(i))) {
+      continue;
+    }
+    while (is_stand_in(pop_code_point(line))) ++place;  // the line can have its own
     places[i] = place++;
   }
   std::vector<uint32_t> found;
@@ -264,18 +372,41 @@ std::vector<uint32_t> places_in(std::string_view line, DirectedLine directed) {
   return found;
 }
 
+// A text as it is read, with `parting` wherever its Latin texts may have been drawn one by one from
+// the right: after the comma of "HTML, CSS", before the bracket of "Login (a.aspx)" and before the
+// number of "UML ... 8".
+std::string with_read_texts_apart(std::string_view text, char32_t parting) {
+  const size_t last_number = text.find_last_not_of("0123456789") + 1;
+  std::string out;
+  char32_t before = U'\0';
+  for (std::string_view rest = text; !rest.empty();) {
+    const std::string_view left = text.substr(0, text.size() - rest.size());
+    const char32_t c = pop_code_point(rest);
+    const bool follows_comma = is_comma(before) && is_whitespace(c);
+    const bool starts_brackets = is_whitespace(before) && bracket_type(c) != U_BPT_NONE;
+    const bool is_page_number = left.size() == last_number && ends_in_dots(left);
+    if (follows_comma || starts_brackets || is_page_number) append_utf8(out, parting);
+    append_utf8(out, c);
+    before = c;
+  }
+  return out;
+}
+
 }  // namespace
 
-std::string visual_to_logical(std::string_view line, bool starts_on_right) {
-  return without_stand_ins(as_read(with_latin_text(line, starts_on_right), starts_on_right));
+std::string visual_to_logical(std::string_view line, bool starts_on_right, LatinTexts latin_texts) {
+  return without_stand_ins(
+      as_read(with_stand_ins(line, starts_on_right, latin_texts), starts_on_right));
 }
 
 std::string logical_to_visual(std::string_view line, bool starts_on_right) {
   return as_it_stands(with_signs_of_letters(line), starts_on_right, "", 0);
 }
 
-std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right) {
-  return places_in(line, to_be_read(with_latin_text(line, starts_on_right), starts_on_right));
+std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right,
+                                     LatinTexts latin_texts) {
+  return places_in(line,
+                   to_be_read(with_stand_ins(line, starts_on_right, latin_texts), starts_on_right));
 }
 
 std::vector<uint32_t> places_as_seen(std::string_view line, bool starts_on_right,
@@ -370,6 +501,25 @@ std::vector<std::string> possible_orders_from_right(std::string_view text, bool 
   add_all(0);
   // The end of "f(x)" is not the start of "(x)".
   if (may_be_mirrored && count_unmatched_brackets(text) == 0) add_all(UBIDI_DO_MIRRORING);
+  return orders;
+}
+
+std::vector<std::string> orders_with_texts_apart(std::string_view text) {
+  std::vector<std::string> orders;
+  if (std::ranges::none_of(to_utf32(text), is_left_to_right)) return orders;
+  const std::string with_signs = with_signs_of_letters(text);
+  for (const std::string letter : {"\u05D0", "\u0627"}) {  // that it may follow
+    const std::string apart = with_read_texts_apart(with_signs, parting_for(letter));
+    if (apart == with_signs) break;
+    for (const uint16_t options : {0, UBIDI_DO_MIRRORING}) {
+      std::string order = as_it_stands(apart, true, "", options);
+      const bool is_read_so =
+          visual_to_logical(order + " " + letter, true) == letter + " " + std::string(text);
+      if (is_read_so && order != text && std::ranges::find(orders, order) == orders.end()) {
+        orders.push_back(std::move(order));
+      }
+    }
+  }
   return orders;
 }
 

@@ -10,10 +10,16 @@
 
 namespace support {
 
-std::string visual_to_logical(std::string_view line, bool starts_on_right);
+// Where Latin texts stand beside each other in a line from the right, a program may have drawn each
+// by itself from the right, so that "HTML, CSS" stands there as "CSS ,HTML", or all from the left.
+enum class LatinTexts : uint8_t { FromRight, FromLeft };
+
+std::string visual_to_logical(std::string_view line, bool starts_on_right,
+                              LatinTexts latin_texts = LatinTexts::FromRight);
 std::string logical_to_visual(std::string_view line, bool starts_on_right);
 // Where each character of `visual_to_logical` stands in the line.
-std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right);
+std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right,
+                                     LatinTexts latin_texts = LatinTexts::FromRight);
 // The character of the line that stands at each place of `logical_to_visual`. Of a part of a line,
 // the order of the numbers can depend on the letter before.
 std::vector<uint32_t> places_as_seen(std::string_view line, bool starts_on_right,
@@ -41,6 +47,9 @@ std::vector<std::string> possible_orders(std::string_view text);
 // most pages name a bracket by its shape, so that it is mirrored there.
 std::vector<std::string> possible_orders_from_right(std::string_view text,
                                                     bool may_be_mirrored = true);
+// How a text stands in such a line if its Latin texts were drawn one by one from the right. Empty
+// if it has none that visual_to_logical would read so.
+std::vector<std::string> orders_with_texts_apart(std::string_view text);
 // Whether a text without right-to-left letters may stand in one of these orders after such a
 // letter, whatever brackets it has.
 bool may_follow(std::string_view letter, std::string_view order, std::string_view text);

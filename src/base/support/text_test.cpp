@@ -88,6 +88,39 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
   EXPECT_FALSE(has_right_to_left_letters("Łódź, Ελλάδα, दिल्ली, 東京"));
 }
 
+// Some programs draw each Latin text of a line from the right by itself.
+TEST(Unicode, ReadsLatinTextsThatStandFromRightToLeft) {
+  const struct {
+    std::string_view visual, logical;
+  } cases[] = {
+      {"ןהכ JS ,C++ ,HTML 5 השמ", "משה HTML 5, C++, JS כהן"},
+      {"دمحم JS ،CSS ،HTML رمع", "عمر HTML، CSS، JS محمد"},
+      {"3-5 ,Tel השמ", "משה Tel, 3-5"},
+      {"5-3 ،Tel رمع", "عمر Tel، 3-5"},
+      {"ןהכ (Windows 10) f(x) השמ", "משה f(x) (Windows 10) כהן"},
+      {"ןהכ (PHP) Login ,(CSS ,HTML) Node השמ", "משה Node (HTML, CSS), Login (PHP) כהן"},
+      {")PHP( Login השמ", "משה Login (PHP)"},
+      {"12 .... ERD ,UML השמ", "משה UML, ERD .... 12"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(visual_to_logical(c.visual, true), c.logical);
+    EXPECT_NE(visual_to_logical(c.visual, true, LatinTexts::FromLeft), c.logical);
+    EXPECT_EQ(places_as_read(c.visual, true).size(), to_utf32(c.visual).size());
+  }
+  for (const std::string_view text :
+       {"R(x ,y)", "x1, ... ,xn", "John Smith , Mary Jones", "see (Bar) baz", "Foo, (Bar) baz"}) {
+    const std::string line = std::string(text) + " השמ";
+    EXPECT_EQ(visual_to_logical(line, true), "משה " + std::string(text));
+  }
+  using Orders = std::vector<std::string>;
+  EXPECT_EQ(orders_with_texts_apart("HTML, CSS"), Orders{"CSS ,HTML"});
+  EXPECT_EQ(orders_with_texts_apart("UML .... 8"), Orders{"8 .... UML"});
+  EXPECT_EQ(orders_with_texts_apart("Login (PHP)"), (Orders{")PHP( Login", "(PHP) Login"}));
+  for (const std::string_view text : {"Login", "(Login", "y, R(x", "10, 20"}) {
+    EXPECT_EQ(orders_with_texts_apart(text), Orders{}) << text;
+  }
+}
+
 // ICU takes the square of their number for each of these.
 TEST(Unicode, RefusesEndlessMarksAndBrackets) {
   const auto repeated = [](std::string_view text) {

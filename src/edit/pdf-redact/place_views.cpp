@@ -78,6 +78,7 @@ bool end_together(const Rect& a, const Rect& b) {
 struct Direction {
   bool is_page_from_right;
   bool is_line_from_right;
+  support::LatinTexts latin_texts = support::LatinTexts::FromRight;
 };
 
 // Adds the characters of a cell in the order in which they are read.
@@ -97,10 +98,11 @@ void add_as_read(std::span<const View::Element> cell, Direction direction, View&
     read.elements.insert(read.elements.end(), cell.begin(), cell.end());
     return;
   }
-  const std::u32string letters =
-      support::to_utf32(support::visual_to_logical(text, direction.is_line_from_right));
+  const std::u32string letters = support::to_utf32(
+      support::visual_to_logical(text, direction.is_line_from_right, direction.latin_texts));
   Separation separation = Separation::None;
-  const std::vector<uint32_t> places = support::places_as_read(text, direction.is_line_from_right);
+  const std::vector<uint32_t> places =
+      support::places_as_read(text, direction.is_line_from_right, direction.latin_texts);
   for (size_t i = 0; i < places.size(); ++i) {
     const View::Element* const character = characters[places[i]];
     if (character) {
@@ -254,14 +256,24 @@ std::vector<View> with_marks_on_letters(const View& view) {
   return moved;
 }
 
-View in_reading_order(const View& lines) {
+std::vector<View> in_reading_order(const View& lines, bool with_paragraphs_from_right) {
   const bool is_from_right = has_more_letters_from_right(lines);
-  return as_read(lines, {.is_page_from_right = is_from_right, .is_line_from_right = is_from_right});
-}
-
-std::optional<View> with_paragraphs_from_right(const View& lines) {
-  if (has_more_letters_from_right(lines)) return std::nullopt;
-  return as_read(lines, {.is_page_from_right = false, .is_line_from_right = true});
+  std::vector<View> views;
+  const auto add = [&](Direction direction) {
+    views.push_back(as_read(lines, direction));
+    if (!direction.is_line_from_right) return;
+    direction.latin_texts = support::LatinTexts::FromLeft;
+    View other = as_read(lines, direction);
+    if (!std::ranges::equal(views.back().elements, other.elements, {}, &View::Element::first,
+                            &View::Element::first)) {
+      views.push_back(std::move(other));
+    }
+  };
+  add({.is_page_from_right = is_from_right, .is_line_from_right = is_from_right});
+  if (!is_from_right && with_paragraphs_from_right) {
+    add({.is_page_from_right = false, .is_line_from_right = true});
+  }
+  return views;
 }
 
 View with_lines_from_right_alone(View lines) {
