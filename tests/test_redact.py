@@ -1151,6 +1151,7 @@ def test_latin_texts_beside_each_other_are_found_as_drawn_from_either_side(write
         return [len(word) for word in "".join(c for c, _, y in glyphs(out) if y == 100).split()]
 
     assert tavorine.Document(file).extract_text(0).startswith(f"{HEBREW_NAME} {names}\n")
+    assert len(tavorine.TextEditor(file).find_text(names)) == 1
     assert redact(file, out, names).matches_found == 1
     assert words_left() == [3, 3]  # the Hebrew name
     assert redact(file, out, f"{HEBREW_NAME} ANN LEE").matches_found == 1

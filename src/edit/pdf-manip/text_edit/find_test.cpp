@@ -1,5 +1,8 @@
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 
+#include "base/support/binary_text.h"
+#include "base/support/utf.h"
 #include "base/support/work.h"
 #include "edit/pdf-manip/testing/documents.h"
 #include "edit/pdf-manip/text_edit/session.h"
@@ -146,6 +149,29 @@ TEST(FindText, FindsLettersWithSignsAmongRightToLeftWords) {
     document = page_showing("BT /H 10 Tf <05D1 0020" + std::string(shown) +
                             "0020 00310037 0020 05D0> Tj ET");
     EXPECT_EQ(find(document, {"17 C++"}).size(), 1);
+  }
+}
+
+TEST(FindText, FindsLatinTextsThatStandFromRightToLeft) {
+  const struct {
+    std::vector<std::string_view> parts;  // as they stand, the last one first
+    const char* text;
+    size_t count;
+  } cases[] = {
+      {{"CSS ,HTML השמ"}, "HTML, CSS", 1},         {{"השמ", "HTML", " ,", "CSS"}, "HTML, CSS", 1},
+      {{"CSS , HTML השמ"}, "CSS, HTML", 0},        {{"CSS ,HTML 5 השמ"}, "HTML, CSS", 0},
+      {{"JS CSS ,HTML השמ"}, "HTML, CSS", 0},      {{"(PHP) LOGIN השמ"}, "LOGIN (PHP)", 1},
+      {{"SEE (PHP) LOGIN השמ"}, "LOGIN (PHP)", 0},
+  };
+  for (const auto& [parts, text, count] : cases) {
+    std::string content = "BT /H 10 Tf 200 0 Td ";
+    for (const std::string_view part : parts) {
+      const auto units = support::to_utf16be(part);
+      // Two bytes are a glyph, which is half an em wide.
+      content +=
+          fmt::format("{} 0 Td <{}> Tj ", -5 * std::ssize(units) / 2, support::to_hex(units));
+    }
+    EXPECT_EQ(find(page_showing(content + "ET"), {text}).size(), count) << parts[0] << ": " << text;
   }
 }
 

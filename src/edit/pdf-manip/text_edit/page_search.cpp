@@ -122,11 +122,12 @@ bool reads_from_both_sides(std::string_view text) {
 // A search text in an order that a page may have.
 struct Needle {
   std::string text;
-  bool is_visual;  // as in TextRange
-  bool is_turned;  // has its last word first
+  bool is_visual = false;  // as in TextRange
+  bool is_turned = false;  // has its last word first
   // Whether only a replacement is sought like that, which is shown by one operation.
   bool is_replacement = false;
   bool has_turned_brackets = false;  // as in TextRange
+  bool has_texts_apart = false;      // as drawn one by one from the right
 };
 
 // Whether the page shows right-to-left letters in the other order than the one in which the range
@@ -177,6 +178,43 @@ bool surrounds_its_neighbour(const PageText& page, TextRange range) {
   return (before > 0 && is_within(before - 1)) || (after < characters.size() && is_within(after));
 }
 
+// "HTML, CSS" as "HTML , CSS". So the page has it where each part of the line is drawn by itself
+// from the right, as that of the comma is " ,".
+std::string with_commas_apart(std::string_view text) {
+  std::string apart;
+  while (!text.empty()) {
+    const char32_t c = support::pop_code_point(text);
+    const bool ends_word = text.empty() || text.front() == ' ';
+    if (ends_word && (c == U',' || c == U'،')) apart += ' ';
+    support::append_utf8(apart, c);
+  }
+  return apart;
+}
+
+// Whether the Latin texts of the range, which stand from right to left, are read one after the
+// other. They are not if one of them goes on beyond the range.
+bool has_latin_texts_apart(const PageText& page, TextRange range) {
+  if (!range.is_visual) {
+    return page.step(page.glyph_of(range.start, range.source),
+                     page.glyph_of(range.end - 1, range.source)) < 0;
+  }
+  const auto is_latin = [](char32_t c) {
+    return c != kLineEnd && (support::is_left_to_right(c) || support::is_numeric(c));
+  };
+  const auto starts_in_latin_text = [&](auto&& characters) {
+    const auto is_blank = [](char32_t c) { return c == kSeam || support::is_whitespace(c); };
+    const auto first = std::ranges::find_if_not(characters, is_blank);
+    return first != characters.end() && is_latin(*first);
+  };
+  const std::u32string_view characters = page.text(range.source).characters;
+  const char32_t first = characters[range.start];
+  const bool starts_in_text = is_latin(first) || support::turned_bracket(first) != first;
+  return !(starts_in_text &&
+           starts_in_latin_text(characters.substr(0, range.start) | std::views::reverse)) &&
+         !(is_latin(characters[range.end - 1]) &&
+           starts_in_latin_text(characters.substr(range.end)));
+}
+
 std::vector<TextRange> find_in(const PageText& page, TextSource source, const std::string& sought,
                                bool ignore_case) {
   const PageText::Text& text = page.text(source);
@@ -203,8 +241,15 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
   const bool may_be_turned = source == TextSource::Glyphs && turned != sought;
   if (may_be_turned) {
     add_orders(turned, true);
-    std::ranges::stable_sort(needles, {}, &Needle::is_visual);
   }
+  if (text.has_right_to_left_letters) {
+    for (std::string& order : support::orders_with_texts_apart(sought)) {
+      needles.push_back({.text = std::move(order), .is_visual = true, .has_texts_apart = true});
+    }
+    const std::string in_parts = with_commas_apart(sought);
+    if (in_parts != sought) needles.push_back({.text = in_parts, .has_texts_apart = true});
+  }
+  std::ranges::stable_sort(needles, {}, &Needle::is_visual);
   const bool may_be_backwards = is_from_right && !reads_from_both_sides(sought);
 
   std::vector<TextRange> found;
@@ -216,7 +261,8 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
     return range.is_visual && !is_from_right &&
            !support::may_follow(page.letter_before(range), order, sought);
   };
-  for (const auto& [order, is_visual, is_turned, is_replacement, has_turned_brackets] : needles) {
+  for (const auto& [order, is_visual, is_turned, is_replacement, has_turned_brackets,
+                    has_texts_apart] : needles) {
     if (is_visual && !std::exchange(is_page_visual, true)) {
       const std::u32string& seen = text.seen.empty() ? text.characters : text.seen;
       searched = Comparable(is_from_right ? seen : with_rows_from_right_alone(page, source, seen),
@@ -230,12 +276,13 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
       if (end == 0) continue;
       const TextRange range{searched.places[start], searched.places[end - 1] + 1, source, is_visual,
                             has_turned_brackets};
-      const bool is_wrong = (may_be_backwards && is_spelt_backwards(page, range)) ||
-                            is_wrong_order(range, order) ||
-                            (may_be_turned && page.has_turned_words(range) != is_turned) ||
-                            (is_turned && surrounds_its_neighbour(page, range)) ||
-                            (is_replacement && page.shows_of(page.glyphs_of(range)).size() > 1) ||
-                            (has_turned_brackets && !shows_turned_brackets(page, range));
+      const bool is_wrong =
+          (may_be_backwards && is_spelt_backwards(page, range)) ||
+          (has_texts_apart ? !has_latin_texts_apart(page, range) : is_wrong_order(range, order)) ||
+          (may_be_turned && page.has_turned_words(range) != is_turned) ||
+          (is_turned && surrounds_its_neighbour(page, range)) ||
+          (is_replacement && page.shows_of(page.glyphs_of(range)).size() > 1) ||
+          (has_turned_brackets && !shows_turned_brackets(page, range));
       // A match may start within what only looks like one.
       if (is_wrong) continue;
       found.push_back(range);
