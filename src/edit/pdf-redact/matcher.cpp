@@ -368,7 +368,9 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
     };
     if (is_seen_from_right_) {
       if (single) search_places(*single);
-      for (const View& marked : with_marks_on_letters(letters)) search_places(marked);
+      for (const View& marked : with_marks_on_letters(single ? *single : letters)) {
+        search_places(marked);
+      }
     }
   }
   if (may_have_ruby_) search_if_any(without_ruby(plain));

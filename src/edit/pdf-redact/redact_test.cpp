@@ -326,6 +326,8 @@ TEST(SearchAndRedact, TakesDotsForTheLetterThatTheyHaveTheTextOf) {
                {word, "روع", 1, "F"},
                {word, "کش", 1, "AB"},
                {word, "عورش", 0, "ABCDF"},
+               // Drawn again to look bold.
+               {word + " -.2 0 Td " + word, "شروع", 1, "FF"},
                {"[(AB) -750 (C) 550 (E) 200 (DF)] TJ", "شروع", 1, "F"},
                {"[(AB) -200 (E) -550 (C) 750 (DF)] TJ", "شروع", 1, "F"},
                {"[(AB) -200 (E) -550 (C) 750 (DF)] TJ", "روع", 1, "F"},
