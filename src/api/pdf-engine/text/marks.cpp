@@ -74,34 +74,26 @@ void SpanBuilder::offer_dots(const Glyph& glyph, std::string& text, const Placem
   end_dots(!are_dots && is_letter_from_right(text) ? &text : nullptr, placed);
 }
 
-// A BT or Tm that comes next looks at the last glyph, so these are that until they are taken.
-void SpanBuilder::keep_dots(Dots dots) {
-  if (dots_.empty()) before_dots_ = last_;
-  last_ = dots.placed;
-  dots.adjustment = std::exchange(pending_adjustment_, 0.0F);
-  dots_.push_back(std::move(dots));
-}
-
 void SpanBuilder::end_dots(std::string* letter, const Placement& placed) {
   if (dots_.empty()) return;
   const float adjustment = std::exchange(pending_adjustment_, 0.0F);
-  last_ = before_dots_;
+  const bool is_placed = std::exchange(is_placed_, false);
   const auto place_of = [&](const Dots& dots) { return dot(placed.direction, dots.placed.pen); };
   const Dots* left = nullptr;
   const Dots* right = nullptr;
   for (Dots& dots : dots_) {
     pending_adjustment_ += dots.adjustment;
+    is_placed_ |= dots.is_placed;
     if (letter && dots.lie_over(placed)) {
       if (!left || place_of(dots) < place_of(*left)) left = &dots;
       if (!right || place_of(dots) >= place_of(*right)) right = &dots;
-      if (placed_after_ == dots.placed.pen) placed_after_ = last_.pen;
-      continue;
+    } else {
+      spacing_ = dots.spacing;
+      add_text(dots.text, dots.placed, {dots.font, dots.paint, dots.mode, dots.to_page});
     }
-    spacing_ = dots.spacing;
-    add_text(dots.text, dots.placed, {dots.font, dots.paint, dots.mode, dots.to_page});
-    last_spacing_ = spacing_;
   }
   pending_adjustment_ += adjustment;
+  is_placed_ |= is_placed;
   if (left) {
     // The ligature has the text of its first letter, unless that of the second tells otherwise.
     if (*letter == left->text) *letter = right->text;

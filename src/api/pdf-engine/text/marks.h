@@ -23,7 +23,6 @@ struct WaitingGlyph {
   Placement placed;
   geometry::Affine to_page;
   std::shared_ptr<const pdf_interpret::font::Font> font;
-  uint32_t code = 0;
   pdf_interpret::Paint paint;
   RenderMode mode;
 };
@@ -36,6 +35,8 @@ struct EarlyMark : WaitingGlyph {
   // The letter's place. In Nastaliq, where letters climb, it counts as high as the mark if this is
   // closer to the height of the letter before, in the same line.
   Placement place(Placement letter, const Placement& last) const;
+
+  uint32_t code = 0;
 };
 
 // Office programs draw the dots of some ligatures first, as glyphs of their own without a width.
@@ -45,8 +46,10 @@ struct Dots : WaitingGlyph {
   bool lie_over(const Placement& letter) const;
 
   std::string text;
+  // What the builder knew when they were drawn, as they may turn out to be letters.
   double spacing = 0;
-  float adjustment = 0;  // the TJ numbers before them
+  float adjustment = 0;
+  bool is_placed = false;
 };
 
 // The signs of the scripts from Devanagari to Khmer and beyond, where they have no width.

@@ -43,15 +43,14 @@ void SpacedLine::join_letters(std::vector<TextSpan>& spans, Gaps& gaps) const {
 // The cells of tables are often placed by BT or Tm. Browsers go on with a line in another font by
 // returning to its start.
 void SpanBuilder::place(std::optional<Point> start) {
-  placed_after_ = last_.pen;
-  returns_to_start_ = start && start == text_start_ &&
-                      std::abs(cross(last_.direction, *start - last_.pen)) < 0.01 * last_.size;
+  const bool returns_to_start =
+      start && start == text_start_ &&
+      std::abs(cross(last_.direction, *start - last_.pen)) < 0.01 * last_.size;
+  is_placed_ = !returns_to_start;
   if (start) text_start_ = start;
 }
 
-bool SpanBuilder::may_space_letters() const {
-  return last_spacing_ == 0 && (placed_after_ != last_.pen || returns_to_start_);
-}
+bool SpanBuilder::may_space_letters() const { return last_spacing_ == 0 && !is_placed_; }
 
 void SpanBuilder::note_gap_after_blank(const Placement& next) {
   if (!may_space_letters() || !spans_.back().text.ends_with(' ')) return;

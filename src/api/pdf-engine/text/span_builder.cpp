@@ -121,10 +121,12 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
     if (is_point(*text)) return add_points(*text, glyph, placed);
     if (actual_texts_ == 0 && Dots::are(glyph, *text)) {
       last_drawn_ = drawn;
-      return keep_dots(
-          {{placed, to_page, glyph.shared_font(), drawn.code, paint, render_mode(mode)},
-           *text,
-           glyph.letter_spacing()});
+      dots_.push_back({{placed, to_page, glyph.shared_font(), paint, render_mode(mode)},
+                       *text,
+                       glyph.letter_spacing(),
+                       std::exchange(pending_adjustment_, 0.0F),
+                       std::exchange(is_placed_, false)});
+      return;
     }
     if (is_unseen(*text)) {
       // What it covers is a gap like any other. No width at all would stand for an unknown one.
@@ -145,7 +147,6 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
     has_signs_apart_ = true;
   }
   last_drawn_ = drawn;
-  last_spacing_ = spacing_;
 }
 
 void SpanBuilder::add_text(std::string& text, Placement& placed, const Style& style) {
@@ -184,7 +185,9 @@ void SpanBuilder::add_text(std::string& text, Placement& placed, const Style& st
   }
   // What follows an accent goes on from its letter.
   if (!is_joined || !support::is_accent(text)) last_ = placed;
+  last_spacing_ = spacing_;
   pending_adjustment_ = 0;
+  is_placed_ = false;
 }
 
 void SpanBuilder::start_actual_text(const std::string& text) {
@@ -218,8 +221,8 @@ std::optional<std::string> SpanBuilder::take_actual_text(const font::Glyph& glyp
   blank_actual_texts_.add(glyph, mode);
   if (is_from_right_ && !actual_text_.empty() && EarlyMark::is(glyph)) {
     if (!early_mark_) {
-      early_mark_ = {
-          {placed, to_page, glyph.shared_font(), glyph.char_code(), paint, render_mode(mode)}};
+      early_mark_ = {{placed, to_page, glyph.shared_font(), paint, render_mode(mode)},
+                     glyph.char_code()};
     }
     return std::nullopt;
   }

@@ -108,7 +108,6 @@ class SpanBuilder {
   // These are in marks.cpp. The first fails if both make no letter.
   bool join_accent(std::string_view text, const Placement& placed);
   bool lies_over_last(const Placement& placed) const;
-  void keep_dots(Dots dots);
   // To the next glyph, unless that is to wait with them.
   [[gnu::noinline]] void offer_dots(const pdf_interpret::font::Glyph& glyph, std::string& text,
                                     const Placement& placed);
@@ -135,9 +134,7 @@ class SpanBuilder {
   Ideographs ideographs_;
   SpacedNumber number_{detail_};
   SpacedLine line_{detail_};
-  geometry::Point placed_after_;               // the last glyph before the last BT or Tm
   std::optional<geometry::Point> text_start_;  // where the last Tm was
-  bool returns_to_start_ = false;  // whether that was in the same place as the one before
   Signs signs_;
   bool begins_with_blank_ = false;  // whether the last span does, and has no letter yet
   bool is_drawn_late_ = false;      // whether the last span is to the left of others, or above them
@@ -148,6 +145,7 @@ class SpanBuilder {
   std::optional<geometry::Point> last_letter_;
   bool has_signs_apart_ = false;     // whether a span has a kDrawnApart (support/syllables.h)
   float pending_adjustment_ = 0;     // the TJ numbers since the last glyph
+  bool is_placed_ = false;           // whether a BT or Tm came since, and not back to its start
   std::string actual_text_;          // what is left of the outermost
   bool has_no_actual_text_ = false;  // whether that was empty from its start
   bool is_from_right_ = false;       // whether the outermost has such letters
@@ -155,7 +153,6 @@ class SpanBuilder {
   // The first glyph there, while the letter that takes the text is yet to come.
   std::optional<EarlyMark> early_mark_;
   std::vector<Dots> dots_;  // those that wait for their letter
-  Placement before_dots_;   // the last glyph before them
 
   double spacing_ = 0;  // of the current glyph
 
