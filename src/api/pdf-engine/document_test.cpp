@@ -533,6 +533,7 @@ TEST(ExtractText, ReadsTheDotsOfALigatureAsItsOtherLetter) {
       {"[-500 (r) 500] TJ /Span << /ActualText <FEFF062A> >> BDC (L) Tj EMC (K) Tj", "کتر\n"},
       {"[-200 (v) -500 (r) 700 (LK)] TJ", "کتر\uFC60\n"},
       // No dots, but letters whose widths are missing.
+      {"[-500 (r) 500 (K)] TJ", "رک\n"},
       {"1 Tc [(n) -350 (t)] TJ", "تن\n"},
       {"-.5 Tc [(n) -400 (t)] TJ", "ت ن\n"},
       {"( ) Tj ET BT 57 50 Td (n) Tj ET BT 63 50 Td (t) Tj ET BT 70 50 Td (t) Tj", "ت ت ن\n"},

@@ -63,7 +63,9 @@ bool Dots::are(const Glyph& glyph, std::string_view text) {
 bool Dots::lie_over(const Placement& letter) const {
   const Point jump = placed.pen - letter.pen;
   const double along = dot(letter.direction, jump);
-  return along >= 0 && along <= letter.advance - letter.padding &&
+  // Where letters are drawn from the right, one whose width is missing starts where the next ends.
+  const double end = letter.advance - letter.padding - 0.02 * letter.em;
+  return along >= 0 && along < end &&
          std::abs(cross(letter.direction, jump)) <= 2.0 / 3 * letter.size;
 }
 
