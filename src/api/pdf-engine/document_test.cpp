@@ -62,8 +62,11 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(5 ) -1200 (A) -200 (B) -200 (C) -200 (D)] TJ", "5 A B C D\n"},
       {"[(5 ) -900 (A) -200 (B) -200 (C) -600 (6 ) -900 (A) -200 (B) -200 (C)] TJ",
        "5 A B C 6 A B C\n"},
-      // A row with an empty cell.
+      // Rows with an empty cell, whose texts start, end or have their middle below each other.
       {"[(A) -500 (B) -500 ( ) -778 (C) -500 (D)] TJ", "A B C D\n"},
+      {"[(7) -889 ( ) -1167 (15) -333 (3) -889 ( ) -1167 (8) -889 (20)] TJ", "7 15 3 8 20\n"},
+      {"[(4) -944 (7) -1222 ( ) -944 (2) -944 (9) -944 (5)] TJ", "4 7 2 9 5\n"},
+      {"[(4) -644 (7) -783 ( ) -783 (2) -644 (9) -644 (5)] TJ", "4 7 2 9 5\n"},
       // An equation by TeX, which draws blanks between words only.
       {"[(x) -278 (=) -278 (y ) -200 (if ) -200 (x) -278 (>) -278 (0)] TJ", "x = y if x > 0\n"},
       // Blanks that are drawn before the text of their line.
@@ -556,10 +559,10 @@ PdfDocument with_signs(std::string_view content) {
   const int texts =
       pdf.add_stream("",
                      "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange "
-                     "<61> <62> [<0915> <0941>] endbfrange");
+                     "<61> <63> [<0915> <0941> <0020>] endbfrange");
   pdf.add_page(fmt::format("BT /F 10 Tf 50 50 Td {} ET", content),
                fmt::format("/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica "
-                           "/FirstChar 97 /LastChar 98 /Widths [500 0] /ToUnicode {} >> >>",
+                           "/FirstChar 97 /LastChar 99 /Widths [500 0 250] /ToUnicode {} >> >>",
                            ref(texts)));
   return open(pdf.build());
 }
@@ -582,6 +585,8 @@ TEST(ExtractText, KeepsASignWithoutAWidthOnItsLetter) {
       {"[(ab) -550 (a)] TJ", "कु क\n"},
       {"[(a) -700 (b)] TJ", "क ु\n"},
       {"(a) Tj 0 -15 Td (b) Tj", "क\nु\n"},
+      // Letter-spaced.
+      {"[(ab) -900 (ab) -900 (c) -900 (ab) -900 (ab)] TJ", "कुकु कुकु\n"},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(with_signs(c.content).extract_text(0).value(), c.text) << c.content;

@@ -52,23 +52,20 @@ void SpanBuilder::place(std::optional<Point> start) {
 
 bool SpanBuilder::may_space_letters() const { return last_spacing_ == 0 && !is_placed_; }
 
-void SpanBuilder::note_gap_after_blank(const Placement& next) {
-  if (!may_space_letters() || !spans_.back().text.ends_with(' ')) return;
-  line_.spacing().add_after_blank({dot(next.direction, next.pen - last_.visible_end()), next.em},
-                                  spacing_);
+void SpanBuilder::note_gap_beside_blank(std::string_view text, const Placement& next) {
+  const bool follows_blank = spans_.back().text.ends_with(' ');
+  if (!may_space_letters() || follows_blank == (text == " ")) return;
+  line_.spacing().add_beside_blank({dot(next.direction, next.pen - last_.visible_end()), next.em},
+                                   follows_blank, spacing_);
 }
 
 void SpanBuilder::continue_line(std::string_view text, const Placement& next, bool follows_last) {
-  if (!follows_last) {
-    line_.end(spans_, gaps_);
-    line_.spacing() = support::LineSpacing(/*starts_with_blank=*/text == " ");
-    return;
-  }
+  if (!follows_last) return line_.end(spans_, gaps_);
   const SpacedLine::Gap gap{dot(next.direction, next.pen - last_.visible_end()), next.em};
-  line_.spacing().add(gap.in_em(), text == " ");
+  line_.spacing().add(gap, spans_.back().text, text);
+  note_gap_beside_blank(text, next);
   // Some producers draw the blanks of a line first, far from each other.
   if (text == " ") return;
-  note_gap_after_blank(next);
   const std::string_view before = spans_.back().text;
   if (support::is_word_gap(gap.in_em(), before, text) &&
       !support::has_space_between(before, text) && may_space_letters()) {

@@ -35,7 +35,7 @@ class SpacedLine {
   // one word meet. The next span starts another line.
   void end(std::vector<TextSpan>& spans, Gaps& gaps) {
     if (spacing_.may_be_spaced() && !(blanks_.empty() && ends_.empty())) join_letters(spans, gaps);
-    spacing_ = support::LineSpacing();
+    spacing_.clear();
     blanks_.clear();
     ends_.clear();
     first_span_ = spans.size();

@@ -348,7 +348,7 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
   TextSpan& span = spans_.back();
   const bool is_within_actual_text = actual_texts_ > 0 && text.empty();
   const bool has_space = support::has_space_between(span.text, text);
-  line_.spacing().add(visible_gap, text == " ");
+  line_.spacing().add({visible_gap * placed.em, placed.em}, span.text, text);
   const bool is_apart =
       !is_within_actual_text &&
       support::is_word_gap(visible_gap, span.text, text, {last_spacing_, pending_adjustment_ < 0});
@@ -386,11 +386,11 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
 // Blanks that are drawn may yet be for other text, if they are wide enough.
 void SpanBuilder::note_drawn_blank(std::string_view text, const Placement& placed) {
   constexpr double kWidestBlank = 0.45;  // in em
+  note_gap_beside_blank(text, placed);
   if (text == " ") {
     if (!blank_start_) blank_start_ = Gaps::end_of(spans_.back(), last_.visible_end());
     return;
   }
-  note_gap_after_blank(placed);
   const auto start = std::exchange(blank_start_, std::nullopt);
   if (start && !text.empty() &&
       dot(placed.direction, placed.pen - start->pen) > kWidestBlank * placed.em) {

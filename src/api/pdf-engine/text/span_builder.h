@@ -102,7 +102,7 @@ class SpanBuilder {
 
   // These are in spaced_line.cpp.
   bool may_space_letters() const;
-  void note_gap_after_blank(const Placement& next);
+  void note_gap_beside_blank(std::string_view text, const Placement& next);
   void continue_line(std::string_view text, const Placement& next, bool follows_last);
 
   // These are in marks.cpp. The first fails if both make no letter.

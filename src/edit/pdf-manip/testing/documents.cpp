@@ -14,7 +14,8 @@ std::string add_fonts(fixtures::PdfBuilder& pdf) {
                                  " endbfrange endcmap");
   const int fonts = pdf.add(R"(<<
     /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>
-    /C << /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding << /Differences [1 /fi] >> >>
+    /C << /Type /Font /Subtype /Type1 /BaseFont /Courier
+          /Encoding << /Differences [1 /fi /acutecomb] >> >>
     /V << /Type /Font /Subtype /Type0 /BaseFont /Mincho /Encoding /UniJIS-UTF16-V
           /DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /Mincho
             /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) /Supplement 4 >> >>] >>
