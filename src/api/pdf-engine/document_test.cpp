@@ -57,6 +57,7 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(t) -200 (o) -200 ( ) -200 (a) -200 ( ) -90] TJ 2 Tc (be) Tj 0 Tc [(a) -200 (t)] TJ",
        "to a beat\n"},
       {"[(t) -200 (o) -200 ( ) -200] TJ 2 Tc (be) Tj", "to be\n"},
+      {"[(t) -600 (o) -600 ( ) -600] TJ 7.2 Tc (be) Tj", "to be\n"},
       {"[(b) -200 (e) -2500 ( ) -200 (a) -200 (t)] TJ", "be at\n"},
       // Answers to tick, after the number of the question.
       {"[(5 ) -1200 (A) -200 (B) -200 (C) -200 (D)] TJ", "5 A B C D\n"},

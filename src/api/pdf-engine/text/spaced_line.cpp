@@ -50,11 +50,9 @@ void SpanBuilder::place(std::optional<Point> start) {
   if (start) text_start_ = start;
 }
 
-bool SpanBuilder::may_space_letters() const { return last_spacing_ == 0 && !is_placed_; }
-
 void SpanBuilder::note_gap_beside_blank(std::string_view text, const Placement& next) {
   const bool follows_blank = spans_.back().text.ends_with(' ');
-  if (!may_space_letters() || follows_blank == (text == " ")) return;
+  if (last_spacing_ != 0 || is_placed_ || follows_blank == (text == " ")) return;
   line_.spacing().add_beside_blank({dot(next.direction, next.pen - last_.visible_end()), next.em},
                                    follows_blank, spacing_);
 }
@@ -68,7 +66,7 @@ void SpanBuilder::continue_line(std::string_view text, const Placement& next, bo
   if (text == " ") return;
   const std::string_view before = spans_.back().text;
   if (support::is_word_gap(gap.in_em(), before, text) &&
-      !support::has_space_between(before, text) && may_space_letters()) {
+      !support::has_space_between(before, text) && !is_placed_) {
     line_.add_end_of_span(gap, spans_);
   }
 }

@@ -378,7 +378,7 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
   if (was_apart && may_be_in_number && number_.start(span, word_end, placed.pen)) return true;
   if (may_be_nothing) withheld_blank_ = word_end.text;
   span.text += may_be_nothing ? kSeam : ' ';
-  if (may_space_letters()) line_.add_blank({visible_gap * placed.em, placed.em}, spans_);
+  if (!is_placed_) line_.add_blank({visible_gap * placed.em, placed.em}, spans_);
   if (!text.empty()) gaps_.add(spans_, word_end, Gaps::end_of(span, placed.pen));
   return true;
 }

@@ -101,7 +101,6 @@ class SpanBuilder {
   void note_seam(std::string_view text, const Placement& placed);
 
   // These are in spaced_line.cpp.
-  bool may_space_letters() const;
   void note_gap_beside_blank(std::string_view text, const Placement& next);
   void continue_line(std::string_view text, const Placement& next, bool follows_last);
 
