@@ -17,6 +17,16 @@ bool is_no_text(std::string_view spelt) {
   return spelt == std::string_view("\0", 1) || spelt == "\uFFFD";
 }
 
+// Whether the first misplaced text of a paragraph looks so: it is empty or a lone sign. Brackets
+// are named by their meaning, and so seem to be misplaced where nothing is.
+bool may_start_with(std::string_view actual_text) {
+  if (actual_text.empty()) return true;
+  const char32_t c = pop_code_point(actual_text);
+  if (!actual_text.empty() || c == ' ') return actual_text.empty();
+  return !is_letter_or_digit(c) && !is_mark(c) && !is_whitespace(c) && !is_ignorable(c) &&
+         turned_bracket(c) == c;
+}
+
 // Whether a lone sign cannot be the text of a glyph to which its font gives the other one. A font
 // may have one glyph for all blanks, or for signs that look alike. In ASCII none do.
 bool is_of_another(std::string_view sign, std::string_view spelt) {
@@ -28,14 +38,6 @@ bool is_of_another(std::string_view sign, std::string_view spelt) {
 }
 
 }  // namespace
-
-bool MisplacedTexts::may_start_with(std::string_view actual_text) {
-  if (actual_text.empty()) return true;
-  const char32_t c = pop_code_point(actual_text);
-  if (!actual_text.empty() || c == ' ') return actual_text.empty();
-  return !is_letter_or_digit(c) && !is_mark(c) && !is_whitespace(c) && !is_ignorable(c) &&
-         turned_bracket(c) == c;
-}
 
 void MisplacedTexts::start_actual_text(std::string text) {
   actual_text_ = std::move(text);

@@ -14,15 +14,11 @@
 namespace support {
 
 // Tells what the glyphs of such a page stand for. It is to be shown all of them, in their order.
+// Only a page that has marked content with the tag /ReversedChars needs to be read with this.
 class MisplacedTexts {
  public:
   // A font, and the code there.
   using Glyph = std::pair<const void*, uint32_t>;
-
-  // Whether the first misplaced text of a paragraph looks so: it is empty or a lone sign. Brackets
-  // are named by their meaning, and so seem to be misplaced where nothing is. Only a page that has
-  // such a text, and marked content with the tag /ReversedChars, needs to be read with this.
-  static bool may_start_with(std::string_view actual_text);
 
   void start_paragraph() { are_misplaced_ = are_moved_on_ = false; }
   // The outermost one around the next glyphs.

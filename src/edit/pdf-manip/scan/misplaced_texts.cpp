@@ -9,19 +9,7 @@
 namespace pdf_manip::text_run {
 
 std::unordered_map<uint32_t, std::optional<std::string>> find_misplaced_texts(const Scan& scan) {
-  const auto actual_text = [&](uint32_t owner) {
-    std::string text = scan.marked_content[owner].properties["ActualText"].text().value_or("");
-    support::spend_memory(text.size());
-    return text;
-  };
   std::unordered_map<uint32_t, std::optional<std::string>> texts;
-  bool may_have_any = false;
-  for (uint32_t i = 0; i < scan.marked_content.size() && !may_have_any; ++i) {
-    may_have_any = scan.marked_content[i].with_actual_text == i &&
-                   support::MisplacedTexts::may_start_with(actual_text(i));
-  }
-  if (!may_have_any) return texts;
-
   support::MisplacedTexts page;
   std::optional<uint32_t> paragraph;
   std::optional<uint32_t> owner;
@@ -32,7 +20,11 @@ std::unordered_map<uint32_t, std::optional<std::string>> find_misplaced_texts(co
     const auto next_owner = scan.actual_text_of(show);
     if (std::exchange(owner, next_owner) != next_owner) {
       page.end_actual_text();
-      if (owner) page.start_actual_text(actual_text(*owner));
+      if (owner) {
+        std::string text = scan.marked_content[*owner].properties["ActualText"].text().value_or("");
+        support::spend_memory(text.size());
+        page.start_actual_text(std::move(text));
+      }
     }
     for (uint32_t i = show.first_glyph; i < show.first_glyph + show.glyph_count; ++i) {
       const Code& code = *scan.glyphs[i].code;
