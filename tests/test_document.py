@@ -65,6 +65,7 @@ def test_pages_outlive_their_document():
     [
         ("/Span << /ActualText (right) >> BDC (wr) Tj 40 0 Td (ong) Tj EMC ( side) Tj", "right side"),
         ("/Span /Named BDC /Span << /ActualText (inner) >> BDC (x) Tj EMC EMC (x) Tj", "outerx"),
+        ("/Span /Named BDC /Span /Named BDC /Reversed Do (x) Tj EMC EMC (x) Tj", "outerx"),
         ("50 Tz (condensed text) Tj", "condensed text"),
         ("(on the page) Tj 200 0 Td (beside it) Tj", "on the page"),
         ("2 Tr (B) Tj 0.3 0 Td (B) Tj 7.7 0 Td (O) Tj 0.3 0 Td (O) Tj", "BO"),
@@ -74,7 +75,9 @@ def test_pages_outlive_their_document():
 def test_text_as_drawn(content, text):
     pdf = Builder()
     named = "/Properties << /Named << /ActualText (outer) >> >>"
-    pdf.add_page(f"BT /F1 12 Tf 20 100 Td {content} ET", named)
+    form = pdf.add_stream("/ReversedChars BMC EMC () Tj", "/Subtype /Form /BBox [0 0 200 200]")
+    resources = f"{named} /XObject << /Reversed {form} >>"
+    pdf.add_page(f"BT /F1 12 Tf 20 100 Td {content} ET", resources)
     page = Document(pdf.build())[0]
     assert page.extract_text() == text + "\n"
     assert {span.font_size for block in page.extract_text_blocks() for span in block.spans} == {12}
