@@ -296,16 +296,20 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
         if (match.start != match.end || !is_literal_) add(match);
       }
       if (!spaced_out) continue;
-      // Whether each is spaced out by itself, as in a title. They may end only where the search
-      // text has a blank.
+      // Whether some lines are spaced out by themselves, as in a title, and the rest reads as it
+      // is. They may end only where the search text has a blank.
       const auto has_spaced_out_lines = [&](ElementRange match) {
         std::string lines;
+        bool has_any = false;
         for (ElementRange line = match; line.start < match.end; line.start = line.end) {
           line.end = end_of_line(view, line.start, match.end);
-          if (!is_spaced_out(view, line)) return false;
+          const size_t start = lines.size();
           lines.append(text.text_of(line)).append("\n");
+          if (!is_spaced_out(view, line)) continue;
+          std::replace(lines.begin() + start, lines.end(), marks.gap.front(), marks.seam.front());
+          has_any = true;
         }
-        return !find_all(lines, *spaced_out).empty();
+        return has_any && !find_all(lines, expression).empty();
       };
       for (const ByteRange bytes : find_all(text.text(), *spaced_out)) {
         const ElementRange match = text.elements_in(bytes);

@@ -92,6 +92,8 @@ TEST(SearchAndRedact, PartsWordsWhereThePageDoes) {
        "[(O) -300 (F) -900 (J) -300 (O) -300 (Y)] TJ",
        "THE PLANS OF JOY", 1},
       {"[(P) -300 (L) -300 (A) -300 (N) -300 (S)] TJ 0 -11 Td (OF JOY) Tj", "PLANS OF", 1},
+      {"[(P) -300 (L) -300 (A) -300 (N) -300 (S)] TJ 0 -11 Td [(OF) -300 (JOY)] TJ", "PLANS OF JOY",
+       1},
       {"[(P) -300 (L) -300 (A) -300 (N) -300 (S)] TJ 0 -11 Td [(O) -300 (F)] TJ", "PLAN SO", 0},
       {"[(P) -300 (L) -300 (A) -300 (N) -300 (S)] TJ 0 -11 Td [(O) -300 (F)] TJ", "PLANSOF", 0},
       {"(J) Tj 0 -11 Td (O) Tj 0 -11 Td (Y) Tj", "JOY", 1},
