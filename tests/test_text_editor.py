@@ -69,7 +69,8 @@ def test_text_at_opacity_0_gets_a_warning():
     pdf = Builder()
     states = "/ExtGState << /Fill << /ca 0 >> /Stroke << /CA 0 >> /Faint << /ca .1 /CA .1 >> >>"
     resources = f"{states} /Font << /F1 {HELVETICA} >>"
-    seen = "/Faint gs BT /F1 12 Tf 9 9 Td (word) Tj ET"
+    word = "BT /F1 12 Tf 9 9 Td (word) Tj ET"
+    seen = f"/Faint gs {word}"
     entries = f"/Type /XObject /Subtype /Form /BBox [0 0 99 99] /Resources << {resources} >>"
     plain = pdf.add_stream(seen, entries)
     group = pdf.add_stream(seen, f"{entries} /Group << /S /Transparency >>")
@@ -85,9 +86,10 @@ def test_text_at_opacity_0_gets_a_warning():
         "q /Fill gs Q": True,
         "/Fill gs /Plain Do": True,
         "/Fill gs /Group Do": False,
+        f"/Fill gs 7 Tr {word} /Faint gs 0 0 99 99 re f": True,
     }
     for state in cases:
-        text = "" if "Do" in state else "BT /F1 12 Tf 9 9 Td (word) Tj ET"
+        text = "" if "Do" in state or word in state else word
         pdf.add_page(f"{state} {text}", f"{states} {forms}")
     file = pdf.build()
     shown = [set(page.get_pixmap().samples) != {255} for page in fitz.open(stream=file)]
