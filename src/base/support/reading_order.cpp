@@ -87,18 +87,13 @@ class DirectedLine {
 constexpr char32_t kAsLetter = 0x10FF00;
 
 // Between Latin texts that are read one after the other from the right, while their line is turned.
-// Unicode keeps both for letters from the right, and the second for Arabic ones, beside which "3-5"
-// is read in another order.
+// Unicode keeps it for letters from the right.
 constexpr char32_t kBetweenTexts = 0x1EFFF;
-constexpr char32_t kBetweenTextsInArabic = 0x1EEFF;
 
-bool is_stand_in(char32_t c) {
-  return c == kAsLetter || c == kBetweenTexts || c == kBetweenTextsInArabic;
-}
+bool is_stand_in(char32_t c) { return c == kAsLetter || c == kBetweenTexts; }
 
 bool starts_with_stand_in(std::u16string_view text) {
-  return text.starts_with(u"\U0010FF00") || text.starts_with(u"\U0001EFFF") ||
-         text.starts_with(u"\U0001EEFF");
+  return text.starts_with(u"\U0010FF00") || text.starts_with(u"\U0001EFFF");
 }
 
 bool is_sign_of_letter(char32_t c) { return c == '+' || c == '#' || c == '*'; }
@@ -152,12 +147,10 @@ std::string as_it_stands(std::string_view line, bool starts_on_right,
   return without_stand_ins(visual);
 }
 
-// What follows a bracket that stays open is looked at again.
-constexpr int kMostOpenBrackets = 4;
-
 // The letters and numbers that a line starts with, up to a letter that is written from the right or
 // a bracket that does not close among them.
 std::string_view leading_latin_text(std::string_view line) {
+  constexpr int kMostOpenBrackets = 4;  // what follows one that stays open is looked at again
   size_t length = 0;
   int open_brackets = 0;
   bool has_letter = false;
@@ -188,13 +181,12 @@ std::string_view entry_number(std::string_view line) {
   return has_mark && word.find_first_not_of("0123456789. ", 1) == word.npos ? word : "";
 }
 
-// The end of the page number that a line of a table of contents has on the left, or 0.
-size_t end_of_page_number(std::string_view line) {
-  const size_t start = line.size() - trim_start(line).size();
-  const size_t end = std::min(line.find_first_not_of("0123456789", start), line.size());
-  const std::string_view rest = trim_start(line.substr(end));
-  const bool has_dots = rest.starts_with("..") || rest.starts_with(". . ") || rest.starts_with("…");
-  return end > start && has_dots ? end : 0;
+// The number of a page, as in "8 .... UML", at the start of a line that starts at its end.
+std::string_view page_number(std::string_view line) {
+  const size_t end = std::min(line.find_first_not_of("0123456789 "), line.size());
+  const std::string_view rest = line.substr(end);
+  const bool has_dots = rest.starts_with("..") || rest.starts_with(". .") || rest.starts_with("…");
+  return has_dots ? line.substr(0, end) : "";
 }
 
 bool ends_in_dots(std::string_view text) {
@@ -222,14 +214,12 @@ std::string_view leading_latin_brackets(std::string_view line) {
   std::string_view rest = line;
   const char32_t first = pop_code_point(rest);
   if (bracket_type(first) == U_BPT_NONE) return "";
-  const char32_t last = turned_bracket(first);
   bool has_letter = false;
-  for (int open_brackets = 1; open_brackets > 0;) {
-    if (rest.empty() || open_brackets > kMostOpenBrackets) return "";
-    const char32_t c = pop_code_point(rest);
-    if (is_right_to_left(c)) return "";
+  for (char32_t c = U'\0'; c != turned_bracket(first);) {
+    if (rest.empty()) return "";
+    c = pop_code_point(rest);
+    if (c == first || is_right_to_left(c)) return "";
     has_letter |= is_left_to_right(c);
-    open_brackets += (c == first) - (c == last);
   }
   std::string_view next = trim_start(rest);
   const bool precedes_word =
@@ -237,37 +227,25 @@ std::string_view leading_latin_brackets(std::string_view line) {
   return has_letter && precedes_word ? line.substr(0, line.size() - rest.size()) : "";
 }
 
-char32_t parting_for(std::string_view line) {
-  while (!line.empty()) {
-    const auto c = static_cast<UChar32>(pop_code_point(line));
-    if (u_charDirection(c) == U_RIGHT_TO_LEFT_ARABIC) return kBetweenTextsInArabic;
-  }
-  return kBetweenTexts;
-}
-
 // A line from the right, as it stands, with what parts Latin texts that were drawn one by one from
-// there: after a page number, before each comma as in "CSS ,HTML", and after brackets that no Latin
-// text stands before.
+// there: before each comma as in "CSS ,HTML", and after brackets that no Latin text stands before.
 std::string with_latin_texts_apart(std::string_view line) {
-  const char32_t parting = parting_for(line);
   std::string out;
   out.reserve(line.size());
-  // Of what is to be parted from the rest.
-  const char* end = line.data() + end_of_page_number(line);
+  size_t end_of_brackets = 0;
   bool follows_latin_text = false;
   for (std::string_view right = line; !right.empty();) {
     const std::string_view left = line.substr(0, line.size() - right.size());
-    if (!follows_latin_text && right.data() >= end) {
-      const std::string_view brackets = leading_latin_brackets(right);
-      if (!brackets.empty()) end = brackets.data() + brackets.size();
+    if (!follows_latin_text && left.size() >= end_of_brackets) {
+      end_of_brackets = left.size() + leading_latin_brackets(right).size();
     }
     const char32_t c = pop_code_point(right);
     const bool is_parted = is_comma(c) && is_comma_from_right(left, right);
-    if (is_parted) append_utf8(out, parting);
+    if (is_parted) append_utf8(out, kBetweenTexts);
     append_utf8(out, c);
-    if (right.data() == end) append_utf8(out, parting);
-    follows_latin_text = (follows_latin_text || is_left_to_right(c)) && !is_right_to_left(c) &&
-                         !is_parted && right.data() != end;
+    if (line.size() - right.size() == end_of_brackets) append_utf8(out, kBetweenTexts);
+    follows_latin_text =
+        is_left_to_right(c) || (follows_latin_text && !is_parted && !is_right_to_left(c));
   }
   return out;
 }
@@ -279,8 +257,8 @@ std::string with_latin_text(std::string_view text_of_line, bool starts_on_right)
   std::string_view line = with_signs;
   const std::string_view number = starts_on_right ? entry_number(line) : "";
   line.remove_suffix(number.size());
-  std::string out;
-  out.reserve(line.size());
+  std::string out(starts_on_right ? page_number(line) : "");
+  line.remove_prefix(out.size());
   while (!line.empty()) {
     std::string_view text = leading_latin_text(line);
     line.remove_prefix(text.size());
@@ -372,20 +350,19 @@ std::vector<uint32_t> places_in(std::string_view line, DirectedLine directed) {
   return found;
 }
 
-// A text as it is read, with `parting` wherever its Latin texts may have been drawn one by one from
-// the right: after the comma of "HTML, CSS", before the bracket of "Login (a.aspx)" and before the
-// number of "UML ... 8".
-std::string with_read_texts_apart(std::string_view text, char32_t parting) {
-  const size_t last_number = text.find_last_not_of("0123456789") + 1;
+// A text as it is read, with kBetweenTexts wherever its Latin texts may have been drawn one by one
+// from the right: after the comma of "HTML, CSS", before the bracket of "Login (a.aspx)" and before
+// the number of "UML ... 8".
+std::string with_read_texts_apart(std::string_view text) {
   std::string out;
   char32_t before = U'\0';
   for (std::string_view rest = text; !rest.empty();) {
-    const std::string_view left = text.substr(0, text.size() - rest.size());
+    const bool follows_dots = ends_in_dots(text.substr(0, text.size() - rest.size()));
     const char32_t c = pop_code_point(rest);
     const bool follows_comma = is_comma(before) && is_whitespace(c);
     const bool starts_brackets = is_whitespace(before) && bracket_type(c) != U_BPT_NONE;
-    const bool is_page_number = left.size() == last_number && ends_in_dots(left);
-    if (follows_comma || starts_brackets || is_page_number) append_utf8(out, parting);
+    const bool is_page_number = follows_dots && is_ascii_digit(c);
+    if (follows_comma || starts_brackets || is_page_number) append_utf8(out, kBetweenTexts);
     append_utf8(out, c);
     before = c;
   }
@@ -508,16 +485,13 @@ std::vector<std::string> orders_with_texts_apart(std::string_view text) {
   std::vector<std::string> orders;
   if (std::ranges::none_of(to_utf32(text), is_left_to_right)) return orders;
   const std::string with_signs = with_signs_of_letters(text);
-  for (const std::string letter : {"\u05D0", "\u0627"}) {  // that it may follow
-    const std::string apart = with_read_texts_apart(with_signs, parting_for(letter));
-    if (apart == with_signs) break;
-    for (const uint16_t options : {0, UBIDI_DO_MIRRORING}) {
-      std::string order = as_it_stands(apart, true, "", options);
-      const bool is_read_so =
-          visual_to_logical(order + " " + letter, true) == letter + " " + std::string(text);
-      if (is_read_so && order != text && std::ranges::find(orders, order) == orders.end()) {
-        orders.push_back(std::move(order));
-      }
+  const std::string apart = with_read_texts_apart(with_signs);
+  if (apart == with_signs) return orders;
+  for (const uint16_t options : {0, UBIDI_DO_MIRRORING}) {
+    std::string order = as_it_stands(apart, true, "", options);
+    const bool is_read_so = visual_to_logical(order + " א", true) == "א " + std::string(text);
+    if (is_read_so && order != text && std::ranges::find(orders, order) == orders.end()) {
+      orders.push_back(std::move(order));
     }
   }
   return orders;

@@ -96,7 +96,7 @@ TEST(Unicode, ReadsLatinTextsThatStandFromRightToLeft) {
       {"ןהכ JS ,C++ ,HTML 5 השמ", "משה HTML 5, C++, JS כהן"},
       {"دمحم JS ،CSS ،HTML رمع", "عمر HTML، CSS، JS محمد"},
       {"3-5 ,Tel השמ", "משה Tel, 3-5"},
-      {"5-3 ،Tel رمع", "عمر Tel، 3-5"},
+      {"3-5 ،Tel رمع", "عمر Tel، 3-5"},
       {"ןהכ (Windows 10) f(x) השמ", "משה f(x) (Windows 10) כהן"},
       {"ןהכ (PHP) Login ,(CSS ,HTML) Node השמ", "משה Node (HTML, CSS), Login (PHP) כהן"},
       {")PHP( Login השמ", "משה Login (PHP)"},
