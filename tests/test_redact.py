@@ -1160,9 +1160,10 @@ def test_latin_texts_beside_each_other_are_found_as_drawn_from_either_side(write
     # Its last bracket is the left one as the line is read, and the right one as it is drawn.
     file = write(with_hebrew_letters(show("(A PHP) X pel ezo")))
     assert redact(file, out, "PHP)").matches_found == 1
-    # A short list in a paragraph from the right.
-    file = write(with_hebrew_letters(show("AN ENGLISH PAGE") + show(".CSS ,HTML ezo", y=80)))
-    assert redact(file, out, "HTML, CSS").matches_found == 1
+    # In a paragraph from the right on an English page. The comma stands on the left of "TOM".
+    file = write(with_hebrew_letters(show("AN ENGLISH PAGE") + show(".ANN LEE ,TOM FOX ezo", y=80)))
+    for text in ("FOX, ANN", "FOX,"):
+        assert redact(file, out, text).matches_found == 1
 
 
 def test_a_name_drawn_from_the_right_is_found_beside_larger_type(write, out):

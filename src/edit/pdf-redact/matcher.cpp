@@ -124,22 +124,6 @@ size_t end_of_line(const View& view, size_t start, size_t end) {
   return next - view.elements.begin();
 }
 
-// The matches from `first` on are those of another way to read the page. Of what was found before,
-// it can have a bracket from the other side, which makes no second match.
-void count_once(std::vector<Match>& matches, size_t first) {
-  std::vector<Match> before(matches.begin(), matches.begin() + first);
-  merge_overlapping(before);
-  const auto is_in_both = [&](const Match& match) {
-    const auto other = std::ranges::upper_bound(before, match.start, {}, &Match::end);
-    return other != before.end() && other->start < match.end;
-  };
-  for (auto match = matches.begin() + first, next = match; match != matches.end(); match = next) {
-    next =
-        std::find_if(match + 1, matches.end(), [](const Match& m) { return !m.is_further_part; });
-    if (std::any_of(match, next, is_in_both)) match->is_further_part = true;
-  }
-}
-
 // Whether the digits of a match go on before or after it. Much smaller ones lead to a note.
 bool is_part_of_number(const View& view, ElementRange match) {
   constexpr double kMinScale = 0.9;
@@ -334,11 +318,7 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
         search_for(*among_right_to_left_, nullptr, with_lines_from_right_alone(lines));
       }
       if (as_typed_ && order == LineOrder::OfPlaces) {
-        for (const View& read : in_reading_order(lines, seeks_paragraphs_from_right_)) {
-          const size_t first = found.size();
-          search_for(*as_typed_, nullptr, read);
-          count_once(found, first);
-        }
+        for (const View& read : in_reading_order(lines)) search_for(*as_typed_, nullptr, read);
       }
     }
   };
@@ -419,8 +399,6 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   // No edges of two lines are likely to spell so much.
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;
-  matcher.seeks_paragraphs_from_right_ =
-      matcher.runs_over_lines_ || !support::orders_with_texts_apart(text).empty();
   constexpr std::string_view kWithinWords = R"(\x1E)";
   const std::string sought = with_hamzas_apart(support::to_letters_and_soft_hyphens(search_text));
   const auto orders = orders_of_any_digits(sought, support::possible_orders);

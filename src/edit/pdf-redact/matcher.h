@@ -117,9 +117,6 @@ class TextMatcher {
   bool may_have_ruby_ = false;
   // Whether any line may end within a match, even without a hyphen.
   bool runs_over_lines_ = false;
-  // Whether a paragraph from the right can have the text where others do not: over a line end, or
-  // as a list of Latin texts.
-  bool seeks_paragraphs_from_right_ = false;
 };
 
 Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensitive,

@@ -126,19 +126,28 @@ void View::add_origin(ElementRange range, std::vector<Match>& found) const {
   }
   const auto is_blank = [&](uint32_t place) { return support::is_whitespace(page[place].ch); };
   const auto is_gap = [](uint32_t place, uint32_t next) { return next != place + 1; };
-  bool is_further_part = false;
+  const size_t first = found.size();
   while (!places.empty()) {
     std::ranges::sort(places);
     for (auto part = places.begin(), end = part; part != places.end(); part = end) {
       end = std::adjacent_find(part, places.end(), is_gap);
       if (end != places.end()) ++end;
       if (std::all_of(part, end, is_blank)) continue;
-      found.push_back({*part, end[-1] + size_t{1}, std::exchange(is_further_part, true)});
+      found.push_back({*part, end[-1] + size_t{1}, /*is_further_part=*/true});
     }
-    if (copies.empty()) return;
+    if (copies.empty()) break;
     std::erase_if(places, [&](uint32_t place) { return copies[place] == place; });
     for (uint32_t& place : places) place = copies[place];
   }
+  // The first word counts, as another way to read the page can have it with the other bracket.
+  const auto parts = std::span(found).subspan(first);
+  if (parts.empty()) return;
+  const auto has_word = [&](const Match& part) {
+    return std::ranges::any_of(page.subspan(part.start, part.end - part.start),
+                               support::is_letter_or_digit, &PositionedChar::ch);
+  };
+  const auto word = std::ranges::find_if(parts, has_word);
+  (word == parts.end() ? parts.front() : *word).is_further_part = false;
 }
 
 View in_content_order(std::span<const PositionedChar> page) {

@@ -256,7 +256,7 @@ std::vector<View> with_marks_on_letters(const View& view) {
   return moved;
 }
 
-std::vector<View> in_reading_order(const View& lines, bool with_paragraphs_from_right) {
+std::vector<View> in_reading_order(const View& lines) {
   const bool is_from_right = has_more_letters_from_right(lines);
   std::vector<View> views;
   const auto add = [&](Direction direction) {
@@ -270,9 +270,7 @@ std::vector<View> in_reading_order(const View& lines, bool with_paragraphs_from_
     }
   };
   add({.is_page_from_right = is_from_right, .is_line_from_right = is_from_right});
-  if (!is_from_right && with_paragraphs_from_right) {
-    add({.is_page_from_right = false, .is_line_from_right = true});
-  }
+  if (!is_from_right) add({.is_page_from_right = false, .is_line_from_right = true});
   return views;
 }
 

@@ -22,9 +22,9 @@ std::vector<View> with_marks_on_letters(const View& view);
 
 // The lines of such a view as they are read, from the first one on, each cell by itself. A text can
 // go on in the next line, but not in another cell. There is a further view if the Latin texts of
-// lines from the right may have been drawn from either side, and on request for the paragraphs from
-// the right on a page with more letters from the left.
-std::vector<View> in_reading_order(const View& lines, bool with_paragraphs_from_right);
+// lines from the right may have been drawn from either side, and for the paragraphs from the right
+// on a page with more letters from the left.
+std::vector<View> in_reading_order(const View& lines);
 
 // With nothing to be found in the lines that have neither right-to-left letters nor Arabic or
 // Persian digits.
