@@ -482,19 +482,13 @@ std::vector<std::string> possible_orders_from_right(std::string_view text, bool 
 }
 
 std::vector<std::string> orders_with_texts_apart(std::string_view text) {
-  std::vector<std::string> orders;
-  if (std::ranges::none_of(to_utf32(text), is_left_to_right)) return orders;
   const std::string with_signs = with_signs_of_letters(text);
   const std::string apart = with_read_texts_apart(with_signs);
-  if (apart == with_signs) return orders;
-  for (const uint16_t options : {0, UBIDI_DO_MIRRORING}) {
-    std::string order = as_it_stands(apart, true, "", options);
-    const bool is_read_so = visual_to_logical(order + " א", true) == "א " + std::string(text);
-    if (is_read_so && order != text && std::ranges::find(orders, order) == orders.end()) {
-      orders.push_back(std::move(order));
-    }
-  }
-  return orders;
+  if (apart == with_signs || std::ranges::none_of(to_utf32(text), is_left_to_right)) return {};
+  std::string order = as_it_stands(apart, true, "", 0);
+  std::string mirrored = as_it_stands(apart, true, "", UBIDI_DO_MIRRORING);
+  if (mirrored == order) return {std::move(order)};
+  return {std::move(order), std::move(mirrored)};
 }
 
 bool may_follow(std::string_view letter, std::string_view order, std::string_view text) {

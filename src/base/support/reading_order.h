@@ -47,8 +47,7 @@ std::vector<std::string> possible_orders(std::string_view text);
 // most pages name a bracket by its shape, so that it is mirrored there.
 std::vector<std::string> possible_orders_from_right(std::string_view text,
                                                     bool may_be_mirrored = true);
-// How a text stands in such a line if its Latin texts were drawn one by one from the right. Empty
-// if it has none that visual_to_logical would read so.
+// How a text may stand in such a line if its Latin texts were drawn one by one from the right.
 std::vector<std::string> orders_with_texts_apart(std::string_view text);
 // Whether a text without right-to-left letters may stand in one of these orders after such a
 // letter, whatever brackets it has.

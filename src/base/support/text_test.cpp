@@ -116,7 +116,7 @@ TEST(Unicode, ReadsLatinTextsThatStandFromRightToLeft) {
   EXPECT_EQ(orders_with_texts_apart("HTML, CSS"), Orders{"CSS ,HTML"});
   EXPECT_EQ(orders_with_texts_apart("UML .... 8"), Orders{"8 .... UML"});
   EXPECT_EQ(orders_with_texts_apart("Login (PHP)"), (Orders{")PHP( Login", "(PHP) Login"}));
-  for (const std::string_view text : {"Login", "(Login", "y, R(x", "10, 20"}) {
+  for (const std::string_view text : {"Login", "(Login", "10, 20"}) {
     EXPECT_EQ(orders_with_texts_apart(text), Orders{}) << text;
   }
 }

@@ -163,7 +163,7 @@ TEST(FindText, FindsLatinTextsThatStandFromRightToLeft) {
       {{"CSS ,HTML השמ"}, "HTML, CSS", 1},         {{"השמ", "HTML", " ,", "CSS"}, "HTML, CSS", 1},
       {{"CSS , HTML השמ"}, "CSS, HTML", 0},        {{"CSS ,HTML 5 השמ"}, "HTML, CSS", 0},
       {{"JS CSS ,HTML השמ"}, "HTML, CSS", 0},      {{"(PHP) LOGIN השמ"}, "LOGIN (PHP)", 1},
-      {{"SEE (PHP) LOGIN השמ"}, "LOGIN (PHP)", 0},
+      {{"SEE (PHP) LOGIN השמ"}, "LOGIN (PHP)", 0}, {{"השמ CSS ,HTML .7"}, "7. HTML, CSS", 1},
   };
   for (const auto& [parts, text, count] : cases) {
     std::string content = "BT /H 10 Tf 200 0 Td ";

@@ -191,28 +191,15 @@ std::string with_commas_apart(std::string_view text) {
   return apart;
 }
 
-// Whether the Latin texts of the range, which stand from right to left, are read one after the
-// other. They are not if one of them goes on beyond the range.
-bool has_latin_texts_apart(const PageText& page, TextRange range) {
-  if (!range.is_visual) {
-    return page.step(page.glyph_of(range.start, range.source),
-                     page.glyph_of(range.end - 1, range.source)) < 0;
-  }
-  const auto is_latin = [](char32_t c) {
-    return c != kLineEnd && (support::is_left_to_right(c) || support::is_numeric(c));
-  };
-  const auto starts_in_latin_text = [&](auto&& characters) {
-    const auto is_blank = [](char32_t c) { return c == kSeam || support::is_whitespace(c); };
-    const auto first = std::ranges::find_if_not(characters, is_blank);
-    return first != characters.end() && is_latin(*first);
-  };
+// The range with as much of its line as tells how it is read.
+TextRange with_neighbours(const PageText& page, TextRange range) {
+  constexpr uint32_t kEnough = 64;
   const std::u32string_view characters = page.text(range.source).characters;
-  const char32_t first = characters[range.start];
-  const bool starts_in_text = is_latin(first) || support::turned_bracket(first) != first;
-  return !(starts_in_text &&
-           starts_in_latin_text(characters.substr(0, range.start) | std::views::reverse)) &&
-         !(is_latin(characters[range.end - 1]) &&
-           starts_in_latin_text(characters.substr(range.end)));
+  for (uint32_t i = 0; i < kEnough; ++i) {
+    if (range.start > 0 && characters[range.start - 1] != kLineEnd) --range.start;
+    if (range.end < characters.size() && characters[range.end] != kLineEnd) ++range.end;
+  }
+  return range;
 }
 
 std::vector<TextRange> find_in(const PageText& page, TextSource source, const std::string& sought,
@@ -239,9 +226,7 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
   add_orders(sought, false);
   const std::string turned = is_from_right ? with_last_word_first(sought) : sought;
   const bool may_be_turned = source == TextSource::Glyphs && turned != sought;
-  if (may_be_turned) {
-    add_orders(turned, true);
-  }
+  if (may_be_turned) add_orders(turned, true);
   if (text.has_right_to_left_letters) {
     for (std::string& order : support::orders_with_texts_apart(sought)) {
       needles.push_back({.text = std::move(order), .is_visual = true, .has_texts_apart = true});
@@ -261,6 +246,18 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
     return range.is_visual && !is_from_right &&
            !support::may_follow(page.letter_before(range), order, sought);
   };
+  const auto to_needle = [&](std::string_view line) {
+    return Comparable(support::to_utf32(line), ignore_case).characters;
+  };
+  // Whether the Latin texts of the range, which stand from right to left, are read one after the
+  // other. They are not if one of them goes on beyond the range.
+  const auto has_latin_texts_apart = [&](TextRange range) {
+    if (range.is_visual) {
+      const std::u32string line = to_needle(page.text_of(with_neighbours(page, range)));
+      return line.find(to_needle(sought)) != line.npos;
+    }
+    return page.step(page.glyph_of(range.start, source), page.glyph_of(range.end - 1, source)) < 0;
+  };
   for (const auto& [order, is_visual, is_turned, is_replacement, has_turned_brackets,
                     has_texts_apart] : needles) {
     if (is_visual && !std::exchange(is_page_visual, true)) {
@@ -268,7 +265,7 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
       searched = Comparable(is_from_right ? seen : with_rows_from_right_alone(page, source, seen),
                             ignore_case);
     }
-    const std::u32string needle = Comparable(support::to_utf32(order), ignore_case).characters;
+    const std::u32string needle = to_needle(order);
     for (size_t start = 0, next = 0; start < searched.characters.size(); start = next) {
       next = start + 1;
       if (!may_be(searched.characters[start], needle[0])) continue;
@@ -278,7 +275,7 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
                             has_turned_brackets};
       const bool is_wrong =
           (may_be_backwards && is_spelt_backwards(page, range)) ||
-          (has_texts_apart ? !has_latin_texts_apart(page, range) : is_wrong_order(range, order)) ||
+          (has_texts_apart ? !has_latin_texts_apart(range) : is_wrong_order(range, order)) ||
           (may_be_turned && page.has_turned_words(range) != is_turned) ||
           (is_turned && surrounds_its_neighbour(page, range)) ||
           (is_replacement && page.shows_of(page.glyphs_of(range)).size() > 1) ||
