@@ -80,7 +80,7 @@ class LineSpacing {
   }
 
  private:
-  static constexpr double kTolerance = 0.1;  // in em
+  static constexpr double kTolerance = 0.101;  // in em: 0.1, which is rounded on its way
 
   size_t gaps_ = 0;
   std::vector<Gap> between_letters_;
