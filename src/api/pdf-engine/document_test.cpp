@@ -51,6 +51,8 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(t) -200 (o)] TJ 0 -14 Td [(b) -200 (e) -200 ( ) -200 (a) -200 (t)] TJ", "t o\nbe at\n"},
       {"[(t) -200 (o) -200 ( ) -200 (b)] TJ 1 0 0 rg [-200 (e) -200 (a) -200 (t)] TJ", "to beat\n"},
       {"[(t) -600 (o) -600 ( ) -600 (b) -600 (e)] TJ", "to be\n"},
+      // Justified.
+      {"[(t) -200 (o) -200 ( ) -500 (b) -200 (e) -200 ( ) -500 (a) -200 (t)] TJ", "to be at\n"},
       {"[(see ) -1400 (.) -1400 (.) -1400 (.) -1400 (.) -1400 (.) -1400 (.)] TJ",
        "see . . . . . .\n"},
       // Long and short words in the place of others.
@@ -63,6 +65,7 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(5 ) -1200 (A) -200 (B) -200 (C) -200 (D)] TJ", "5 A B C D\n"},
       {"[(5 ) -900 (A) -200 (B) -200 (C) -600 (6 ) -900 (A) -200 (B) -200 (C)] TJ",
        "5 A B C 6 A B C\n"},
+      {"[(5) -200 ( ) -500 (A) -200 (B) -200 (C)] TJ", "5 A B C\n"},
       // Rows with an empty cell, whose texts start, end or have their middle below each other.
       {"[(A) -500 (B) -500 ( ) -778 (C) -500 (D)] TJ", "A B C D\n"},
       {"[(7) -889 ( ) -1167 (15) -333 (3) -889 ( ) -1167 (8) -889 (20)] TJ", "7 15 3 8 20\n"},

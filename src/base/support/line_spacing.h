@@ -48,6 +48,7 @@ class LineSpacing {
   // Takes it again if one of them is a blank. A text with a character spacing of its own, in em,
   // may have taken the place of a narrower one, and then tells nothing.
   void add_beside_blank(Gap gap, bool follows_blank, double own_spacing) {
+    blanks_ += follows_blank;
     Gap& narrowest = follows_blank ? after_blanks_ : before_blanks_;
     if (gap.in_em() >= own_spacing - kLeastWordGap && gap.width < narrowest.width) narrowest = gap;
   }
@@ -60,8 +61,12 @@ class LineSpacing {
   double letter_spacing(size_t glyphs) const {
     if (!may_be_spaced() || 5 * gaps_ <= 4 * (glyphs - 1)) return 0;
     const double spacing = after_blanks_.width;
+    // Justified text leaves more after its blanks, but no cells are as close as its letters. A
+    // single blank may yet be a missing answer in a row of letters to tick.
+    constexpr double kClosestCells = 0.22;  // in em
     const auto is_usual = [&](Gap gap) {
-      return std::abs(gap.width - spacing) <= kTolerance * gap.em;
+      return (blanks_ > 1 && gap.in_em() < kClosestCells) ||
+             std::abs(gap.width - spacing) <= kTolerance * gap.em;
     };
     // The blank after a label touches it. Figures that end below each other are as far from a blank
     // before them as from each other, but farther from one after them. A shorter word in the place
@@ -75,6 +80,7 @@ class LineSpacing {
   // Starts another line.
   void clear() {
     gaps_ = 0;
+    blanks_ = 0;
     between_letters_.clear();
     before_blanks_ = after_blanks_ = {};
   }
@@ -83,6 +89,7 @@ class LineSpacing {
   static constexpr double kTolerance = 0.101;  // in em: 0.1, which is rounded on its way
 
   size_t gaps_ = 0;
+  size_t blanks_ = 0;
   std::vector<Gap> between_letters_;
   // The narrowest ones.
   Gap before_blanks_;
