@@ -65,12 +65,16 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(5 ) -1200 (A) -200 (B) -200 (C) -200 (D)] TJ", "5 A B C D\n"},
       {"[(5 ) -900 (A) -200 (B) -200 (C) -600 (6 ) -900 (A) -200 (B) -200 (C)] TJ",
        "5 A B C 6 A B C\n"},
+      {"[(5 ) -600 (A) -600 (B) -600 (C) -600 (D) -600 (E)] TJ", "5 A B C D E\n"},
       {"[(5) -200 ( ) -500 (A) -200 (B) -200 (C)] TJ", "5 A B C\n"},
       // Rows with an empty cell, whose texts start, end or have their middle below each other.
       {"[(A) -500 (B) -500 ( ) -778 (C) -500 (D)] TJ", "A B C D\n"},
       {"[(7) -889 ( ) -1167 (15) -333 (3) -889 ( ) -1167 (8) -889 (20)] TJ", "7 15 3 8 20\n"},
       {"[(4) -944 (7) -1222 ( ) -944 (2) -944 (9) -944 (5)] TJ", "4 7 2 9 5\n"},
       {"[(4) -644 (7) -783 ( ) -783 (2) -644 (9) -644 (5)] TJ", "4 7 2 9 5\n"},
+      {"[(7) -600 (15) -600 ( ) -600 (3)] TJ", "7 15 3\n"},
+      {"[(A) -450 (B) -450 (C) -600 ( ) -600 (D) -600 (E)] TJ", "A B C D E\n"},
+      {"[(x) -500 (-) -500 ( ) -500 (-) -500 (x)] TJ", "x - - x\n"},
       // An equation by TeX, which draws blanks between words only.
       {"[(x) -278 (=) -278 (y ) -200 (if ) -200 (x) -278 (>) -278 (0)] TJ", "x = y if x > 0\n"},
       // Blanks that are drawn before the text of their line.
