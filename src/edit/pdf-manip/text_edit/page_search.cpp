@@ -85,6 +85,10 @@ struct Comparable {
   }
 };
 
+std::u32string to_comparable(std::string_view text, bool ignore_case) {
+  return Comparable(support::to_utf32(text), ignore_case).characters;
+}
+
 // Whether the next line of the text stands in the same row of the page, as the parts of a line do
 // that are drawn one by one from the right.
 bool goes_on_in_row(const PageText& page, TextSource source, size_t line_end) {
@@ -202,86 +206,98 @@ TextRange with_neighbours(const PageText& page, TextRange range) {
   return range;
 }
 
-std::vector<TextRange> find_in(const PageText& page, TextSource source, const std::string& sought,
-                               bool ignore_case) {
-  const PageText::Text& text = page.text(source);
+// Whether the Latin texts of the range, which stand from right to left, are read one after the
+// other. They are not if one of them goes on beyond the range.
+bool has_latin_texts_apart(const PageText& page, TextRange range, std::string_view sought,
+                           bool ignore_case) {
+  if (!range.is_visual) {
+    return page.step(page.glyph_of(range.start, range.source),
+                     page.glyph_of(range.end - 1, range.source)) < 0;
+  }
+  const std::u32string line =
+      to_comparable(page.text_of(with_neighbours(page, range)), ignore_case);
+  return line.find(to_comparable(sought, ignore_case)) != line.npos;
+}
+
+// The search text in each order that the page may have, starting with those in which it is read.
+std::vector<Needle> needles_for(const std::string& sought, const PageText::Text& text,
+                                TextSource source) {
+  if (!text.has_right_to_left_letters) return {{.text = sought}};
   std::vector<Needle> needles;
   const bool has_turnable_brackets = support::has_turnable_brackets(sought);
   const auto add_orders = [&](const std::string& phrase, bool is_turned) {
-    std::vector orders{phrase};
-    size_t usual = 1;
-    if (text.has_right_to_left_letters) {
-      usual = support::possible_orders_from_right(phrase, /*may_be_mirrored=*/false).size();
-      // Of other brackets a replacement could not tell how the font names them.
-      orders = support::possible_orders_from_right(phrase, has_turnable_brackets);
-    }
+    const size_t usual =
+        support::possible_orders_from_right(phrase, /*may_be_mirrored=*/false).size();
+    // Of other brackets a replacement could not tell how the font names them.
+    const std::vector orders = support::possible_orders_from_right(phrase, has_turnable_brackets);
     for (size_t i = 0; i < orders.size(); ++i) {
-      needles.push_back({orders[i], i > 0, is_turned, i >= usual});
+      needles.push_back({.text = orders[i],
+                         .is_visual = i > 0,
+                         .is_turned = is_turned,
+                         .is_replacement = i >= usual});
     }
   };
-  const bool is_from_right = support::has_right_to_left_letters(sought);
-  if (text.has_right_to_left_letters && !is_from_right && has_turnable_brackets) {
-    needles.push_back({support::with_turned_brackets(sought), false, false, true, true});
-  }
   add_orders(sought, false);
-  const std::string turned = is_from_right ? with_last_word_first(sought) : sought;
-  const bool may_be_turned = source == TextSource::Glyphs && turned != sought;
-  if (may_be_turned) add_orders(turned, true);
-  if (text.has_right_to_left_letters) {
-    for (std::string& order : support::orders_with_texts_apart(sought)) {
-      needles.push_back({.text = std::move(order), .is_visual = true, .has_texts_apart = true});
-    }
-    const std::string in_parts = with_commas_apart(sought);
-    if (in_parts != sought) needles.push_back({.text = in_parts, .has_texts_apart = true});
+  if (support::has_right_to_left_letters(sought)) {
+    const std::string turned = with_last_word_first(sought);
+    if (source == TextSource::Glyphs && turned != sought) add_orders(turned, true);
+  } else if (has_turnable_brackets) {
+    needles.push_back({.text = support::with_turned_brackets(sought),
+                       .is_replacement = true,
+                       .has_turned_brackets = true});
   }
+  for (std::string& order : support::orders_with_texts_apart(sought)) {
+    needles.push_back({.text = std::move(order), .is_visual = true, .has_texts_apart = true});
+  }
+  const std::string in_parts = with_commas_apart(sought);
+  if (in_parts != sought) needles.push_back({.text = in_parts, .has_texts_apart = true});
   std::ranges::stable_sort(needles, {}, &Needle::is_visual);
+  return needles;
+}
+
+std::vector<TextRange> find_in(const PageText& page, TextSource source, const std::string& sought,
+                               bool ignore_case) {
+  const PageText::Text& text = page.text(source);
+  const std::vector<Needle> needles = needles_for(sought, text, source);
+  const bool is_from_right = support::has_right_to_left_letters(sought);
   const bool may_be_backwards = is_from_right && !reads_from_both_sides(sought);
+  const bool may_be_turned = std::ranges::any_of(needles, &Needle::is_turned);
+  // Whether the page is read so where it has a needle.
+  const auto is_match = [&](TextRange range, const Needle& needle) {
+    if ((may_be_backwards && is_spelt_backwards(page, range)) ||
+        (may_be_turned && page.has_turned_words(range) != needle.is_turned) ||
+        (needle.is_turned && surrounds_its_neighbour(page, range)) ||
+        (needle.is_replacement && page.shows_of(page.glyphs_of(range)).size() > 1) ||
+        (needle.has_turned_brackets && !shows_turned_brackets(page, range))) {
+      return false;
+    }
+    if (needle.has_texts_apart) return has_latin_texts_apart(page, range, sought, ignore_case);
+    // Just one order of numbers is right beside a letter: only Arabic ones turn the parts of a
+    // date.
+    return !needle.is_visual || is_from_right ||
+           support::may_follow(page.letter_before(range), needle.text, sought);
+  };
 
   std::vector<TextRange> found;
   support::WorkTally work;
   Comparable searched(text.characters, ignore_case);
   bool is_page_visual = false;
-  // Just one order of numbers is right beside a letter: only Arabic ones turn the parts of a date.
-  const auto is_wrong_order = [&](TextRange range, const std::string& order) {
-    return range.is_visual && !is_from_right &&
-           !support::may_follow(page.letter_before(range), order, sought);
-  };
-  const auto to_needle = [&](std::string_view line) {
-    return Comparable(support::to_utf32(line), ignore_case).characters;
-  };
-  // Whether the Latin texts of the range, which stand from right to left, are read one after the
-  // other. They are not if one of them goes on beyond the range.
-  const auto has_latin_texts_apart = [&](TextRange range) {
-    if (range.is_visual) {
-      const std::u32string line = to_needle(page.text_of(with_neighbours(page, range)));
-      return line.find(to_needle(sought)) != line.npos;
-    }
-    return page.step(page.glyph_of(range.start, source), page.glyph_of(range.end - 1, source)) < 0;
-  };
-  for (const auto& [order, is_visual, is_turned, is_replacement, has_turned_brackets,
-                    has_texts_apart] : needles) {
-    if (is_visual && !std::exchange(is_page_visual, true)) {
+  for (const Needle& needle : needles) {
+    if (needle.is_visual && !std::exchange(is_page_visual, true)) {
       const std::u32string& seen = text.seen.empty() ? text.characters : text.seen;
       searched = Comparable(is_from_right ? seen : with_rows_from_right_alone(page, source, seen),
                             ignore_case);
     }
-    const std::u32string needle = to_needle(order);
+    const std::u32string characters = to_comparable(needle.text, ignore_case);
     for (size_t start = 0, next = 0; start < searched.characters.size(); start = next) {
       next = start + 1;
-      if (!may_be(searched.characters[start], needle[0])) continue;
-      const size_t end = end_of(needle, searched.characters, start, work);
+      if (!may_be(searched.characters[start], characters[0])) continue;
+      const size_t end = end_of(characters, searched.characters, start, work);
       if (end == 0) continue;
-      const TextRange range{searched.places[start], searched.places[end - 1] + 1, source, is_visual,
-                            has_turned_brackets};
-      const bool is_wrong =
-          (may_be_backwards && is_spelt_backwards(page, range)) ||
-          (has_texts_apart ? !has_latin_texts_apart(range) : is_wrong_order(range, order)) ||
-          (may_be_turned && page.has_turned_words(range) != is_turned) ||
-          (is_turned && surrounds_its_neighbour(page, range)) ||
-          (is_replacement && page.shows_of(page.glyphs_of(range)).size() > 1) ||
-          (has_turned_brackets && !shows_turned_brackets(page, range));
+      const TextRange range{searched.places[start], searched.places[end - 1] + 1, source,
+                            needle.is_visual, needle.has_turned_brackets};
       // A match may start within what only looks like one.
-      if (is_wrong) continue;
+      if (!is_match(range, needle)) continue;
       found.push_back(range);
       next = end;
     }
