@@ -116,12 +116,25 @@ void merge_overlapping(std::vector<Match>& matches) {
   matches.resize(kept);
 }
 
-// Of the line that starts there, or `end` if that comes first.
-size_t end_of_line(const View& view, size_t start, size_t end) {
-  const auto next =
-      std::ranges::find(view.elements.begin() + start + 1, view.elements.begin() + end,
-                        Separation::NewLine, &View::Element::separation);
-  return next - view.elements.begin();
+// The text of a match, such as a title, with seams between the letters of each line that is spaced
+// out by itself. Lines end only where the search text has a blank. Empty if there is no such line.
+std::string with_spaced_out_lines_joined(const View& view, const ViewText& text, ElementRange match,
+                                         const Marks& marks) {
+  std::string lines;
+  bool has_any = false;
+  const auto end = view.elements.begin() + match.end;
+  for (ElementRange line = match; line.start < match.end; line.start = line.end) {
+    const auto next = std::ranges::find(view.elements.begin() + line.start + 1, end,
+                                        Separation::NewLine, &View::Element::separation);
+    line.end = next - view.elements.begin();
+    std::string letters(text.text_of(line));
+    if (is_spaced_out(view, line)) {
+      std::ranges::replace(letters, marks.gap.front(), marks.seam.front());
+      has_any = true;
+    }
+    lines += letters + '\n';
+  }
+  return has_any ? lines : "";
 }
 
 // Whether the digits of a match go on before or after it. Much smaller ones lead to a note.
@@ -280,28 +293,15 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
         if (match.start != match.end || !is_literal_) add(match);
       }
       if (!spaced_out) continue;
-      // Whether some lines are spaced out by themselves, as in a title, and the rest reads as it
-      // is. They may end only where the search text has a blank.
       const auto has_spaced_out_lines = [&](ElementRange match) {
-        std::string lines;
-        bool has_any = false;
-        for (ElementRange line = match; line.start < match.end; line.start = line.end) {
-          line.end = end_of_line(view, line.start, match.end);
-          const size_t start = lines.size();
-          lines.append(text.text_of(line)).append("\n");
-          if (!is_spaced_out(view, line)) continue;
-          std::replace(lines.begin() + start, lines.end(), marks.gap.front(), marks.seam.front());
-          has_any = true;
-        }
-        return has_any && !find_all(lines, expression).empty();
+        const std::string joined = with_spaced_out_lines_joined(view, text, match, marks);
+        return !joined.empty() && !find_all(joined, expression).empty();
       };
       for (const ByteRange bytes : find_all(text.text(), *spaced_out)) {
         const ElementRange match = text.elements_in(bytes);
-        if (match.start == match.end ||
-            !(is_spaced_out(view, match) || has_spaced_out_lines(match)) || !is_match(bytes)) {
-          continue;
-        }
-        add(match);
+        if (match.start == match.end) continue;
+        const bool is_word = is_spaced_out(view, match) || has_spaced_out_lines(match);
+        if (is_word && is_match(bytes)) add(match);
       }
     }
   };
