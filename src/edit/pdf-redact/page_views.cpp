@@ -62,6 +62,11 @@ bool goes_on_in_line(const View& view, size_t i) {
          dot(place(i - 1) - place(i - 2), place(i) - place(i - 1)) > 0;
 }
 
+bool has_word(std::span<const PositionedChar> page, const Match& part) {
+  return std::ranges::any_of(page.subspan(part.start, part.end - part.start),
+                             support::is_letter_or_digit, &PositionedChar::ch);
+}
+
 }  // namespace
 
 double gap_in_em(const PositionedChar& before, const PositionedChar& character) {
@@ -139,15 +144,11 @@ void View::add_origin(ElementRange range, std::vector<Match>& found) const {
     std::erase_if(places, [&](uint32_t place) { return copies[place] == place; });
     for (uint32_t& place : places) place = copies[place];
   }
-  // The first word counts, as another way to read the page can have it with the other bracket.
+  // The first word counts as the match, and the others as further parts. Another way to read the
+  // page can find it with the other bracket, and this is no second match.
   const auto parts = std::span(found).subspan(first);
-  if (parts.empty()) return;
-  const auto has_word = [&](const Match& part) {
-    return std::ranges::any_of(page.subspan(part.start, part.end - part.start),
-                               support::is_letter_or_digit, &PositionedChar::ch);
-  };
-  const auto word = std::ranges::find_if(parts, has_word);
-  (word == parts.end() ? parts.front() : *word).is_further_part = false;
+  const auto word = std::ranges::find_if(parts, [&](Match part) { return has_word(page, part); });
+  if (!parts.empty()) (word == parts.end() ? parts.front() : *word).is_further_part = false;
 }
 
 View in_content_order(std::span<const PositionedChar> page) {
