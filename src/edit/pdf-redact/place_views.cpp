@@ -5,6 +5,7 @@
 #include <iterator>
 #include <limits>
 #include <optional>
+#include <ranges>
 #include <span>
 #include <utility>
 
@@ -150,6 +151,16 @@ View as_read(const View& lines, Direction direction) {
   return read;
 }
 
+// One that is drawn as a letter and several dots.
+struct Ligature {
+  // Elements of a view. The first dots stand for all.
+  size_t letter;
+  size_t dots;
+  // The texts of the outermost dots.
+  char32_t left;
+  char32_t right;
+};
+
 }  // namespace
 
 View with_last_line_first(const View& view, LineOrder order) {
@@ -207,7 +218,7 @@ std::vector<View> with_marks_on_letters(const View& view) {
   const auto start = view.elements.begin();
   const auto end = view.elements.end();
   std::vector<View> moved;
-  std::vector<std::pair<size_t, char32_t>> other_texts;  // of dots and their letters, by element
+  std::vector<Ligature> ligatures;
   for (auto mark = std::find_if(start, end, is_mark); mark != end;) {
     const auto letter = std::find_if_not(mark, end, is_mark);
     if (letter == end) break;
@@ -216,9 +227,7 @@ std::vector<View> with_marks_on_letters(const View& view) {
                                 share_a_line(box_of(mark - 1), box);
     const double x_before =
         follows_letter ? box_of(mark - 1).center().x : -std::numeric_limits<double>::infinity();
-    std::optional<size_t> dots;
-    auto left = end;
-    auto right = end;
+    std::vector<size_t> dots;
     for (; mark != letter; ++mark) {
       const double x = box_of(mark).center().x;
       const bool is_over_letter = x >= box.x0 && x <= box.x1 && share_a_line(box_of(mark), box);
@@ -227,29 +236,28 @@ std::vector<View> with_marks_on_letters(const View& view) {
         continue;
       }
       if (moved.empty()) moved.push_back(view);
-      const size_t place = mark - start;
-      View::Element& element = moved[0].elements[place];
-      element.last = letter->last;
-      if (!are_dots) continue;
-      if (dots) element.ch = 0;
-      dots = dots.value_or(place);
-      if (left == end || x < box_of(left).center().x) left = mark;
-      if (right == end || x >= box_of(right).center().x) right = mark;
+      moved[0].elements[mark - start].last = letter->last;
+      if (are_dots) dots.push_back(mark - start);
     }
-    if (left != right) {
-      // Mostly the left ones have the text of the second letter. If that is the text of the
-      // ligature, too, the others have that of the first.
-      char32_t& first = moved[0].elements[letter - start].ch;
-      other_texts.emplace_back(*dots, right->ch);
-      other_texts.emplace_back(letter - start, first);
-      moved[0].elements[*dots].ch = left->ch;
-      if (first == left->ch) first = right->ch;
+    if (dots.size() > 1) {
+      const auto [left, right] = std::ranges::minmax(
+          dots, {}, [&](size_t place) { return box_of(start + place).center().x; });
+      ligatures.push_back(
+          {static_cast<size_t>(letter - start), dots[0], start[left].ch, start[right].ch});
+      for (const size_t place : dots | std::views::drop(1)) moved[0].elements[place].ch = 0;
     }
     mark = std::find_if(letter, end, is_mark);
   }
-  if (other_texts.empty()) return moved;
+  if (ligatures.empty()) return moved;
   moved.push_back(moved[0]);
-  for (const auto& [place, text] : other_texts) moved[1].elements[place].ch = text;
+  for (const auto& [letter, dots, left, right] : ligatures) {
+    // Mostly the left ones have the text of the second letter. If that is the text of the ligature,
+    // too, the others have that of the first.
+    char32_t& first = moved[0].elements[letter].ch;
+    if (first == left) first = right;
+    moved[0].elements[dots].ch = left;
+    moved[1].elements[dots].ch = right;
+  }
   for (View& letters : moved) {
     std::erase_if(letters.elements, [](const View::Element& element) { return element.ch == 0; });
   }
