@@ -181,17 +181,20 @@ std::string_view entry_number(std::string_view line) {
   return has_mark && word.find_first_not_of("0123456789. ", 1) == word.npos ? word : "";
 }
 
-// The number of a page, as in "8 .... UML", at the start of a line that starts at its end.
-std::string_view page_number(std::string_view line) {
-  const size_t end = std::min(line.find_first_not_of("0123456789 "), line.size());
-  const std::string_view rest = line.substr(end);
-  const bool has_dots = rest.starts_with("..") || rest.starts_with(". .") || rest.starts_with("…");
-  return has_dots ? line.substr(0, end) : "";
-}
+// An ellipsis, or the dots that lead to a number.
+constexpr std::string_view kDots[] = {"..", ". .", "…"};
 
 bool ends_in_dots(std::string_view text) {
   text = trim_end(text);
-  return text.ends_with("..") || text.ends_with(". .") || text.ends_with("…");
+  return std::ranges::any_of(kDots, [&](std::string_view dots) { return text.ends_with(dots); });
+}
+
+// The number of a page, as in "8 .... UML", at the start of a line that starts at its end.
+std::string_view page_number(std::string_view line) {
+  const std::string_view number = line.substr(0, line.find_first_not_of("0123456789 "));
+  const std::string_view rest = line.substr(number.size());
+  const auto is_next = [&](std::string_view dots) { return rest.starts_with(dots); };
+  return std::ranges::any_of(kDots, is_next) ? number : "";
 }
 
 bool is_comma(char32_t c) { return c == U',' || c == U'،'; }
@@ -232,20 +235,21 @@ std::string_view leading_latin_brackets(std::string_view line) {
 std::string with_latin_texts_apart(std::string_view line) {
   std::string out;
   out.reserve(line.size());
-  size_t end_of_brackets = 0;
   bool follows_latin_text = false;
-  for (std::string_view right = line; !right.empty();) {
-    const std::string_view left = line.substr(0, line.size() - right.size());
-    if (!follows_latin_text && left.size() >= end_of_brackets) {
-      end_of_brackets = left.size() + leading_latin_brackets(right).size();
+  for (size_t place = 0, end_of_brackets = 0; place < line.size();) {
+    const std::string_view left = line.substr(0, place);
+    std::string_view right = line.substr(place);
+    if (!follows_latin_text && place >= end_of_brackets) {
+      end_of_brackets = place + leading_latin_brackets(right).size();
     }
     const char32_t c = pop_code_point(right);
-    const bool is_parted = is_comma(c) && is_comma_from_right(left, right);
-    if (is_parted) append_utf8(out, kBetweenTexts);
+    place = line.size() - right.size();
+    const bool starts_text = is_comma(c) && is_comma_from_right(left, right);
+    if (starts_text) append_utf8(out, kBetweenTexts);
     append_utf8(out, c);
-    if (line.size() - right.size() == end_of_brackets) append_utf8(out, kBetweenTexts);
-    follows_latin_text =
-        is_left_to_right(c) || (follows_latin_text && !is_parted && !is_right_to_left(c));
+    if (place == end_of_brackets) append_utf8(out, kBetweenTexts);
+    if (starts_text || is_right_to_left(c)) follows_latin_text = false;
+    if (is_left_to_right(c)) follows_latin_text = true;
   }
   return out;
 }
@@ -356,12 +360,11 @@ std::vector<uint32_t> places_in(std::string_view line, DirectedLine directed) {
 std::string with_read_texts_apart(std::string_view text) {
   std::string out;
   char32_t before = U'\0';
-  for (std::string_view rest = text; !rest.empty();) {
-    const bool follows_dots = ends_in_dots(text.substr(0, text.size() - rest.size()));
-    const char32_t c = pop_code_point(rest);
+  while (!text.empty()) {
+    const char32_t c = pop_code_point(text);
     const bool follows_comma = is_comma(before) && is_whitespace(c);
     const bool starts_brackets = is_whitespace(before) && bracket_type(c) != U_BPT_NONE;
-    const bool is_page_number = follows_dots && is_ascii_digit(c);
+    const bool is_page_number = is_ascii_digit(c) && ends_in_dots(out);
     if (follows_comma || starts_brackets || is_page_number) append_utf8(out, kBetweenTexts);
     append_utf8(out, c);
     before = c;
