@@ -78,29 +78,26 @@ void SpanBuilder::offer_dots(const Glyph& glyph, std::string& text, const Placem
 
 void SpanBuilder::end_dots(std::string* letter, const Placement& placed) {
   if (dots_.empty()) return;
+  // What moved the pen since the last of them.
   const float adjustment = std::exchange(pending_adjustment_, 0.0F);
   const bool is_placed = std::exchange(is_placed_, false);
-  const auto place_of = [&](const Dots& dots) { return dot(placed.direction, dots.placed.pen); };
-  const Dots* left = nullptr;
-  const Dots* right = nullptr;
+  const auto are_letters = [&](const Dots& dots) { return !letter || !dots.lie_over(placed); };
   for (Dots& dots : dots_) {
     pending_adjustment_ += dots.adjustment;
     is_placed_ |= dots.is_placed;
-    if (letter && dots.lie_over(placed)) {
-      if (!left || place_of(dots) < place_of(*left)) left = &dots;
-      if (!right || place_of(dots) >= place_of(*right)) right = &dots;
-    } else {
-      spacing_ = dots.spacing;
-      add_text(dots.text, dots.placed, {dots.font, dots.paint, dots.mode, dots.to_page});
-    }
+    if (!are_letters(dots)) continue;
+    spacing_ = dots.spacing;
+    add_text(dots.text, dots.placed, {dots.font, dots.paint, dots.mode, dots.to_page});
   }
   pending_adjustment_ += adjustment;
   is_placed_ |= is_placed;
-  if (left) {
-    // The ligature has the text of its first letter, unless that of the second tells otherwise.
-    if (*letter == left->text) *letter = right->text;
-    *letter += left->text;
-  }
+  std::erase_if(dots_, are_letters);
+  if (dots_.empty()) return;
+  const auto [left, right] = std::ranges::minmax_element(
+      dots_, {}, [&](const Dots& dots) { return dot(placed.direction, dots.placed.pen); });
+  // The ligature has the text of its first letter, unless that of the second tells otherwise.
+  if (*letter == left->text) *letter = right->text;
+  *letter += left->text;
   dots_.clear();
 }
 

@@ -121,12 +121,11 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
     if (is_point(*text)) return add_points(*text, glyph, placed);
     if (actual_texts_ == 0 && Dots::are(glyph, *text)) {
       last_drawn_ = drawn;
-      dots_.push_back({{placed, to_page, glyph.shared_font(), paint, render_mode(mode)},
-                       *text,
-                       glyph.letter_spacing(),
-                       std::exchange(pending_adjustment_, 0.0F),
-                       std::exchange(is_placed_, false)});
-      return;
+      return dots_.push_back({{placed, to_page, glyph.shared_font(), paint, render_mode(mode)},
+                              *text,
+                              glyph.letter_spacing(),
+                              std::exchange(pending_adjustment_, 0.0F),
+                              std::exchange(is_placed_, false)});
     }
     if (is_unseen(*text)) {
       // What it covers is a gap like any other. No width at all would stand for an unknown one.
