@@ -41,8 +41,8 @@ class LineSpacing {
   bool may_be_spaced() const {
     return after_blanks_.width < INFINITY && after_blanks_.in_em() >= kLeastWordGap;
   }
-  // Of a line of so many glyphs. 0 unless nearly all stand apart, and most letters as far as a
-  // blank and the next one.
+  // Of a line of so many glyphs, without its marks. 0 unless nearly all stand apart, and most
+  // letters as far as a blank and the next one.
   double letter_spacing(size_t glyphs) const;
   // Starts another line.
   void clear();
