@@ -32,24 +32,17 @@ class TextExtractionDevice final : public NullDevice {
   }
 
   void start_content(std::string_view content) override {
-    // An /ActualText ends as it began.
+    // Not within an /ActualText, as each must end in the way in which it began.
     if (may_have_misplaced_texts_ || actual_texts_ > 0) return;
     may_have_misplaced_texts_ = support::contains(content, "/ReversedChars");
   }
 
   void draw_glyph(const font::Glyph& glyph, const Affine& transform, const Affine& glyph_transform,
                   const Paint& paint, const GlyphDrawMode& mode) override {
-    const auto draw = [&] { builder_.add(glyph, transform, glyph_transform, paint, mode); };
-    if (!may_have_misplaced_texts_ || actual_texts_ == 0) return draw();
-    const std::string spelt = glyph.as_unicode().value_or("");
-    const std::string* text = misplaced_texts_.text_of({&glyph.font(), glyph.char_code()}, spelt);
-    if (!text && waiting_text_) {
-      builder_.start_actual_text(*std::exchange(waiting_text_, std::nullopt));
-    }
-    if (!text || *text == spelt) return draw();
-    builder_.start_actual_text(*text);
-    draw();
-    builder_.end_actual_text();
+    const bool has_other_text =
+        may_have_misplaced_texts_ && actual_texts_ > 0 && start_other_text(glyph);
+    builder_.add(glyph, transform, glyph_transform, paint, mode);
+    if (has_other_text) builder_.end_actual_text();
   }
   void text_adjustment(float amount) override { builder_.adjust(amount); }
   void text_placement(std::optional<geometry::Point> start) override { builder_.place(start); }
@@ -85,6 +78,19 @@ class TextExtractionDevice final : public NullDevice {
   bool draws_graphics() const override { return false; }
 
  private:
+  // Starts what a glyph stands for if its /ActualText is that of others. Fails if the page is
+  // right, or the font tells it anyway.
+  [[gnu::noinline]] bool start_other_text(const font::Glyph& glyph) {
+    const std::string spelt = glyph.as_unicode().value_or("");
+    const std::string* text = misplaced_texts_.text_of({&glyph.font(), glyph.char_code()}, spelt);
+    if (!text && waiting_text_) {
+      builder_.start_actual_text(*std::exchange(waiting_text_, std::nullopt));
+    }
+    if (!text || *text == spelt) return false;
+    builder_.start_actual_text(*text);
+    return true;
+  }
+
   SpanBuilder builder_;
   RuleCollector rules_;
   bool may_have_misplaced_texts_ = false;
