@@ -250,7 +250,7 @@ bool operator<(const TextMatcher& a, const TextMatcher& b) {
 }
 
 std::string TextMatcher::black_out(std::string_view text) const {
-  const std::string box = support::to_utf8(kBlackBox);
+  std::string box = support::to_utf8(kBlackBox);
   // As it stands if that will do: plain letters lack what shapes the words of Hindi and Persian.
   for (const std::string& spelling :
        {std::string(text), support::to_plain_letters(text),

@@ -135,16 +135,16 @@ class SpanBuilder {
   SpacedLine line_{detail_};
   std::optional<geometry::Point> text_start_;  // where the last Tm was
   Signs signs_;
+  std::string points_;              // those that wait for their letter
   bool begins_with_blank_ = false;  // whether the last span does, and has no letter yet
   bool is_drawn_late_ = false;      // whether the last span is to the left of others, or above them
-  std::string points_;              // those that wait for their letter
   bool has_misnamed_points_ = false;
   bool is_drawn_from_right_ = false;
   // Where the letter before starts that may be from the right, if nothing else follows it.
   std::optional<geometry::Point> last_letter_;
   bool has_signs_apart_ = false;     // whether a span has a kDrawnApart (support/syllables.h)
+  bool is_placed_ = false;           // whether a BT or Tm placed the pen anew since the last glyph
   float pending_adjustment_ = 0;     // the TJ numbers since the last glyph
-  bool is_placed_ = false;           // whether a BT or Tm came since, and not back to its start
   std::string actual_text_;          // what is left of the outermost
   bool has_no_actual_text_ = false;  // whether that was empty from its start
   bool is_from_right_ = false;       // whether the outermost has such letters
@@ -159,11 +159,11 @@ class SpanBuilder {
   std::shared_ptr<const pdf_interpret::font::Font> font_;
   std::optional<Color> color_;
   std::optional<pdf_interpret::Rgba8> rgba_;
+  bool is_apart_ = false;  // from what is before it in its span, or the first one there
   Placement last_;
   DrawnGlyph last_drawn_;
   DrawnGlyph last_drawn_point_;  // which can be drawn between a letter and its copy
   double last_spacing_ = 0;
-  bool is_apart_ = false;  // from what is before it in its span, or the first one there
   // Where a blank belongs before it, unless it is a letter of a spaced-out word.
   std::optional<size_t> withheld_blank_;
   // Of the letter that it is drawn over, if it is a blank.
