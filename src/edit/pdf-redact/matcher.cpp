@@ -128,7 +128,7 @@ std::string with_spaced_out_lines_joined(const View& view, const ViewText& text,
                                         Separation::NewLine, &View::Element::separation);
     line.end = next - view.elements.begin();
     std::string letters(text.text_of(line));
-    if (is_spaced_out(view, line)) {
+    if (is_spaced_out(view, line) && !is_part_of_row(view, line)) {
       std::ranges::replace(letters, marks.gap.front(), marks.seam.front());
       has_any = true;
     }

@@ -362,6 +362,21 @@ bool is_spaced_out(const View& view, ElementRange match) {
          longest_step - shortest_step <= kMaxDriftInEm * view[match.start].box.height();
 }
 
+bool is_part_of_row(const View& view, ElementRange part) {
+  constexpr double kLeastSurplusInEm = 0.1;
+  double narrowest_gap = std::numeric_limits<double>::infinity();
+  for (size_t i = part.start + 1; i < part.end; ++i) {
+    narrowest_gap = std::min(narrowest_gap, gap_in_em(view[i - 1], view[i]));
+  }
+  const auto goes_on_at = [&](size_t i) {
+    return i > 0 && i < view.size() && view.elements[i].separation != Separation::NewLine &&
+           !support::is_whitespace(view.elements[i - 1].ch) &&
+           !support::is_whitespace(view.elements[i].ch) &&
+           gap_in_em(view[i - 1], view[i]) < narrowest_gap + kLeastSurplusInEm;
+  };
+  return goes_on_at(part.start) || goes_on_at(part.end);
+}
+
 ViewText::ViewText(const View& view, bool runs_over_lines, const Marks& marks) {
   constexpr uint64_t kWorkPerElement = 20;
   support::spend_work(kWorkPerElement * view.size());

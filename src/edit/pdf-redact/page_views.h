@@ -85,6 +85,9 @@ bool follows_narrow_blank(const View& view, size_t i);
 // all at one pitch or all as far apart, and not the edges of words or numbers that stand beside
 // each other.
 bool is_spaced_out(const View& view, ElementRange match);
+// Whether the line goes on before or after a part of it with no wider a gap than within the part,
+// as a row of cells does, and not a spaced-out title.
+bool is_part_of_row(const View& view, ElementRange part);
 
 // What a text has where the page parts its characters by position alone.
 struct Marks {

@@ -96,6 +96,11 @@ TEST(SearchAndRedact, PartsWordsWhereThePageDoes) {
        1},
       {"[(P) -300 (L) -300 (A) -300 (N) -300 (S)] TJ 0 -11 Td [(O) -300 (F)] TJ", "PLAN SO", 0},
       {"[(P) -300 (L) -300 (A) -300 (N) -300 (S)] TJ 0 -11 Td [(O) -300 (F)] TJ", "PLANSOF", 0},
+      {"[(M) -300 (Y) -900 (P) -300 (L) -300 (A) -300 (N)] TJ 0 -11 Td "
+       "[(T) -300 (O) -300 ( ) -600 (W) -300 (I) -300 (N)] TJ",
+       "PLAN TO", 1},
+      {"[(4) -900 (6) -900 (8)] TJ 0 -11 Td [(7) -900 (5)] TJ", "68 7", 0},
+      {"[(3) -900 (4) -900 (6)] TJ 0 -11 Td [(8) -900 (7) -900 (5)] TJ", "6 87", 0},
       {"(J) Tj 0 -11 Td (O) Tj 0 -11 Td (Y) Tj", "JOY", 1},
       {"(Ana Rodri-) Tj 0 -11 Td (guez, Rodriguez) Tj", "Rodriguez", 2},
       {"(Ana Rodri-) Tj 0 -11 Td (guez) Tj", "Rodri-guez", 1},
