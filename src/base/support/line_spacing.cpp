@@ -6,13 +6,21 @@
 #include "base/support/utf.h"
 
 namespace support {
+namespace {
+
+// Whether it stands beside a letter of its word, as the stops in "P. S." do.
+bool may_follow_letter(char32_t c) {
+  return is_alphanumeric(c) || c == U'.' || c == U',' || c == U':';
+}
+
+}  // namespace
 
 void LineSpacing::add(Gap gap, std::string_view before, std::string_view after) {
   constexpr size_t kEnoughLetters = 10'000;
   if (!(gap.width >= kLeastWordGap * gap.em)) return;
   ++gaps_;
   if (!before.empty() && !after.empty() && is_alphanumeric(pop_last_code_point(before)) &&
-      is_alphanumeric(pop_code_point(after)) && between_letters_.size() < kEnoughLetters) {
+      may_follow_letter(pop_code_point(after)) && between_letters_.size() < kEnoughLetters) {
     between_letters_.push_back(gap);
   }
 }
