@@ -345,15 +345,10 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
                  with_lines_apart(with_lines_from_right_alone(letters)));
     }
     for (const View& rest : without_high_hamzas(letters)) search_lines(rest);
-    const auto search_places = [&](const View& view) {
-      for (const LineOrder order : {LineOrder::OfPlaces, LineOrder::OfColumns}) {
-        search(with_last_line_first(view, order));
-      }
-    };
     if (is_seen_from_right_) {
-      if (single) search_places(*single);
+      if (single) search_lines(*single);
       for (const View& marked : with_marks_on_letters(single ? *single : letters)) {
-        search_places(marked);
+        search_lines(marked);
       }
     }
   }

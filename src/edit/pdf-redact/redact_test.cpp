@@ -322,7 +322,7 @@ TEST(SearchAndRedact, FindsLettersWhoseHamzaIsDrawnBeforeThem) {
 // letter.
 TEST(SearchAndRedact, TakesDotsForTheLetterThatTheyHaveTheTextOf) {
   // A is an ain, B a waw, C, E and H are dots, D is a sheen with the shape of a reh, F a kaf, and G
-  // a vowel mark.
+  // a vowel mark. I is a blank, and J a comma.
   const std::string word = "(AB) Tj 3 Ts [-750 (C)] TJ 0 Ts [750 (DF)] TJ";  // "کشروع"
   const struct {
     std::string content;
@@ -341,6 +341,8 @@ TEST(SearchAndRedact, TakesDotsForTheLetterThatTheyHaveTheTextOf) {
                // The left ones have the text of the ligature, so the others tell the first letter.
                {"[(AB) -200 (H) -550 (C) 750 (DF)] TJ", "رشوع", 1, "F"},
                {"30 0 Td (F) Tj -30 0 Td [-200 (H) -550 (C) 750 (DB)] TJ", "ورش", 1, "F"},
+               // Beside Latin texts that were drawn one by one from the right.
+               {"(LLIJKKI) Tj " + word, "کشروع KK, LL", 1, ""},
                {"(ABGDF) Tj", "\u064Fوع", 1, "DF"},
                // After a line that ends farther on the right, and before another one.
                {"30 20 Td (B) Tj -30 -20 Td [-750 (C) 750 (D)] TJ 0 20 Td (A) Tj 12 -20 Td (F) Tj",
@@ -348,11 +350,11 @@ TEST(SearchAndRedact, TakesDotsForTheLetterThatTheyHaveTheTextOf) {
   for (const auto& c : cases) {
     fixtures::PdfBuilder pdf;
     const int map = pdf.add_stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
-8 beginbfchar <41> <0639> <42> <0648> <43> <0631> <44> <0634> <45> <064A> <46> <06A9>
-<47> <064F> <48> <0634> endbfchar)");
+12 beginbfchar <41> <0639> <42> <0648> <43> <0631> <44> <0634> <45> <064A> <46> <06A9>
+<47> <064F> <48> <0634> <49> <0020> <4A> <002C> <4B> <004B> <4C> <004C> endbfchar)");
     pdf.add_page("BT /T 10 Tf 50 99 Td " + c.content + " ET",
-                 "/Font << /T << /Subtype /Type1 /BaseFont /Sample /FirstChar 65 /LastChar 72"
-                 " /Widths [600 600 0 1200 0 600 0 0] /ToUnicode " +
+                 "/Font << /T << /Subtype /Type1 /BaseFont /Sample /FirstChar 65 /LastChar 76"
+                 " /Widths [600 600 0 1200 0 600 0 0 300 300 600 600] /ToUnicode " +
                      ref(map) + " >> >>");
     Document document = load(pdf.build());
     EXPECT_EQ(search(document, c.text).value().matches_found, c.matches) << c.content << c.text;
