@@ -1,0 +1,22 @@
+// What people type on a keyboard, and what pages have in its place: for its one apostrophe, print
+// has several. Whoever searches for a term asks here, so that all searches find the same.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace support {
+
+// What may differ from the term.
+enum class Kinds : uint8_t {
+  Signs,  // quotation marks, dashes, points and the like
+  All,    // letters and digits too, and the width of characters
+};
+
+// The characters that a search for this one finds, itself first. Any kind finds the others, but an
+// Arabic or Persian digit only itself.
+//
+// A term without a letter or digit is not to be asked for: who seeks a "–" means just that.
+std::u32string printed_kinds(char32_t typed, Kinds kinds);
+
+}  // namespace support
