@@ -62,4 +62,11 @@ std::u32string printed_kinds(char32_t typed, Kinds kinds) {
   return all;
 }
 
+char32_t typed_sign(char32_t printed) {
+  for (const std::u32string_view kinds : kKindsOfSigns) {
+    if (kinds.find(printed) != kinds.npos) return kinds.front();
+  }
+  return printed;
+}
+
 }  // namespace support

@@ -19,4 +19,7 @@ enum class Kinds : uint8_t {
 // A term without a letter or digit is not to be asked for: who seeks a "–" means just that.
 std::u32string printed_kinds(char32_t typed, Kinds kinds);
 
+// What people type for a sign, such as "-" for a dash. Other characters stay.
+char32_t typed_sign(char32_t printed);
+
 }  // namespace support

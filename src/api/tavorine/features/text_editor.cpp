@@ -237,7 +237,10 @@ Parameters
 text, case_insensitive, pages, region, region_relation, limit
     What to replace, as in `find_text`.
 replacement : str
-    The new text. An empty one deletes the old.
+    The new text. An empty one deletes the old. Quotation marks, apostrophes and
+    dashes are written like those of the old text: "O'Neill" in the place of
+    "O’Brien" becomes "O’Neill". They are written as you type them if the old text
+    has none, if nothing else changes, or if no keyboard has them, as with "—".
 font_fallback : str, optional
     What happens where the text's own font lacks a character of the replacement:
     ``"deny"`` (the default) fails the match, ``"inject_standard"`` writes it in
@@ -275,8 +278,8 @@ dict
 
 `edits` is a sequence of `(match_id, replacement_text)` pairs. They
 commit as one transaction; by default any invalid edit aborts the whole
-batch, leaving the document untouched. The options are those of
-`replace_text`.)");
+batch, leaving the document untouched. The new texts and the options are
+those of `replace_text`.)");
   c.method<"to_bytes($self)", to_bytes>("Serialize the (possibly edited) document to bytes.");
   c.method<"save($self, path)", save>(R"(Write the (possibly edited) document to `path`.
 

@@ -8,6 +8,7 @@
 
 #include "base/support/unicode.h"
 #include "edit/pdf-manip/scan/show_writer.h"
+#include "edit/pdf-manip/text_edit/kept_signs.h"
 #include "model/morsane/transaction.h"
 
 namespace pdf_manip::text_edit {
@@ -100,11 +101,20 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
       page.is_line_from_right(edit.range)) {
     extent.kept_end = visible_end_of(scan, glyphs);
   }
-  const Order order =
-      order_of_replacement(page, edit.range, match, extent.start != 0, edit.replacement, letters);
-  auto encoded = match.unsupported
-                     ? fail(describe(*match.unsupported))
-                     : fonts_.encode(page, glyphs, edit.replacement, order, *edit.options);
+  Order order;
+  const auto encode = [&](std::string_view text) {
+    order = order_of_replacement(page, edit.range, match, extent.start != 0, text, letters);
+    return fonts_.encode(page, glyphs, text, order, *edit.options);
+  };
+  std::string text = with_signs_of(match.text, edit.replacement);
+  auto encoded = match.unsupported ? fail(describe(*match.unsupported)) : encode(text);
+  if (!encoded && !match.unsupported && text != edit.replacement) {
+    // A fallback font may lack the old signs.
+    if (auto typed = encode(edit.replacement)) {
+      encoded = std::move(typed);
+      text = edit.replacement;
+    }
+  }
   if (!encoded) {
     result.diagnostics.push_back(std::move(encoded).error());
     return std::nullopt;
@@ -138,7 +148,7 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
     result.diagnostics.push_back({"overflow", "the replacement leaves the box of the old text"});
   }
   result.diagnostics.insert(result.diagnostics.end(), match.warnings.begin(), match.warnings.end());
-  record_ += fmt::format("{} {} {}\n", match.id, edit.replacement.size(), edit.replacement);
+  record_ += fmt::format("{} {} {}\n", match.id, text.size(), text);
   return Placed{glyphs, std::move(layout)};
 }
 
