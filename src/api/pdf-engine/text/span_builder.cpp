@@ -76,11 +76,6 @@ RenderMode render_mode(const GlyphDrawMode& mode) {
   return std::holds_alternative<StrokeProps>(mode) ? RenderMode::Stroke : RenderMode::Invisible;
 }
 
-// Whether two points are as far along the line of a glyph.
-bool meet(const Placement& glyph, Point a, Point b) {
-  return support::meet(dot(glyph.direction, b - a) / glyph.em);
-}
-
 }  // namespace
 
 std::vector<TextSpan> SpanBuilder::finish() && {
@@ -426,51 +421,6 @@ bool SpanBuilder::runs_over_text(const Placement& placed) const {
     return std::abs(cross(placed.direction, jump)) < tolerance && along > -tolerance &&
            along < dot(placed.direction, placed.pen - start);
   });
-}
-
-// Some producers move the pen back over a blank, or draw it over the letter before. It parts
-// nothing if the next letter goes on from there. This says so where the pen has moved back already.
-bool SpanBuilder::is_idle_blank(const Placement& blank) {
-  end_below_blank_.reset();
-  if (spans_.empty()) return false;
-  const Point end = last_.visible_end();
-  if (pending_adjustment_ > 0 && meet(blank, blank.visible_end(), end)) return true;
-  std::string_view before = spans_.back().text;
-  const bool follows_letter = last_.advance > last_.padding && !before.empty() &&
-                              !support::is_mark(support::pop_last_code_point(before));
-  if (follows_letter && lies_over_last(blank)) end_below_blank_ = end;
-  return false;
-}
-
-// Drops the blank before a glyph if it turns out to be one of those.
-void SpanBuilder::drop_idle_blank(std::string_view text, const Placement& next) {
-  const auto letter_end = std::exchange(end_below_blank_, std::nullopt);
-  begins_with_blank_ = false;
-  if (spans_.empty() || !spans_.back().text.ends_with(' ')) return;
-  TextSpan& span = spans_.back();
-  const bool goes_on = letter_end ? meet(next, next.pen, *letter_end)
-                                  : pending_adjustment_ > 0 && meet(next, next.pen, last_.pen);
-  if (!goes_on) {
-    if (span.text != " " || !covers_last(text, next)) return;
-    span.covers_blank = text != "/";
-  }
-  span.text.pop_back();
-  if (span.text.empty()) next.place(span);
-  blank_start_.reset();
-  last_.pen = next.pen;
-  last_.advance = last_.padding = 0;
-}
-
-// Whether a right-to-left letter, or the slash of a date, starts where the last glyph does, or a
-// little before it. Office programs draw words in parts, from the right, and each part starts with
-// a blank below its first letter.
-bool SpanBuilder::covers_last(std::string_view text, const Placement& next) const {
-  const Point jump = next.pen - last_.pen;
-  const double along = dot(next.direction, jump) / next.em;
-  const bool starts_there = support::meet(along) || (along < 0 && along > -0.1);
-  return starts_there && std::abs(cross(next.direction, jump)) < 0.1 * next.em &&
-         !meet(next, next.visible_end(), last_.pen) &&
-         (text == "/" || support::has_right_to_left_letters(text));
 }
 
 void SpanBuilder::note_seam(std::string_view text, const Placement& placed) {

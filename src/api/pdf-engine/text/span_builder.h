@@ -95,10 +95,12 @@ class SpanBuilder {
   void note_drawn_blank(std::string_view text, const Placement& placed);
   void end_tight_word(std::string_view text, const Placement& placed);
   bool runs_over_text(const Placement& placed) const;
+  void note_seam(std::string_view text, const Placement& placed);
+
+  // These are in covered_blanks.cpp.
   bool is_idle_blank(const Placement& blank);
   void drop_idle_blank(std::string_view text, const Placement& next);
   bool covers_last(std::string_view text, const Placement& next) const;
-  void note_seam(std::string_view text, const Placement& placed);
 
   // These are in spaced_line.cpp.
   void note_gap_beside_blank(std::string_view text, const Placement& next);
