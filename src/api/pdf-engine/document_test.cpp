@@ -141,6 +141,10 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       // The digit is 0.139 em from either word.
       {"(page   of 3) Tj /F2 12 Tf 28.356 0 Td (1) Tj", "page 1 of 3\n"},
       {"[(all\\240) -200 (levels)] TJ", "all\u00A0levels\n"},
+      // Two bytes for each letter, which the font reads one by one.
+      {"(Due: ) Tj <20B90039002E0035> Tj", "Due:  \u00B99.5\n"},
+      {"2 Tc <0049006E00200061> Tj", "In a\n"},
+      {"[(one) -250 <00740077006F>] TJ", "one two\n"},
       {"(one) Tj ) 0 -20 Td (two) Tj", "one\ntwo\n"},
       {"2 Tr (both ways) Tj", "both ways\n"},
       {"3 Tr (unseen) Tj", "unseen\n"},

@@ -69,6 +69,7 @@ TEST(SearchAndRedact, PartsWordsWhereThePageDoes) {
       {"[(J) -120 (R) -120 (R) -120 (Tolkien)] TJ", "J R R Tolkien", 1},
       {"[(in) -50 (form)] TJ", "in form", 0},
       {"1.2 Tc (inform) Tj", "in form", 0},
+      {"<0041006400610020005100750069006C006C> Tj", "Ada Quill", 1},
       {"4 Tc (123-45) Tj (-6789) Tj", "123-45-6789", 1},
       {"4 Tc (1) Tj (/) Tj (2) Tj", "1/2", 1},
       {"4 Tc (1) Tj (/) Tj (2) Tj", "1 / 2", 1},

@@ -106,7 +106,7 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
   if (drawn.is_copy_of(last_drawn_, placed.size)) return early_mark_.reset();
   auto text = actual_texts_ > 0 ? take_actual_text(glyph, to_page, paint, mode, placed)
                                 : glyph.as_unicode();
-  if (!text) return;
+  if (!text) return widen_last(glyph, placed);
   support::replace_control_characters(*text);
   // So some fonts name their blank. An /ActualText means what it says.
   if (*text == "\t" && actual_texts_ == 0) text = " ";
@@ -141,6 +141,12 @@ void SpanBuilder::add(const font::Glyph& glyph, const Affine& transform,
     has_signs_apart_ = true;
   }
   last_drawn_ = drawn;
+}
+
+// Has the last glyph take the room of a filler that follows it.
+void SpanBuilder::widen_last(const font::Glyph& filler, const Placement& placed) {
+  if (actual_texts_ > 0 || !filler.is_filler() || !follows_last(placed)) return;
+  last_.advance += placed.advance - placed.padding + filler.letter_spacing() * placed.em;
 }
 
 void SpanBuilder::add_text(std::string& text, Placement& placed, const Style& style) {

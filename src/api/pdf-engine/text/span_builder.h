@@ -87,6 +87,7 @@ class SpanBuilder {
       const pdf_interpret::font::Glyph& glyph, const geometry::Affine& to_page,
       const pdf_interpret::Paint& paint, const pdf_interpret::GlyphDrawMode& mode,
       Placement& placed);
+  void widen_last(const pdf_interpret::font::Glyph& filler, const Placement& placed);
   // Adds what a glyph stands for.
   void add_text(std::string& text, Placement& placed, const Style& style);
   bool jumps_over_letters(double visible_gap, std::string_view text, const Placement& placed) const;

@@ -98,6 +98,12 @@ class Font {
 
   // Whether the document's font, rather than a stand-in for a damaged one, can show the character.
   virtual GlyphPresence presence(const Character& character) const = 0;
+  // Whether it is a null byte that only takes room. Some producers write a text in two bytes per
+  // letter although the font reads them one by one.
+  bool is_filler(const Character& character) const {
+    return character.code == 0 && character.length == 1 && character.advance != 0 &&
+           !char_code_to_unicode(character) && presence(character) != GlyphPresence::Drawn;
+  }
   // Whether some viewer finds the glyph by the text that /ToUnicode gives: the document has no
   // usable program for it, or a name that is in no list.
   virtual bool is_drawn_by_text(const Character&) const { return false; }

@@ -49,6 +49,7 @@ class Glyph {
 
   // Whether the font shows anything for it. This may have to make the outline.
   bool is_drawn() const { return font_->presence(character_) == GlyphPresence::Drawn; }
+  bool is_filler() const { return font_->is_filler(character_); }
   // Made anew at each call. Empty for a Type 3 glyph.
   geometry::Path outline() const { return font_->outline_glyph(character_); }
   // Where that is empty: whether this is for damage, and what to draw instead if it is.

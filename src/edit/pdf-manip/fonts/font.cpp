@@ -95,8 +95,9 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
     if (const auto misnomer = reader_->misnomer(character)) {
       code.misnomer = support::to_plain_letters(*misnomer);
     }
+    code.is_filler = reader_->is_filler(character);
     // Some producers part words by a code that means nothing, such as that of a tab.
-    if (!unicode && !code.is_text_stated &&
+    if (!unicode && !code.is_filler && !code.is_text_stated &&
         support::is_word_gap(std::abs(code.width) / em_, "", "") &&
         reader_->presence(character) != GlyphPresence::Drawn) {
       code.text = " ";
@@ -108,7 +109,7 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
     // As SpanBuilder in pdf-engine/text has it.
     const bool is_placeholder = code.text == "\uFFFD" && code.width == 0 &&
                                 reader_->presence(character) != GlyphPresence::Drawn;
-    code.is_invisible = is_placeholder || support::is_invisible(code.text);
+    code.is_invisible = code.is_filler || is_placeholder || support::is_invisible(code.text);
   }
   return known->second;
 }

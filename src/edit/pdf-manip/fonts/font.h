@@ -27,6 +27,7 @@ struct Code {
   // Whether the text is white space, or nothing that is ever seen (support/words.h).
   bool is_blank = false;
   bool is_invisible = false;
+  bool is_filler = false;  // as pdf-interpret has it, and so invisible
   // Along the writing direction, and so negative in vertical writing.
   double width = 0;
   // Where the letter itself ends, if the font states no widths, and the same otherwise.

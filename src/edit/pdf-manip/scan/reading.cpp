@@ -151,6 +151,8 @@ bool Reader::next(Piece& piece) {
         source_ == TextSource::Glyphs && piece.text.starts_with('\xE0') && take_syllable(piece);
     const bool is_misnamed = source_ == TextSource::Misnomers && glyph.code->misnomer;
     if (piece.is_actual_text || is_misnamed ? piece.text.empty() : glyph.code->is_invisible) {
+      // What follows a filler goes on from its end.
+      if (glyph.code->is_filler && piece.separation == Separation::None) last_read_ = &glyph;
       continue;
     }
     // A hyphen goes with what is before it.

@@ -62,6 +62,10 @@ TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
       {"(o) Tj ( ) Tj 6 0 Td (n a) Tj ( ) Tj 18 0 Td (mat) Tj", "on a mat", 1},
       {"(on) Tj 7.5 0 Td [( ) 150 (e)] TJ", "one", 1},
       {"-0.2 Tc [(to) -160 (be)] TJ", "to be", 1},
+      // Two bytes for each letter, which the font reads one by one.
+      {"/F1 10 Tf <0074006F002000620065> Tj", "to be", 1},
+      {"/F1 10 Tf 3 Tc <0074006F002000620065> Tj", "to be", 1},
+      {"/F1 10 Tf [(to) -250 <00620065>] TJ", "to be", 1},
       {"5 Tc [(t) 500 (o) 200 (b) 500 (e)] TJ", "to be", 1},
       {"(t) Tj 3 Tc (ob) Tj 0 Tc [300 (e)] TJ", "to be", 1},
       {"(to) Tj 12 -10 Td (be) Tj", "tobe", 0},

@@ -3,7 +3,10 @@
 #include <fmt/core.h>
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
+#include "base/support/checked.h"
 #include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
@@ -126,6 +129,28 @@ Code blank_by_position(const text_run::Scan& scan, GlyphRange glyphs) {
   return {.length = 0, .text = " ", .width = width * state.font->em() - spacing};
 }
 
+// Puts fillers between the letters if the match has some there, from the end on and as far as there
+// is room. Without them, part of a number would stand apart from the rest.
+void add_fillers(const text_run::Scan& scan, GlyphRange glyphs, Line& line) {
+  const TextState& state = scan.show_of(scan.glyphs[glyphs.first]).state;
+  const Code* filler = nullptr;
+  double room = 0;
+  for (uint32_t i = glyphs.first; i <= glyphs.last; ++i) {
+    const Code* code = scan.glyphs[i].code;
+    if (code->is_filler) filler = code;
+    room += state.advance(*code);
+  }
+  if (!filler) return;
+  for (const Letter& letter : line) room -= state.advance(*letter.code);
+  const auto count = support::saturate_cast<uint32_t>(std::ceil(room / state.advance(*filler)));
+  Line filled;
+  for (size_t i = 0; i < line.size(); ++i) {
+    if (i > 0 && i + count >= line.size()) filled.push_back({U'\0', filler});
+    filled.push_back(line[i]);
+  }
+  line = std::move(filled);
+}
+
 Dictionary copy_of(const Lookup& dict) { return dict.dict() ? *dict.dict() : Dictionary(); }
 
 }  // namespace
@@ -183,7 +208,11 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
   if (!blank) blank = &blanks_.emplace_back(blank_by_position(scan, glyphs));
   const auto own_code = [&](char32_t c) { return c == ' ' ? blank : own_glyph(c); };
   const auto own_refusal = own_characters.refusal(label(own.font_name), own_code);
-  if (!own_refusal) return EncodedText{own_characters.encode(own_code), named(page, own)};
+  if (!own_refusal) {
+    EncodedText encoded{own_characters.encode(own_code), named(page, own)};
+    for (Line& line : encoded.paragraphs) add_fillers(scan, glyphs, line);
+    return encoded;
+  }
 
   // Any other font names brackets by their shape.
   const Characters characters(text, order.with_drawn_brackets(text), options.fit);

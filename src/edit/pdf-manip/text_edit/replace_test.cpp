@@ -478,6 +478,13 @@ TEST(ReplaceText, SpacesTheLettersAsTheOldOnesWere) {
   EXPECT_THAT(first_page_content(document), HasSubstr("[(h) 100.0(u) 100.0(\xE9)] TJ"));
 }
 
+// Each digit has two bytes, which the font reads one by one.
+TEST(ReplaceText, LeavesNoGapInANumberOfTwoBytesPerDigit) {
+  Document document = page_showing("BT /F1 10 Tf <00310034002E0035> Tj ET");
+  replace(document, "14", "20");
+  EXPECT_EQ(begin_text_edit(document)->find_text({"20.5"})->size(), 1);
+}
+
 TEST(ReplaceText, ObeysThePermissionToModify) {
   const fixtures::Workspace workspace;
   workspace.write("in.pdf", fixtures::text_page(""));
