@@ -423,8 +423,10 @@ TEST(ExtractText, JoinsAWordThatIsDrawnInPartsFromTheRight) {
   } cases[] = {
       {"(b) Tj -7.5 0 Td -1 Tc (c) Tj 0 Tc (ab) Tj -7.5 0 Td -1 Tc (c) Tj 0 Tc (ab) Tj", "ووأوأ\n"},
       {"(b) Tj -6.7 0 Td [(c) 180 (ab)] TJ -7.5 0 Td [(c) 180 (ab)] TJ", "ووأوأ\n"},
+      {"(b) Tj -6.1 0 Td [(c) 240 (ab)] TJ -7.5 0 Td [(c) 240 (ab)] TJ", "ووأوأ\n"},
       // The blank stands between both letters, or in a line of its own.
       {"(b) Tj -1 0 Td [(c) 180 (d)] TJ", "و ا\n"},
+      {"(b) Tj -1 0 Td [(c) 140 (d)] TJ", "و ا\n"},
       {"(b) Tj 0 -15 Td (c) Tj 0 -15 Td (ab) Tj", "و\n\nوأ\n"},
   };
   for (const auto& c : cases) {
@@ -536,14 +538,14 @@ TEST(ExtractText, ReadsTheDotsOfALigatureAsItsOtherLetter) {
     std::string_view content, text;
   } cases[] = {
       {"[-500 (r) 500 (LK)] TJ", "کتر\n"},
-      {"5 6.5 Td (r) Tj ET BT 50 50 Td (LK) Tj", "کتر\n"},
+      {"5 7.4 Td (r) Tj ET BT 50 50 Td (LK) Tj", "کتر\n"},
       {"(K) Tj 0 0 Td 3 Ts [-500 (r)] TJ 0 Ts [500 (L)] TJ (K) Tj", "کترک\n"},
       // The left ones tell the second letter.
       {"[-200 (r) -500 (n) 700 (LK)] TJ", "کتر\n"},
       {"[-700 (n) 500 (r) 200 (LK)] TJ", "کتر\n"},
       {"[-200 (t) -500 (n) 700 (LK)] TJ", "کنت\n"},
       // Too high, beside it, without one, or before a text that counts as it is.
-      {"5 6.9 Td (r) Tj -5 -6.9 Td (LK) Tj", "ر\nکت\n"},
+      {"5 7.6 Td (r) Tj -5 -7.6 Td (LK) Tj", "ر\nکت\n"},
       {"[100 (r) -100 (LK)] TJ", "کتر\n"},
       {"(LK) Tj 0 -15 Td (r) Tj", "کت\nر\n"},
       {"[-500 (r) 500] TJ /Span << /ActualText <FEFF062A> >> BDC (L) Tj EMC (K) Tj", "کتر\n"},

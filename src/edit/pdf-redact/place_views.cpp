@@ -211,6 +211,8 @@ View with_last_line_first(const View& view, LineOrder order) {
 }
 
 std::vector<View> with_marks_on_letters(const View& view) {
+  // In heights of a cell. This is the 0.75 em of pdf-engine/text/marks.cpp in the lowest cells.
+  constexpr double kHighestDots = 0.7;
   const auto is_mark = [&](const View::Element& element) {
     return support::is_mark(element.ch) || view.page[element.last].box.width() == 0;
   };
@@ -229,9 +231,11 @@ std::vector<View> with_marks_on_letters(const View& view) {
         follows_letter ? box_of(mark - 1).center().x : -std::numeric_limits<double>::infinity();
     std::vector<size_t> dots;
     for (; mark != letter; ++mark) {
-      const double x = box_of(mark).center().x;
-      const bool is_over_letter = x >= box.x0 && x <= box.x1 && share_a_line(box_of(mark), box);
+      const auto [x, y] = box_of(mark).center();
       const bool are_dots = !support::is_mark(mark->ch);
+      const bool is_in_line = are_dots ? std::abs(y - box.center().y) <= kHighestDots * box.height()
+                                       : share_a_line(box_of(mark), box);
+      const bool is_over_letter = x >= box.x0 && x <= box.x1 && is_in_line;
       if (!is_over_letter || support::is_whitespace(mark->ch) || (!are_dots && x_before > x)) {
         continue;
       }

@@ -334,6 +334,7 @@ TEST(SearchAndRedact, TakesDotsForTheLetterThatTheyHaveTheTextOf) {
                {word, "روع", 1, "F"},
                {word, "کش", 1, "AB"},
                {word, "عورش", 0, "ABCDF"},
+               {"(AB) Tj 7.4 Ts [-750 (C)] TJ 0 Ts [750 (DF)] TJ", "شروع", 1, "F"},
                // Drawn again to look bold.
                {word + " -.2 0 Td " + word, "شروع", 1, "FF"},
                {"[(AB) -750 (C) 550 (E) 200 (DF)] TJ", "شروع", 1, "F"},

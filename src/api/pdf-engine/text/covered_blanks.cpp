@@ -59,10 +59,10 @@ void SpanBuilder::drop_idle_blank(std::string_view text, const Placement& next) 
 bool SpanBuilder::covers_last(std::string_view text, const Placement& next) const {
   const Point jump = next.pen - last_.pen;
   const double along = dot(next.direction, jump) / next.em;
-  const bool starts_there = support::meet(along) || (along < 0 && along > -0.1);
+  const bool starts_there = support::meet(along) || (along < 0 && along > -0.15);
+  const double beyond_start = dot(next.direction, next.visible_end() - last_.pen) / next.em;
   return starts_there && std::abs(cross(next.direction, jump)) < 0.1 * next.em &&
-         !meet(next, next.visible_end(), last_.pen) &&
-         (text == "/" || support::has_right_to_left_letters(text));
+         beyond_start > 0.05 && (text == "/" || support::has_right_to_left_letters(text));
 }
 
 }  // namespace pdf_engine::text

@@ -65,8 +65,7 @@ bool Dots::lie_over(const Placement& letter) const {
   const double along = dot(letter.direction, jump);
   // Where letters are drawn from the right, one whose width is missing starts where the next ends.
   const double end = letter.advance - letter.padding - 0.02 * letter.em;
-  return along >= 0 && along < end &&
-         std::abs(cross(letter.direction, jump)) <= 2.0 / 3 * letter.size;
+  return along >= 0 && along < end && std::abs(cross(letter.direction, jump)) <= 0.75 * letter.size;
 }
 
 void SpanBuilder::offer_dots(const Glyph& glyph, std::string& text, const Placement& placed) {
