@@ -36,6 +36,9 @@ bool has_turnable_brackets(std::string_view text);
 // Whether a text such as ")15%(" stands between the brackets of one pair, each called by the name
 // of the other, as fonts of Hebrew and Arabic text may call them. Code such as ").then(" does not.
 bool is_in_turned_brackets(std::string_view text);
+// What a character is in its pair, if it has one.
+enum class Bracket : uint8_t { None, Opening, Closing };
+Bracket bracket_type(char32_t c);
 // The other one of its pair, such as ")" for "(". Other characters stay.
 char32_t turned_bracket(char32_t c);
 std::string with_turned_brackets(std::string_view text);
