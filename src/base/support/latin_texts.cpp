@@ -99,6 +99,16 @@ bool is_comma_from_right(std::string_view left, std::string_view right) {
   return !precedes_single_sign && !ends_in_dots(left);
 }
 
+// Up to a letter from the right.
+bool starts_with_latin_word(std::string_view text) {
+  while (!text.empty()) {
+    const char32_t c = pop_code_point(text);
+    if (is_left_to_right(c)) return true;
+    if (is_right_to_left(c) || is_whitespace(c)) break;
+  }
+  return false;
+}
+
 // The brackets that a line starts with, such as "(a.aspx)" in "(a.aspx) Login", if they hold Latin
 // text alone and a Latin word follows.
 std::string_view leading_latin_brackets(std::string_view line) {
@@ -165,7 +175,8 @@ std::string with_latin_texts_apart(std::string_view line) {
     }
     const char32_t c = pop_code_point(right);
     place = line.size() - right.size();
-    const bool starts_text = is_comma(c) && is_comma_from_right(left, right);
+    const bool starts_text = is_comma(c) && is_comma_from_right(left, right) &&
+                             (follows_latin_text || starts_with_latin_word(right));
     if (starts_text) append_utf8(out, kBetweenTexts);
     append_utf8(out, c);
     if (place == end_of_brackets) append_utf8(out, kBetweenTexts);

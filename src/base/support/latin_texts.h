@@ -18,7 +18,9 @@ std::string with_signs_of_letters(std::string_view line);
 // written does not show from its place among Hebrew, so it is read as it stands.
 std::string with_latin_text(std::string_view text_of_line, bool starts_on_right);
 // A line from the right, as it stands, with what parts Latin texts that were drawn one by one from
-// there: before each comma as in "CSS ,HTML", and after brackets that no Latin text stands before.
+// there: before each comma beside such a text, as in "CSS ,HTML", and after brackets that none
+// stands before. Other numbers belong to the letters before them: those of Arabic turn "2010-12-19"
+// round.
 std::string with_latin_texts_apart(std::string_view line);
 // A text as it is read, with a stand-in wherever its Latin texts may have been drawn one by one
 // from the right: after the comma of "HTML, CSS", before the bracket of "Login (a.aspx)" and before

@@ -67,6 +67,9 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
       {"ןהכ )A*( השמ", "משה (A*) כהן", true},
       {"ןדיס+D", "D+סידן", true},
       {"ןהכC#", "C#כהן", true},
+      // A comma parts none of these from the Arabic letter that turns their groups.
+      {"6789-345-0912 ،نارهت رد", "در تهران، 0912-345-6789", true},
+      {"%73 ،19-12-2010 ،%20 ای SQL", "SQL یا 20%، 2010-12-19، 73%", true},
   };
   for (const auto& c : cases) {
     EXPECT_TRUE(has_right_to_left_letters(c.visual));
@@ -97,6 +100,7 @@ TEST(Unicode, ReadsLatinTextsThatStandFromRightToLeft) {
       {"دمحم JS ،CSS ،HTML رمع", "عمر HTML، CSS، JS محمد"},
       {"3-5 ,Tel השמ", "משה Tel, 3-5"},
       {"3-5 ،Tel رمع", "عمر Tel، 3-5"},
+      {"JS ,12 השמ", "משה 12, JS"},
       {"ןהכ (Windows 10) f(x) השמ", "משה f(x) (Windows 10) כהן"},
       {"ןהכ (PHP) Login ,(CSS ,HTML) Node השמ", "משה Node (HTML, CSS), Login (PHP) כהן"},
       {")PHP( Login השמ", "משה Login (PHP)"},
