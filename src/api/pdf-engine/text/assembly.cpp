@@ -218,7 +218,7 @@ std::string line_text(Fragments line, std::optional<Direction> direction, Detail
   std::vector<std::string> parts;
   while (!line.empty()) {
     const Fragments part = first_cell(line, /*parts_lines=*/!is_page_from_right);
-    parts.push_back(in_logical_order(joined_text(part, detail), direction));
+    parts.push_back(in_logical_order(joined_text(part, detail), direction, part));
     line = line.subspan(part.size());
   }
   if (is_page_from_right) std::ranges::reverse(parts);

@@ -1227,6 +1227,25 @@ TEST(Layout, ReadsHebrewColumnsFromTheRight) {
   EXPECT_EQ(page_text(spans), expected);
 }
 
+TEST(Layout, ReadsFiguresOfNarrowColumnsFromTheRight) {
+  const struct {
+    std::vector<TextSpan> row;
+    std::string_view text;
+  } cases[] = {
+      {{at(60, 0, "12.50"), at(40, 0, "15%"), at(25, 0, "7-")}, "12.50 15% -7\n"},
+      // As parts of one number are drawn: from the left, or with a blank of their own.
+      {{at(40, 0, "050"), at(60, 0, "12345")}, "050 12345\n"},
+      {{at(60, 0, "12345"), at(40, 0, "050 ")}, "050 12345\n"},
+      // Digits in boxes.
+      {{at(60, 0, "3"), at(52, 0, "2"), at(44, 0, "1")}, "1 2 3\n"},
+      {{at(60, 0, "12.50"), at(40, 0, "3kg")}, "3kg 12.50\n"},
+  };
+  for (auto c : cases) {
+    c.row.push_back(at(0, 40, "ריחמ"));
+    EXPECT_EQ(page_text(c.row), "מחיר\n" + std::string(c.text));
+  }
+}
+
 TEST(Layout, SeesAGutterBesideTheLabelsOfAList) {
   std::vector<TextSpan> spans;
   std::string expected;

@@ -6,6 +6,7 @@
 
 #include "base/support/reading_order.h"
 #include "base/support/unicode.h"
+#include "base/support/words.h"
 
 namespace pdf_engine::text {
 namespace {
@@ -17,6 +18,19 @@ bool are_arranged_from_right(std::string_view figures) {
   const bool has_sign_on_right = figures.ends_with('-') && !figures.starts_with('-');
   const bool has_range = figures.find(" - ") != figures.npos || figures.find(" – ") != figures.npos;
   return (has_sign_on_right || has_range) && support::right_to_left_surplus(figures) == 0;
+}
+
+// Whether these are figures of neighbouring cells, as in a narrow table of prices, which were drawn
+// one by one from the right. Single digits stand in the boxes of a form.
+bool are_cells_from_right(Fragments fragments) {
+  const auto is_number = [](const Fragment& cell) { return support::is_number(cell.text); };
+  const auto is_longer = [](const Fragment& cell) { return cell.characters > 1; };
+  const auto share_cell = [](const Fragment& left, const Fragment& right) {
+    return left.span < right.span || support::has_space_between(left.text, right.text);
+  };
+  return fragments.size() > 1 && std::ranges::all_of(fragments, is_number) &&
+         std::ranges::any_of(fragments, is_longer) &&
+         std::ranges::adjacent_find(fragments, share_cell) == fragments.end();
 }
 
 bool is_stop(char c) { return std::string_view(".,:;!?").find(c) != std::string_view::npos; }
@@ -103,12 +117,14 @@ Directions directions_of(std::span<const Line> lines, std::optional<bool> is_pag
   return directions;
 }
 
-std::string in_logical_order(std::string text, std::optional<Direction> direction) {
+std::string in_logical_order(std::string text, std::optional<Direction> direction,
+                             Fragments fragments) {
   if (!direction) return text;
   const bool is_in_order =
       !support::has_right_to_left_letters(text) &&
       !(direction->is_page_from_right &&
-        (are_arranged_from_right(text) || support::is_in_turned_brackets(text)));
+        (are_arranged_from_right(text) || support::is_in_turned_brackets(text) ||
+         are_cells_from_right(fragments)));
   return is_in_order ? text : support::visual_to_logical(text, direction->is_line_from_right);
 }
 

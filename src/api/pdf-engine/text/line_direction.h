@@ -27,7 +27,8 @@ std::optional<bool> starts_on_right(std::span<const TextSpan> spans);
 // `lines` are in reading order.
 Directions directions_of(std::span<const Line> lines, std::optional<bool> is_page_from_right);
 
-// For the text of a line as it stands, from left to right.
-std::string in_logical_order(std::string text, std::optional<Direction> direction);
+// For the text of a line as it stands, from left to right, and the fragments that it joins, if any.
+std::string in_logical_order(std::string text, std::optional<Direction> direction,
+                             Fragments fragments = {});
 
 }  // namespace pdf_engine::text
