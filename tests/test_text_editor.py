@@ -5,7 +5,7 @@ import pytest
 from fontTools.fontBuilder import FontBuilder
 from fontTools.pens.t2CharStringPen import T2CharStringPen
 from pdfs import HELVETICA, Builder, run, with_text
-from tavorine import TextEditor
+from tavorine import Document, TextEditor
 
 FILE = with_text("Due in March", "march on")
 
@@ -198,3 +198,27 @@ def test_a_syllable_starts_at_its_first_glyph_whatever_that_is():
     pdf = Builder()
     pdf.add_page(f"BT /F2 10 Tf 20 100 Td (a) Tj {syllable} ET", f"/Font << /F2 {font} >>")
     assert TextEditor.from_bytes(pdf.build()).find_text("axy")
+
+
+def test_what_stands_in_for_letters_while_a_line_is_turned_is_on_no_page():
+    marks = "\U0001EFFF\U0010FF00\U0010FF31"
+    codes = {c: f"<{c.encode('utf-16-be').hex()}>" for c in marks + "א"}
+    pdf = Builder()
+    letters = pdf.add_stream(
+        "1 begincodespacerange <00> <FF> endcodespacerange"
+        f" 1 beginbfrange <41> <44> [{' '.join(codes.values())}] endbfrange"
+    )
+    font = (
+        "<< /Type /Font /Subtype /Type1 /BaseFont /Sample /FirstChar 65 /LastChar 68"
+        f" /Widths [500 500 500 500] /ToUnicode {letters} >>"
+    )
+    told = f"/Span << /ActualText <FEFF{marks.encode('utf-16-be').hex()}> >> BDC (D) Tj EMC"
+    pdf.add_page(f"BT /F2 10 Tf 20 100 Td (DABCD) Tj 0 20 Td {told} ET", f"/Font << /F2 {font} >>")
+    file = pdf.build()
+    assert Document(file).extract_text(0).split() == ["\uFFFD" * 3, "א" + "\uFFFD" * 3 + "א"]
+    for term in [*marks, "א" + marks[0], marks[1] + "א"]:
+        assert Document(file).search(term) == []
+        assert TextEditor.from_bytes(file).find_text(term) == []
+        assert Document(file).redact_text(term).matches_found == 0
+        with pytest.raises(RuntimeError, match="cannot encode"):
+            TextEditor.from_bytes(file).replace_text("א", term)

@@ -130,7 +130,16 @@ std::string_view leading_latin_brackets(std::string_view line) {
 
 }  // namespace
 
-bool is_stand_in(char32_t c) { return c == kAsLetter || c == kBetweenTexts; }
+bool is_stand_in(char32_t c) {
+  return c == kAsLetter || c == kBetweenTexts || is_ascii_digit(c - kAsLetter);
+}
+
+bool has_stand_ins(std::string_view text) {
+  while (!text.empty()) {
+    if (is_stand_in(pop_code_point(text))) return true;
+  }
+  return false;
+}
 
 bool starts_with_stand_in(std::u16string_view text) {
   return text.starts_with(u"\U0010FF00") || text.starts_with(u"\U0001EFFF");
@@ -141,8 +150,11 @@ std::string without_stand_ins(std::string_view line) {
   out.reserve(line.size());
   while (!line.empty()) {
     const char32_t c = pop_code_point(line);
-    if (is_stand_in(c)) continue;
-    append_utf8(out, c > kAsLetter && is_ascii_digit(c - kAsLetter) ? c - kAsLetter : c);
+    if (is_ascii_digit(c - kAsLetter)) {
+      append_utf8(out, c - kAsLetter);
+    } else if (!is_stand_in(c)) {
+      append_utf8(out, c);
+    }
   }
   return out;
 }

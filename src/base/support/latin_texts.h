@@ -7,7 +7,11 @@
 
 namespace support {
 
+// Whether the character is such a one. None may come from a page, or in a text that is sought
+// there.
 bool is_stand_in(char32_t c);
+bool has_stand_ins(std::string_view text);
+// Whether the text starts with one that takes no other character's place.
 bool starts_with_stand_in(std::u16string_view text);
 std::string without_stand_ins(std::string_view line);
 

@@ -138,8 +138,8 @@ std::string with_stand_ins(std::string_view line, bool starts_on_right, LatinTex
   return with_latin_text(are_apart ? with_latin_texts_apart(line) : line, starts_on_right);
 }
 
-// Where each character of the directed line, which may have more stand-ins, stands in `line`.
-std::vector<uint32_t> places_in(std::string_view line, DirectedLine directed) {
+// Where each character of the line stands in it, without its stand-ins.
+std::vector<uint32_t> places_in(DirectedLine directed) {
   const std::u16string& text = directed.text();
   // By unit, the place of the character that it starts.
   constexpr uint32_t kNone = UINT32_MAX;
@@ -149,7 +149,6 @@ std::vector<uint32_t> places_in(std::string_view line, DirectedLine directed) {
     if (is_low_surrogate(text[i]) || starts_with_stand_in(std::u16string_view(text).substr(i))) {
       continue;
     }
-    while (is_stand_in(pop_code_point(line))) ++place;  // the line can have its own
     places[i] = place++;
   }
   std::vector<uint32_t> found;
@@ -173,8 +172,7 @@ std::string logical_to_visual(std::string_view line, bool starts_on_right) {
 
 std::vector<uint32_t> places_as_read(std::string_view line, bool starts_on_right,
                                      LatinTexts latin_texts) {
-  return places_in(line,
-                   to_be_read(with_stand_ins(line, starts_on_right, latin_texts), starts_on_right));
+  return places_in(to_be_read(with_stand_ins(line, starts_on_right, latin_texts), starts_on_right));
 }
 
 std::vector<uint32_t> places_as_seen(std::string_view line, bool starts_on_right,
@@ -182,7 +180,7 @@ std::vector<uint32_t> places_as_seen(std::string_view line, bool starts_on_right
   spend_on_pairing_brackets(line);
   const std::string text = std::string(letter_before).append(line);
   std::vector<uint32_t> seen =
-      places_in(text, DirectedLine(with_signs_of_letters(text), starts_on_right));
+      places_in(DirectedLine(with_signs_of_letters(text), starts_on_right));
   const size_t left_out = count_code_points(letter_before);
   std::erase_if(seen, [&](uint32_t place) { return place < left_out; });
   for (uint32_t& place : seen) place -= left_out;
@@ -263,6 +261,7 @@ std::vector<std::string> possible_orders(std::string_view text) {
 
 std::vector<std::string> possible_orders_from_right(std::string_view text, bool may_be_mirrored) {
   std::vector<std::string> orders{std::string(text)};
+  if (has_stand_ins(text)) return orders;  // which no page has
   const auto add = [&](std::string order) {
     if (std::ranges::find(orders, order) == orders.end()) orders.push_back(std::move(order));
   };
@@ -283,7 +282,10 @@ std::vector<std::string> possible_orders_from_right(std::string_view text, bool 
 std::vector<std::string> orders_with_texts_apart(std::string_view text) {
   const std::string with_signs = with_signs_of_letters(text);
   const std::string apart = with_read_texts_apart(with_signs);
-  if (apart == with_signs || std::ranges::none_of(to_utf32(text), is_left_to_right)) return {};
+  if (apart == with_signs || has_stand_ins(text) ||
+      std::ranges::none_of(to_utf32(text), is_left_to_right)) {
+    return {};
+  }
   std::string order = as_it_stands(apart, true, "", 0);
   std::string mirrored = as_it_stands(apart, true, "", UBIDI_DO_MIRRORING);
   if (mirrored == order) return {std::move(order)};

@@ -81,8 +81,6 @@ TEST(Unicode, TurnsVisualIntoLogicalOrder) {
     }
     EXPECT_EQ(to_utf8(read), c.logical);
   }
-  // Private characters like those that stand for digits in the meantime.
-  EXPECT_EQ(places_as_read("\U0010FF00\U0010FF31בא", true), (std::vector<uint32_t>{3, 2, 1}));
   // Brackets that are named by their shape, which depends on the direction.
   EXPECT_EQ(visual_to_logical("(ןהכ) השמ", true), "משה (כהן)");
   EXPECT_EQ(with_numbers_apart("אני C++ 5", true), "אני 5 C++");
@@ -120,7 +118,7 @@ TEST(Unicode, ReadsLatinTextsThatStandFromRightToLeft) {
   EXPECT_EQ(orders_with_texts_apart("HTML, CSS"), Orders{"CSS ,HTML"});
   EXPECT_EQ(orders_with_texts_apart("UML .... 8"), Orders{"8 .... UML"});
   EXPECT_EQ(orders_with_texts_apart("Login (PHP)"), (Orders{")PHP( Login", "(PHP) Login"}));
-  for (const std::string_view text : {"Login", "(Login", "10, 20"}) {
+  for (const std::string_view text : {"Login", "(Login", "10, 20", "HTML, \U0010FF31"}) {
     EXPECT_EQ(orders_with_texts_apart(text), Orders{}) << text;
   }
 }

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "base/support/ascii.h"
+#include "base/support/latin_texts.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 
@@ -75,7 +76,7 @@ bool ends_in_web_address(std::string_view text) {
   if (text.find_first_not_of('\t') == text.npos) return text;
   std::u32string characters = to_utf32(text);
   for (char32_t& c : characters) {
-    if (c == 0 || c == 0xFFFE || c == 0xFFFF) c = kReplacementCharacter;
+    if (c == 0 || c == 0xFFFE || c == 0xFFFF || is_stand_in(c)) c = kReplacementCharacter;
     if (is_ascii_control(c)) c = U' ';
   }
   return std::ranges::all_of(characters, is_whitespace) ? " " : to_utf8(characters);
@@ -84,9 +85,10 @@ bool ends_in_web_address(std::string_view text) {
 }  // namespace
 
 void replace_control_characters(std::string& text) {
-  // U+FFFE and U+FFFF hold this byte. Hardly any text has one of these.
+  // U+1EFFF, U+FFFE and U+FFFF hold the first of these bytes, and what lies from U+100000 on starts
+  // with the second. Hardly any text has one.
   const auto may_change = [](char byte) {
-    return is_ascii_control(static_cast<uint8_t>(byte)) || byte == '\xBF';
+    return is_ascii_control(static_cast<uint8_t>(byte)) || byte == '\xBF' || byte == '\xF4';
   };
   if (std::ranges::any_of(text, may_change)) text = without_control_characters(text);
 }

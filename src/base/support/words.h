@@ -11,7 +11,7 @@ namespace support {
 // For what a file says that a glyph, or a sequence with an /ActualText, stands for: databases and
 // XML refuse control characters. Some producers mean a blank by them, by one or by several
 // together. Tabs alone stay, as they part columns, and so does what is above ASCII, as some fonts
-// have arrows there.
+// have arrows there. What no text may have, and the stand-ins of latin_texts.h, become U+FFFD.
 void replace_control_characters(std::string& text);
 
 // In em. No narrower gap parts words, however tightly they are set.

@@ -10,10 +10,16 @@ namespace {
 TEST(Words, HoldNoControlCharacters) {
   using namespace std::literals;
   std::pair<std::string, std::string_view> cases[] = {
-      {"\t\r \u00A0", " "}, {"\x7F", " "},
-      {"to\3be", "to be"},  {"\0f\uFFFE"s, "\uFFFDf\uFFFD"},
-      {"\t\t", "\t\t"},     {"\u0080", "\u0080"},
-      {"\uFB01", "\uFB01"}, {"", ""}};
+      {"\t\r \u00A0", " "},
+      {"\x7F", " "},
+      {"to\3be", "to be"},
+      {"\0f\uFFFE"s, "\uFFFDf\uFFFD"},
+      {"\t\t", "\t\t"},
+      {"\u0080", "\u0080"},
+      {"\uFB01", "\uFB01"},
+      {"", ""},
+      {"\U0010FF00\U0010FF39", "\uFFFD\uFFFD"},  // stand-ins of latin_texts.h
+      {"\U0001EFFF\U0010FF3A", "\uFFFD\U0010FF3A"}};
   for (auto& [text, expected] : cases) {
     replace_control_characters(text);
     EXPECT_EQ(text, expected);

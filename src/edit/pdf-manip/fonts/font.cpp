@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/support/latin_texts.h"
 #include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
@@ -92,7 +93,8 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
             .is_drawn_apart = reader_->is_drawn_apart(character),
             .width = character.advance / 1000.0,
             .letter_width = letter_width(character)};
-    if (const auto misnomer = reader_->misnomer(character)) {
+    if (auto misnomer = reader_->misnomer(character)) {
+      support::replace_control_characters(*misnomer);
       code.misnomer = support::to_plain_letters(*misnomer);
     }
     code.is_filler = reader_->is_filler(character);
@@ -199,6 +201,7 @@ void Font::index_codes() const {
   const auto add_as = [&](const Code& code, std::string_view text) {
     if (support::count_code_points(text) != 1) return;
     const char32_t c = support::to_utf32(text)[0];
+    if (support::is_stand_in(c)) return;  // it would not be read
     auto& codes = index[c].codes;
     // Variants such as small capitals share a letter's text, but not its usual place.
     codes.insert(code.value == c ? codes.begin() : codes.end(), &code);
