@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <span>
-#include <string_view>
 
 #include "base/support/ascii.h"
+#include "base/support/unicode.h"
 
 namespace support {
 namespace {
@@ -60,6 +60,16 @@ std::u32string printed_kinds(char32_t typed, Kinds kinds) {
     if (kind > U' ' && kind < 0x7F) add(kind + kToFullWidth);
   }
   return all;
+}
+
+std::vector<std::u32string> printed_kinds_of_term(std::u32string_view term, Kinds kinds) {
+  const bool is_literal = std::ranges::none_of(term, is_letter_or_digit);
+  std::vector<std::u32string> found;
+  found.reserve(term.size());
+  for (const char32_t c : term) {
+    found.push_back(is_literal ? std::u32string(1, c) : printed_kinds(c, kinds));
+  }
+  return found;
 }
 
 char32_t typed_sign(char32_t printed) {

@@ -4,6 +4,8 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
+#include <vector>
 
 namespace support {
 
@@ -15,9 +17,11 @@ enum class Kinds : uint8_t {
 
 // The characters that a search for this one finds, itself first. Any kind finds the others, but an
 // Arabic or Persian digit only itself.
-//
-// A term without a letter or digit is not to be asked for: who seeks a "–" means just that.
 std::u32string printed_kinds(char32_t typed, Kinds kinds);
+
+// Those of each character of a term. If that has no letter or digit, each finds just itself: who
+// seeks a "–" means that.
+std::vector<std::u32string> printed_kinds_of_term(std::u32string_view term, Kinds kinds);
 
 // What people type for a sign, such as "-" for a dash. Other characters stay.
 char32_t typed_sign(char32_t printed);

@@ -24,5 +24,14 @@ TEST(PrintedKinds, AreThoseOfWhatIsTyped) {
   }
 }
 
+TEST(PrintedKinds, AreNoneForATermOfSigns) {
+  const auto kinds_of_hyphen = [](std::u32string_view term) {
+    return printed_kinds_of_term(term, Kinds::All).at(1).size();
+  };
+  EXPECT_EQ(kinds_of_hyphen(U"«-»"), 1U);
+  EXPECT_GT(kinds_of_hyphen(U"1-2"), 1U);
+  EXPECT_GT(kinds_of_hyphen(U"ب-"), 1U);
+}
+
 }  // namespace
 }  // namespace support

@@ -207,7 +207,8 @@ match is not editable. To mark a match, pass `page - 1` and `tuple(bbox)` to
 Parameters
 ----------
 text : str
-    What to find.
+    What to find. An apostrophe finds "’" too, a quotation mark or dash each other
+    one, and so on, unless `text` has no letter or digit.
 case_insensitive : bool, optional
     Whether "a" matches "A" too (default: no).
 pages : tuple[int, int], optional

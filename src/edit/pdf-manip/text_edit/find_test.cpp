@@ -159,6 +159,36 @@ TEST(FindText, FindsLettersWithSignsAmongRightToLeftWords) {
   }
 }
 
+TEST(FindText, FindsPrintedSignsForThoseThatAreTyped) {
+  const struct {
+    std::string_view shown;  // O’Brien, “so” – and Hebrew lines, from left to right
+    std::vector<std::string_view> found, missed;
+  } cases[] = {
+      {"/F1 10 Tf (O\\222Brien, \\223so\\224 \\226) Tj",
+       {"O'Brien", "\"so\" -", "–"},
+       {"-", "'", "\""}},
+      {"/V 10 Tf <FF21> Tj", {"Ａ"}, {"A"}},
+      // A hyphen leaves the numbers in their order, and a dash does not.
+      {"/F1 10 Tf (67\\2261948 ) Tj /H 10 Tf <05D205D1> Tj",
+       {"1948-67", "בג 1948-67"},
+       {"בג 67-1948"}},
+      {"/F1 10 Tf (05-03 ) Tj /H 10 Tf <05D205D1> Tj", {"05–03", "בג 05–03"}, {"03–05"}},
+  };
+  for (const auto& c : cases) {
+    Document document = page_showing(fmt::format("BT {} ET", c.shown));
+    for (const std::string_view term : c.found) {
+      EXPECT_EQ(find(document, {std::string(term)}).size(), 1) << term << " in " << c.shown;
+    }
+    for (const std::string_view term : c.missed) {
+      EXPECT_TRUE(find(document, {std::string(term)}).empty()) << term << " in " << c.shown;
+    }
+  }
+  Document turkish =
+      page_showing("BT /F1 9 Tf /Span << /ActualText <FEFF013000530131> >> BDC (x) Tj EMC ET");
+  EXPECT_EQ(find(turkish, {.text = "isi", .case_insensitive = true}).size(), 1);
+  EXPECT_TRUE(find(turkish, {"isi"}).empty());
+}
+
 TEST(FindText, FindsLatinTextsThatStandFromRightToLeft) {
   const struct {
     std::vector<std::string_view> parts;  // as they stand, the last one first

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <ranges>
 
+#include "base/support/printed_kinds.h"
 #include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
@@ -16,8 +18,12 @@ namespace {
 using text_run::Glyph;
 using text_run::TextSource;
 
-bool may_be(char32_t shown, char32_t sought) {
-  return shown == sought ||
+// For each character that is sought its kinds, itself first.
+using Sought = std::span<const std::u32string>;
+
+bool may_be(char32_t shown, std::u32string_view kinds) {
+  const char32_t sought = kinds.front();
+  return kinds.find(shown) != kinds.npos ||
          (sought == U' ' ? shown == kSeam
                          : support::is_hyphen(sought) && support::is_hyphen(shown));
 }
@@ -25,11 +31,11 @@ bool may_be(char32_t shown, char32_t sought) {
 // The end of `sought` in a text if that has it at `start`, and otherwise 0. A seam can be a space
 // or nothing. A soft hyphen can be nothing or a hyphen, also one that ends a word and its line.
 // Tatweels only draw an Arabic word out.
-size_t end_of(std::u32string_view sought, std::u32string_view text, size_t start,
-              support::WorkTally& work) {
+size_t end_of(Sought sought, std::u32string_view text, size_t start, support::WorkTally& work) {
   constexpr int kMostAtOnce = 2;  // as each start in a long run of them would go through the rest
   size_t end = start;
-  for (const char32_t c : sought) {
+  for (const std::u32string& kinds : sought) {
+    const char32_t c = kinds.front();
     // Most starts are given up at once, but not on a page that repeats one letter.
     work.add(1);
     const bool follows_soft_hyphen = end > start && text[end - 1] == support::kSoftHyphen;
@@ -38,7 +44,7 @@ size_t end_of(std::u32string_view sought, std::u32string_view text, size_t start
       end += end < text.size() && support::is_hyphen(text[end]);
       continue;
     }
-    for (int left_out = 0; end < text.size() && !may_be(text[end], c); ++end) {
+    for (int left_out = 0; end < text.size() && !may_be(text[end], kinds); ++end) {
       if (text[end] == support::kTatweel) continue;
       const bool is_optional = text[end] == kSeam || text[end] == support::kSoftHyphen;
       if (!is_optional || ++left_out > kMostAtOnce) return 0;
@@ -47,6 +53,9 @@ size_t end_of(std::u32string_view sought, std::u32string_view text, size_t start
   }
   return end;
 }
+
+// Turkish has a dotted "I" and an "i" without its dot.
+char32_t without_case(char32_t c) { return c == U'İ' || c == U'ı' ? U'i' : support::fold_case(c); }
 
 // Text to be compared, in which a run of white space is one space. Where a word may go on in the
 // next line, there is only a soft hyphen, and after the hyphen of a number a seam.
@@ -60,7 +69,7 @@ struct Comparable {
       starts_line |= text[i] == kLineEnd;
       if (is_space && characters.ends_with(U' ')) continue;
       if (!is_space && std::exchange(starts_line, false)) join_broken_word(text[i]);
-      characters += is_space ? U' ' : ignore_case ? support::fold_case(text[i]) : text[i];
+      characters += is_space ? U' ' : ignore_case ? without_case(text[i]) : text[i];
       places.push_back(i);
     }
   }
@@ -85,8 +94,36 @@ struct Comparable {
   }
 };
 
-std::u32string to_comparable(std::string_view text, bool ignore_case) {
-  return Comparable(support::to_utf32(text), ignore_case).characters;
+// Whether there is a hyphen or a dash between two digits. Among letters from the right, "1948-67"
+// keeps its order, but "1948–67" stands as "67–1948".
+bool has_range_at(std::u32string_view text, size_t i) {
+  constexpr std::u32string_view kSigns = U"-–—־";
+  return i > 0 && i + 1 < text.size() && kSigns.find(text[i]) != kSigns.npos &&
+         support::is_numeric(text[i - 1]) && support::is_numeric(text[i + 1]);
+}
+
+// The kinds of each character, for a page that may have letters from the right.
+std::vector<std::u32string> to_be_sought(std::string_view text, bool ignore_case,
+                                         bool is_page_from_right) {
+  const std::u32string characters = Comparable(support::to_utf32(text), ignore_case).characters;
+  auto kinds = support::printed_kinds_of_term(characters, support::Kinds::Signs);
+  for (size_t i = 0; is_page_from_right && i < kinds.size(); ++i) {
+    if (!has_range_at(characters, i)) continue;
+    std::erase_if(kinds[i], [&](char32_t c) {
+      return support::is_hyphen(c) != support::is_hyphen(characters[i]);
+    });
+  }
+  return kinds;
+}
+
+// With a dash for each hyphen in a number, and the other way round.
+std::string with_other_dashes(std::string_view text) {
+  const std::u32string characters = support::to_utf32(text);
+  std::u32string other = characters;
+  for (size_t i = 0; i < other.size(); ++i) {
+    if (has_range_at(characters, i)) other[i] = other[i] == U'-' ? U'–' : U'-';
+  }
+  return support::to_utf8(other);
 }
 
 // Whether the next line of the text stands in the same row of the page, as the parts of a line do
@@ -214,9 +251,9 @@ bool has_latin_texts_apart(const PageText& page, TextRange range, std::string_vi
     return page.step(page.glyph_of(range.start, range.source),
                      page.glyph_of(range.end - 1, range.source)) < 0;
   }
-  const std::u32string line =
-      to_comparable(page.text_of(with_neighbours(page, range)), ignore_case);
-  return line.find(to_comparable(sought, ignore_case)) != line.npos;
+  const Comparable line(support::to_utf32(page.text_of(with_neighbours(page, range))), ignore_case);
+  return !std::ranges::search(line.characters, to_be_sought(sought, ignore_case, true), may_be)
+              .empty();
 }
 
 // The search text in each order that the page may have, starting with those in which it is read.
@@ -288,7 +325,8 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
       searched = Comparable(is_from_right ? seen : with_rows_from_right_alone(page, source, seen),
                             ignore_case);
     }
-    const std::u32string characters = to_comparable(needle.text, ignore_case);
+    const std::vector<std::u32string> characters =
+        to_be_sought(needle.text, ignore_case, text.has_right_to_left_letters);
     for (size_t start = 0, next = 0; start < searched.characters.size(); start = next) {
       next = start + 1;
       if (!may_be(searched.characters[start], characters[0])) continue;
@@ -318,16 +356,30 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
   return found;
 }
 
+// As `find_in`, whichever of a hyphen and a dash the page has in a number.
+std::vector<TextRange> find_with_any_dashes(const PageText& page, TextSource source,
+                                            const std::string& sought, bool ignore_case) {
+  std::vector<TextRange> found = find_in(page, source, sought, ignore_case);
+  const std::string other = with_other_dashes(sought);
+  if (page.text(source).has_right_to_left_letters && other != sought) {
+    std::ranges::copy(find_in(page, source, other, ignore_case), std::back_inserter(found));
+    std::ranges::sort(found);
+  }
+  return found;
+}
+
 }  // namespace
 
 void search_page(const PageText& page, std::string_view text, bool ignore_case,
                  support::FunctionRef<bool(TextRange)> visit) {
   const std::string sought = support::to_letters_and_soft_hyphens(text);
-  std::vector<TextRange> found = find_in(page, TextSource::Glyphs, sought, ignore_case);
+  std::vector<TextRange> found =
+      find_with_any_dashes(page, TextSource::Glyphs, sought, ignore_case);
   if (!page.text(TextSource::ActualText).characters.empty()) {
     const auto first_glyph = [&](TextRange range) { return page.glyphs_of(range).first; };
     const auto last_glyph = [&](TextRange range) { return page.glyphs_of(range).last; };
-    std::vector<TextRange> told = find_in(page, TextSource::ActualText, sought, ignore_case);
+    std::vector<TextRange> told =
+        find_with_any_dashes(page, TextSource::ActualText, sought, ignore_case);
     // What the glyphs spell too makes no second match.
     std::erase_if(told, [&](TextRange range) {
       const auto other = std::ranges::lower_bound(found, first_glyph(range), {}, last_glyph);
