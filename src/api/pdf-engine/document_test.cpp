@@ -9,6 +9,8 @@
 
 #include "base/fixtures/pdf_builder.h"
 #include "base/support/binary_text.h"
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
 
 namespace pdf_engine {
 namespace {
@@ -674,6 +676,53 @@ TEST(ExtractText, SplitsASpanThatHasAnotherInAGap) {
     EXPECT_NEAR(spans[2].width, 5 + 5.56 + 5.56, 1e-4);
     EXPECT_NEAR(spans[2].appearance->transform.e, spans[2].x, 1e-4);
     EXPECT_EQ(spans[2].appearance->char_boxes.size(), 3U);
+  }
+}
+
+TEST(SearchText, FindsWhatIsPrintedForWhatIsTyped) {
+  // The codes are UTF-16. Right-to-left letters are drawn from the
+  // left, the last one first.
+  const auto page = [](std::string_view text) {
+    std::u32string shown = support::to_utf32(text);
+    if (support::has_right_to_left_letters(text)) std::ranges::reverse(shown);
+    PdfBuilder pdf;
+    const int texts = pdf.add_stream("",
+                                     "1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                                     "1 beginbfrange <0000> <FFFF> <0000> endbfrange");
+    const std::string codes = support::to_hex(support::to_utf16be(support::to_utf8(shown)));
+    const size_t line_end = std::min(codes.find("000a"), codes.size());
+    pdf.add_page(
+        fmt::format("BT /F 5 Tf 7 TL 10 80 Td <{}> Tj T* <{}> Tj ET", codes.substr(0, line_end),
+                    codes.substr(std::min(line_end + 4, codes.size()))),
+        "/Font << /F << /Type /Font /Subtype /Type0 /BaseFont /Arial /Encoding /Identity-H "
+        "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Arial "
+        "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>] "
+        "/ToUnicode " +
+            ref(texts) + " >> >>");
+    return open(pdf.build());
+  };
+  const struct {
+    std::string_view shown;
+    std::vector<std::string_view> found, missed;
+  } cases[] = {
+      {"O’Brien – „gut“ 5 µm", {"o'brien - \"GUT\" 5 μm", "O‘Brien"}, {"-", "'", "\""}},
+      {"Ｎｏ．１２", {"no.12"}, {"."}},
+      {"Iğdır İznik", {"iğdir", "IĞDIR iznik"}, {}},
+      // One letter is written for two that are told apart.
+      {"علی", {"علي", "على"}, {}},
+      {"علي", {"علی"}, {"على"}},
+      {"ב־צה״ל", {"ב-צה\"ל"}, {"\""}},
+      {"٧ ك", {"ک 7", "ک ۷"}, {}},
+      {"5", {"5"}, {"\x1F"}},
+  };
+  for (const auto& c : cases) {
+    const PdfDocument document = page(c.shown);
+    for (const std::string_view term : c.found) {
+      EXPECT_EQ(document.search_text(term).size(), 1U) << term << " in " << c.shown;
+    }
+    for (const std::string_view term : c.missed) {
+      EXPECT_TRUE(document.search_text(term).empty()) << term << " in " << c.shown;
+    }
   }
 }
 

@@ -72,6 +72,11 @@ std::vector<std::u32string> printed_kinds_of_term(std::u32string_view term, Kind
   return found;
 }
 
+bool is_arabic_or_persian_digit(char32_t c) {
+  return std::ranges::any_of(kOtherZeros,
+                             [&](char32_t zero) { return c >= zero && c < zero + 10; });
+}
+
 char32_t typed_sign(char32_t printed) {
   for (const std::u32string_view kinds : kKindsOfSigns) {
     if (kinds.find(printed) != kinds.npos) return kinds.front();

@@ -23,6 +23,8 @@ std::u32string printed_kinds(char32_t typed, Kinds kinds);
 // seeks a "–" means that.
 std::vector<std::u32string> printed_kinds_of_term(std::u32string_view term, Kinds kinds);
 
+bool is_arabic_or_persian_digit(char32_t c);
+
 // What people type for a sign, such as "-" for a dash. Other characters stay.
 char32_t typed_sign(char32_t printed);
 

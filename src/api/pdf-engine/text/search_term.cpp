@@ -1,12 +1,12 @@
 #include "api/pdf-engine/text/search_term.h"
 
 #include <algorithm>
-#include <iterator>
-#include <utility>
+#include <span>
 
 #include "api/pdf-engine/text/assembly.h"
 #include "base/support/ascii.h"
 #include "base/support/bytes.h"
+#include "base/support/printed_kinds.h"
 #include "base/support/reading_order.h"
 #include "base/support/split.h"
 #include "base/support/unicode.h"
@@ -17,38 +17,41 @@
 namespace pdf_engine::text {
 namespace {
 
-// Texts that a search takes for the same.
-std::string comparable(std::string_view text) {
-  const std::string letters = support::single_spaced(support::to_plain_letters(text));
-  return support::to_lowercase(support::with_plain_hyphens(letters));
+char32_t plain_character(char32_t c) {
+  if (support::is_hyphen(c)) return U'-';
+  return c == U'İ' || c == U'ı' ? U'i' : c;  // Turkish has a dotted "I" and an "i" without its dot
 }
 
-// Whether the text starts with the part, if each kBreak may be "", "-" or "- ". No two breaks
-// are beside each other.
-bool may_start_with(std::string_view text, std::string_view part, support::WorkTally& work) {
-  size_t read = 0;
-  while (read < text.size() && !part.empty()) {
-    const char c = text[read++];
+// Whether the text starts with the part, of which each character can be any of several. Each kBreak
+// may be "", "-" or "- ". No two breaks are beside each other.
+bool may_start_with(std::u32string_view text, std::span<const std::u32string> part,
+                    support::WorkTally& work) {
+  const auto skip = [&](char32_t c) {
+    const bool is_next = !part.empty() && part.front().find(c) != std::u32string::npos;
+    if (is_next) part = part.subspan(1);
+    return is_next;
+  };
+  uint64_t steps = 0;
+  for (; !text.empty() && !part.empty(); ++steps) {
+    const char32_t c = text.front();
     if (c == kBreak) {
-      if (part.front() == '-') part.remove_prefix(part.starts_with("- ") ? 2 : 1);
-    } else if (part.front() == c) {
-      part.remove_prefix(1);
-    } else {
+      if (skip(U'-')) skip(U' ');
+    } else if (!skip(c)) {
       break;
     }
+    text.remove_prefix(1);
   }
-  work.add(read);
+  work.add(steps);
   return part.empty();
 }
 
-bool may_contain(std::string_view text, std::string_view part) {
-  if (part.empty()) return true;
-  if (text.find(kBreak) == text.npos) {
-    return support::find(support::as_bytes(text), part).has_value();
-  }
+bool may_contain(std::u32string_view text, std::span<const std::u32string> part) {
+  const std::u32string starts = part.front() + char32_t{kBreak};
   support::WorkTally work;
-  while (!text.empty() && !may_start_with(text, part, work)) text.remove_prefix(1);
-  return !text.empty();
+  for (size_t at = 0; (at = text.find_first_of(starts, at)) != text.npos; ++at) {
+    if (may_start_with(text.substr(at), part, work)) return true;
+  }
+  return false;
 }
 
 // Whether the text has the part with turned brackets, as some fonts name them. In "(03)5(12)" and
@@ -82,13 +85,30 @@ bool is_in_any_spelling(std::string text, IsIn is_in) {
 
 }  // namespace
 
-SearchTerm::SearchTerm(std::string_view term)
-    : orders_(support::possible_orders(comparable(term))) {
-  if (support::contains(term, "\u00AD")) {
-    std::ranges::move(support::possible_orders(comparable(support::with_plain_hyphens(term))),
-                      std::back_inserter(orders_));
+SearchTerm::Order::Order(std::string_view text) : letters(text) {
+  std::u32string typed = support::to_utf32(text);
+  for (char32_t& c : typed) {
+    // Many fonts show other digits in the place of these, so nobody can tell which ones a page has.
+    if (support::is_arabic_or_persian_digit(c)) c = U'0' + *support::digit_value(c);
   }
-  const std::string& letters = orders_[0];
+  kinds = support::printed_kinds_of_term(typed, support::Kinds::All);
+  for (std::u32string& kinds_of_one : kinds) {
+    support::append_utf8(in_ascii, std::ranges::min(kinds_of_one));
+  }
+}
+
+SearchTerm::SearchTerm(std::string_view term) {
+  // As a mark of our own, it would be found.
+  std::string sought(term);
+  std::ranges::replace(sought, kBreak, '\0');
+  const auto add_orders = [this](std::string_view spelling) {
+    for (const std::string& order : support::possible_orders(comparable(spelling))) {
+      orders_.emplace_back(order);
+    }
+  };
+  add_orders(sought);
+  if (support::contains(sought, "\u00AD")) add_orders(support::with_plain_hyphens(sought));
+  const std::string& letters = orders_[0].letters;
   has_digit_ = std::ranges::any_of(letters, support::is_ascii_digit);
   has_turnable_brackets_ = support::has_turnable_brackets(letters);
   // A number beside "‹Rex›" parts its brackets.
@@ -115,14 +135,41 @@ bool SearchTerm::is_on(const PageContent& page) const {
          });
 }
 
+std::string SearchTerm::comparable(std::string_view text) const {
+  const std::u32string plain = support::to_utf32(support::to_plain_letters(text));
+  std::u32string letters;
+  letters.reserve(plain.size());
+  for (const char32_t c : plain) {
+    const bool follows_blank = letters.ends_with(U' ');
+    if (c > U' ' && c < 0x7F && !follows_blank) {  // as nearly all
+      letters += c;
+      continue;
+    }
+    if (support::is_whitespace(c)) {
+      if (!follows_blank) letters += U' ';
+    } else {
+      letters += plain_character(c);
+    }
+  }
+  return support::to_lowercase(support::to_utf8(letters));
+}
+
 bool SearchTerm::is_in_letters(std::string_view letters) const {
-  return std::ranges::any_of(orders_,
-                             [&](std::string_view order) { return may_contain(letters, order); });
+  if (orders_[0].letters.empty()) return true;
+  const auto is_plain = [](char c) { return static_cast<uint8_t>(c) < 0x80 && c != kBreak; };
+  if (std::ranges::all_of(letters, is_plain)) {
+    return std::ranges::any_of(orders_, [&](const Order& order) {
+      return support::find(support::as_bytes(letters), order.in_ascii).has_value();
+    });
+  }
+  const std::u32string characters = support::to_utf32(letters);
+  return std::ranges::any_of(
+      orders_, [&](const Order& order) { return may_contain(characters, order.kinds); });
 }
 
 bool SearchTerm::is_among_right_to_left(std::string_view letters) const {
   return is_in_letters(letters) ||
-         (has_turnable_brackets_ && has_with_turned_brackets(letters, orders_[0]));
+         (has_turnable_brackets_ && has_with_turned_brackets(letters, orders_[0].letters));
 }
 
 bool SearchTerm::is_in_text(std::string_view text) const {

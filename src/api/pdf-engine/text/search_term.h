@@ -18,12 +18,23 @@ class SearchTerm {
   bool is_on(const PageContent& page) const;
 
  private:
+  // An order of the term's characters that a page can have.
+  struct Order {
+    explicit Order(std::string_view text);
+
+    std::string letters;
+    std::vector<std::u32string> kinds;  // what each of them may be on a page
+    std::string in_ascii;               // as a page in ASCII has them
+  };
+
+  // With one character for those that the search never tells apart.
+  std::string comparable(std::string_view text) const;
   bool is_in_text(std::string_view text) const;
-  // For texts in the letters of `orders_`.
+  // For comparable texts.
   bool is_in_letters(std::string_view letters) const;
   bool is_among_right_to_left(std::string_view letters) const;
 
-  std::vector<std::string> orders_;  // the first one as it is read
+  std::vector<Order> orders_;  // the first one as it is read
   bool has_digit_ = false;
   bool has_turnable_brackets_ = false;
   // Whether its place among right-to-left letters can change the order in which it is read.

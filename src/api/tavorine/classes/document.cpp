@@ -151,7 +151,10 @@ list[RenderedImage])");
   c.method<"search($self, query)", search>(R"(Search for text across all pages.
 
 Returns a list of 0-based page indices containing the query.
-Capital and small letters count as the same.)");
+Capital and small letters count as the same, and a character finds what is
+printed in its place: an apostrophe finds "’", "-" each dash, a digit the same
+one in Arabic, Persian and full width. A query without a letter or digit finds
+just itself.)");
   c.method<"extract_text($self, page_num)", extract_text>(
       "Extract all text from a specific page (0-based index).");
   c.method<"save($self, path)", save>(R"(Save the PDF to a file path.
