@@ -713,7 +713,11 @@ TEST(SearchText, FindsWhatIsPrintedForWhatIsTyped) {
       {"علي", {"علی"}, {"على"}},
       {"ב־צה״ל", {"ב-צה\"ל"}, {"\""}},
       {"٧ ك", {"ک 7", "ک ۷"}, {}},
-      {"5", {"5"}, {"\x1F"}},
+      // Only beside Latin letters and digits, and in one line.
+      {"2018 年 3 月 中 文", {"2018年3月", "2018 年3 月", "年 "}, {"中文", "月中"}},
+      {"7\n日语", {"7 日"}, {"7日"}},
+      {"日语 7 A", {"语7 a"}, {"7a"}},
+      {"5", {"5"}, {"\x1F", "\x0E"}},
   };
   for (const auto& c : cases) {
     const PdfDocument document = page(c.shown);

@@ -1,6 +1,9 @@
 #include "base/support/printed_kinds.h"
 
+#include <unicode/uscript.h>
+
 #include <algorithm>
+#include <initializer_list>
 #include <span>
 
 #include "base/support/ascii.h"
@@ -31,6 +34,19 @@ constexpr char32_t kOtherZeros[] = {U'\u0660', U'\u06F0'};
 
 // From an ASCII character to its form that fills the cell of an ideograph.
 constexpr char32_t kToFullWidth = U'\uFF01' - U'!';
+
+bool is_of_any_script(char32_t c, std::initializer_list<UScriptCode> scripts) {
+  return std::ranges::any_of(scripts, [&](UScriptCode script) {
+    return uscript_hasScript(static_cast<UChar32>(c), script) != 0;
+  });
+}
+
+bool is_east_asian(char32_t c) {
+  return is_alphabetic(c) && is_of_any_script(c, {USCRIPT_HAN, USCRIPT_HIRAGANA, USCRIPT_KATAKANA,
+                                                  USCRIPT_HANGUL, USCRIPT_BOPOMOFO});
+}
+
+bool is_latin(char32_t c) { return is_ascii_digit(c) || is_of_any_script(c, {USCRIPT_LATIN}); }
 
 }  // namespace
 
@@ -75,6 +91,10 @@ std::vector<std::u32string> printed_kinds_of_term(std::u32string_view term, Kind
 bool is_arabic_or_persian_digit(char32_t c) {
   return std::ranges::any_of(kOtherZeros,
                              [&](char32_t zero) { return c >= zero && c < zero + 10; });
+}
+
+bool are_set_apart(char32_t before, char32_t after) {
+  return (is_east_asian(before) && is_latin(after)) || (is_latin(before) && is_east_asian(after));
 }
 
 char32_t typed_sign(char32_t printed) {

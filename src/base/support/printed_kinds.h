@@ -25,6 +25,10 @@ std::vector<std::u32string> printed_kinds_of_term(std::u32string_view term, Kind
 
 bool is_arabic_or_persian_digit(char32_t c);
 
+// Whether office programs leave a gap between the two that nobody typed: between a Chinese,
+// Japanese or Korean character and a Latin letter or digit, in either order.
+bool are_set_apart(char32_t before, char32_t after);
+
 // What people type for a sign, such as "-" for a dash. Other characters stay.
 char32_t typed_sign(char32_t printed);
 

@@ -33,5 +33,17 @@ TEST(PrintedKinds, AreNoneForATermOfSigns) {
   EXPECT_GT(kinds_of_hyphen(U"ب-"), 1U);
 }
 
+TEST(PrintedKinds, TellWherePeopleTypeNoBlank) {
+  const struct {
+    std::u32string_view neighbours;
+    bool are_set_apart;
+  } cases[] = {{U"8年", true}, {U"年8", true},  {U"ーB", true},  {U"é한", true}, {U"中文", false},
+               {U"7b", false}, {U"。A", false}, {U"Ж中", false}, {U"ไA", false}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(are_set_apart(c.neighbours[0], c.neighbours[1]), c.are_set_apart)
+        << static_cast<uint32_t>(c.neighbours[0]);
+  }
+}
+
 }  // namespace
 }  // namespace support

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "api/pdf-engine/text/assembly.h"
+#include "api/pdf-engine/text/ideographs.h"
 #include "base/support/ascii.h"
 #include "base/support/bytes.h"
 #include "base/support/printed_kinds.h"
@@ -16,6 +17,10 @@
 
 namespace pdf_engine::text {
 namespace {
+
+// In a comparable text, takes the place of a blank as in "3 年". It may be typed and not shown, or
+// shown and not typed. No page has this character.
+constexpr char kNarrowBlank = '\x0E';
 
 char32_t plain_character(char32_t c) {
   if (support::is_hyphen(c)) return U'-';
@@ -34,10 +39,16 @@ bool may_start_with(std::u32string_view text, std::span<const std::u32string> pa
   uint64_t steps = 0;
   for (; !text.empty() && !part.empty(); ++steps) {
     const char32_t c = text.front();
-    if (c == kBreak) {
-      if (skip(U'-')) skip(U' ');
-    } else if (!skip(c)) {
-      break;
+    if (!skip(c)) {
+      if (part.front().front() == kNarrowBlank) {
+        part = part.subspan(1);
+        continue;
+      }
+      if (c == kBreak) {
+        if (skip(U'-')) skip(U' ');
+      } else if (c != kNarrowBlank) {
+        break;
+      }
     }
     text.remove_prefix(1);
   }
@@ -94,13 +105,16 @@ SearchTerm::Order::Order(std::string_view text) : letters(text) {
   kinds = support::printed_kinds_of_term(typed, support::Kinds::All);
   for (std::u32string& kinds_of_one : kinds) {
     support::append_utf8(in_ascii, std::ranges::min(kinds_of_one));
+    if (kinds_of_one == U" ") kinds_of_one += kNarrowBlank;
+    if (kinds_of_one.front() == kNarrowBlank) kinds_of_one += U' ';
   }
 }
 
 SearchTerm::SearchTerm(std::string_view term) {
-  // As a mark of our own, it would be found.
+  // As marks of our own, they would be found.
   std::string sought(term);
   std::ranges::replace(sought, kBreak, '\0');
+  std::ranges::replace(sought, kNarrowBlank, '\0');
   const auto add_orders = [this](std::string_view spelling) {
     for (const std::string& order : support::possible_orders(comparable(spelling))) {
       orders_.emplace_back(order);
@@ -139,6 +153,7 @@ std::string SearchTerm::comparable(std::string_view text) const {
   const std::u32string plain = support::to_utf32(support::to_plain_letters(text));
   std::u32string letters;
   letters.reserve(plain.size());
+  bool follows_line_end = false;
   for (const char32_t c : plain) {
     const bool follows_blank = letters.ends_with(U' ');
     if (c > U' ' && c < 0x7F && !follows_blank) {  // as nearly all
@@ -146,8 +161,12 @@ std::string SearchTerm::comparable(std::string_view text) const {
       continue;
     }
     if (support::is_whitespace(c)) {
+      follows_line_end = c == U'\n' || (follows_blank && follows_line_end);
       if (!follows_blank) letters += U' ';
     } else {
+      const char32_t before = follows_blank && letters.size() > 1 ? letters.end()[-2] : c;
+      const bool may_be_set_apart = is_ideograph(before) != is_ideograph(c) && !follows_line_end;
+      if (may_be_set_apart && support::are_set_apart(before, c)) letters.back() = kNarrowBlank;
       letters += plain_character(c);
     }
   }
