@@ -680,7 +680,7 @@ TEST(ExtractText, SplitsASpanThatHasAnotherInAGap) {
 }
 
 TEST(SearchText, FindsWhatIsPrintedForWhatIsTyped) {
-  // The codes are UTF-16. Right-to-left letters are drawn from the
+  // The codes are UTF-16, and vowel points have no width. Right-to-left letters are drawn from the
   // left, the last one first.
   const auto page = [](std::string_view text) {
     std::u32string shown = support::to_utf32(text);
@@ -696,7 +696,8 @@ TEST(SearchText, FindsWhatIsPrintedForWhatIsTyped) {
                     codes.substr(std::min(line_end + 4, codes.size()))),
         "/Font << /F << /Type /Font /Subtype /Type0 /BaseFont /Arial /Encoding /Identity-H "
         "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Arial "
-        "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>] "
+        "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> /W [1456 1465 0 "
+        "1473 1474 0 1611 1631 0] >>] "
         "/ToUnicode " +
             ref(texts) + " >> >>");
     return open(pdf.build());
@@ -717,7 +718,10 @@ TEST(SearchText, FindsWhatIsPrintedForWhatIsTyped) {
       {"2018 年 3 月 中 文", {"2018年3月", "2018 年3 月", "年 "}, {"中文", "月中"}},
       {"7\n日语", {"7 日"}, {"7日"}},
       {"日语 7 A", {"语7 a"}, {"7a"}},
-      {"5", {"5"}, {"\x1F", "\x0E"}},
+      {"بناءً على", {"بناء على", "بناءً على", "ً"}, {"بناءعلى"}},
+      {"شكرًا", {"شكراً", "شكرا"}, {"ِ"}},
+      {"שָׁלוֹם", {"שלום", "שָׁלוֹם"}, {"שִלום"}},
+      {"שלום", {"שלום"}, {"שָׁלוֹם", "ָ", "\x0E", "\x1F"}},
   };
   for (const auto& c : cases) {
     const PdfDocument document = page(c.shown);

@@ -97,6 +97,11 @@ bool are_set_apart(char32_t before, char32_t after) {
   return (is_east_asian(before) && is_latin(after)) || (is_latin(before) && is_east_asian(after));
 }
 
+bool is_vowel_point(char32_t c) {
+  const bool is_hamza = c >= 0x653 && c <= 0x655;  // or a madda
+  return c < 0x700 && is_point(c) && !is_hamza;
+}
+
 char32_t typed_sign(char32_t printed) {
   for (const std::u32string_view kinds : kKindsOfSigns) {
     if (kinds.find(printed) != kinds.npos) return kinds.front();

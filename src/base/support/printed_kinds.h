@@ -29,6 +29,10 @@ bool is_arabic_or_persian_digit(char32_t c);
 // Japanese or Korean character and a Latin letter or digit, in either order.
 bool are_set_apart(char32_t before, char32_t after);
 
+// Whether it is a vowel point or the like, without which most people write Hebrew and Arabic. No
+// hamza is one.
+bool is_vowel_point(char32_t c);
+
 // What people type for a sign, such as "-" for a dash. Other characters stay.
 char32_t typed_sign(char32_t printed);
 

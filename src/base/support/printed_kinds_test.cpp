@@ -2,8 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 namespace support {
 namespace {
+
+using namespace std::string_view_literals;
 
 using testing::UnorderedElementsAreArray;
 
@@ -33,7 +37,7 @@ TEST(PrintedKinds, AreNoneForATermOfSigns) {
   EXPECT_GT(kinds_of_hyphen(U"ب-"), 1U);
 }
 
-TEST(PrintedKinds, TellWherePeopleTypeNoBlank) {
+TEST(PrintedKinds, TellWherePeopleTypeNoBlankAndNoPoint) {
   const struct {
     std::u32string_view neighbours;
     bool are_set_apart;
@@ -43,6 +47,10 @@ TEST(PrintedKinds, TellWherePeopleTypeNoBlank) {
     EXPECT_EQ(are_set_apart(c.neighbours[0], c.neighbours[1]), c.are_set_apart)
         << static_cast<uint32_t>(c.neighbours[0]);
   }
+  // A fathatan, a shadda, a superscript alef, a qamats and a cantillation mark; then a hamza, a
+  // madda, an alef, a maqaf, and marks of Latin and Dhivehi.
+  EXPECT_TRUE(std::ranges::all_of(U"\u064B\u0651\u0670\u05B8\u0596"sv, is_vowel_point));
+  EXPECT_TRUE(std::ranges::none_of(U"\u0654\u0653\u0627\u05BE\u0301\u07A6"sv, is_vowel_point));
 }
 
 }  // namespace

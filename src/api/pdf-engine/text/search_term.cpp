@@ -111,6 +111,10 @@ SearchTerm::Order::Order(std::string_view text) : letters(text) {
 }
 
 SearchTerm::SearchTerm(std::string_view term) {
+  constexpr char32_t kFirstHebrewPoint = 0x591;
+  constexpr char32_t kFirstArabicPoint = 0x610;
+  const bool has_word = std::ranges::any_of(support::to_utf32(term), support::is_letter_or_digit);
+  if (has_word) first_optional_point_ = kFirstArabicPoint;
   // As marks of our own, they would be found.
   std::string sought(term);
   std::ranges::replace(sought, kBreak, '\0');
@@ -123,6 +127,9 @@ SearchTerm::SearchTerm(std::string_view term) {
   add_orders(sought);
   if (support::contains(sought, "\u00AD")) add_orders(support::with_plain_hyphens(sought));
   const std::string& letters = orders_[0].letters;
+  // Who types those of a Hebrew word seeks them.
+  const bool has_points = std::ranges::any_of(support::to_utf32(letters), support::is_vowel_point);
+  if (has_word && !has_points) first_optional_point_ = kFirstHebrewPoint;
   has_digit_ = std::ranges::any_of(letters, support::is_ascii_digit);
   has_turnable_brackets_ = support::has_turnable_brackets(letters);
   // A number beside "‹Rex›" parts its brackets.
@@ -163,7 +170,7 @@ std::string SearchTerm::comparable(std::string_view text) const {
     if (support::is_whitespace(c)) {
       follows_line_end = c == U'\n' || (follows_blank && follows_line_end);
       if (!follows_blank) letters += U' ';
-    } else {
+    } else if (c < first_optional_point_ || !support::is_vowel_point(c)) {
       const char32_t before = follows_blank && letters.size() > 1 ? letters.end()[-2] : c;
       const bool may_be_set_apart = is_ideograph(before) != is_ideograph(c) && !follows_line_end;
       if (may_be_set_apart && support::are_set_apart(before, c)) letters.back() = kNarrowBlank;

@@ -35,6 +35,8 @@ class SearchTerm {
   bool is_among_right_to_left(std::string_view letters) const;
 
   std::vector<Order> orders_;  // the first one as it is read
+  // From this character on, vowel points count for nothing.
+  char32_t first_optional_point_ = 0x110000;
   bool has_digit_ = false;
   bool has_turnable_brackets_ = false;
   // Whether its place among right-to-left letters can change the order in which it is read.

@@ -153,7 +153,8 @@ list[RenderedImage])");
 Returns a list of 0-based page indices containing the query.
 Capital and small letters count as the same, and a character finds what is
 printed in its place: an apostrophe finds "’", "-" each dash, a digit the same
-one in Arabic, Persian and full width. A blank may be missing in the query between a Chinese, Japanese or Korean
+one in Arabic, Persian and full width. Vowel points of Arabic and Hebrew may be
+missing in the query, and so may a blank between a Chinese, Japanese or Korean
 character and a Latin letter or digit. A query without a letter or digit finds
 just itself.)");
   c.method<"extract_text($self, page_num)", extract_text>(
