@@ -50,6 +50,9 @@ void keep_signs(char32_t typed, bool is_within, std::u32string_view old, std::u3
     if (old_places.empty()) return;
     old_places = {old_places.back()};
   }
+  // Of "3–5, e-mail" either the dash or the hyphen may be left.
+  const auto is_typed = [&](size_t i) { return old[i] == typed; };
+  if (places.size() != old_places.size() && std::ranges::any_of(old_places, is_typed)) return;
   for (size_t i = 0; i < places.size(); ++i) {
     const char32_t sign = old[old_places[i % old_places.size()]];
     // The Hebrew ones belong to Hebrew words.

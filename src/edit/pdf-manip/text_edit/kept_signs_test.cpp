@@ -27,6 +27,8 @@ TEST(KeptSigns, TakeThePlaceOfTypedOnes) {
                {"Date: —", "Date: 2027-01-02", "Date: 2027-01-02"},
                {"May–June", "2027-01-02", "2027-01-02"},
                {"Smith – Jones", "Smith-Brown - Jones", "Smith-Brown – Jones"},
+               {"May 3–5, e-mail us", "May 7-9, e-mail us", "May 7–9, e-mail us"},
+               {"May 3–5, e-mail us", "May 7, e-mail us", "May 7, e-mail us"},
                // Signs of another kind, and printed ones.
                {"Ada’s", "\"Eve\"", "\"Eve\""},
                {"Ada – Bob", "Eve — Bob", "Eve — Bob"},
