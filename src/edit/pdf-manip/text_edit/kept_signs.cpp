@@ -13,14 +13,17 @@ namespace {
 
 // Where a text has signs that people type as this one, either those between letters or digits, as
 // apostrophes, hyphens and the Hebrew gershayim are, or the others, as quotation marks are and the
-// dashes between words.
+// dashes between words. A "--" belongs to the former wherever it stands.
 std::vector<size_t> places_of(char32_t typed, bool is_within, std::u32string_view text) {
   std::vector<size_t> places;
   for (size_t i = 0; i < text.size(); ++i) {
     if (support::typed_sign(text[i]) != typed) continue;
-    const bool stands_within = i > 0 && i + 1 < text.size() &&
-                               support::is_alphanumeric(text[i - 1]) &&
-                               support::is_alphanumeric(text[i + 1]);
+    const char32_t before = i > 0 ? text[i - 1] : U' ';
+    const char32_t after = i + 1 < text.size() ? text[i + 1] : U' ';
+    const bool is_doubled = typed == U'-' && (support::typed_sign(before) == typed ||
+                                              support::typed_sign(after) == typed);
+    const bool stands_within =
+        is_doubled || (support::is_alphanumeric(before) && support::is_alphanumeric(after));
     if (stands_within == is_within) places.push_back(i);
   }
   return places;

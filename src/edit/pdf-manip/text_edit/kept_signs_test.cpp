@@ -29,6 +29,9 @@ TEST(KeptSigns, TakeThePlaceOfTypedOnes) {
                {"Smith – Jones", "Smith-Brown - Jones", "Smith-Brown – Jones"},
                {"May 3–5, e-mail us", "May 7-9, e-mail us", "May 7–9, e-mail us"},
                {"May 3–5, e-mail us", "May 7, e-mail us", "May 7, e-mail us"},
+               // Some type a dash so, and Chinese has two.
+               {"Ada – Bob", "Ada--Eve", "Ada--Eve"},
+               {"北京——上海", "北京--广州", "北京——广州"},
                // Signs of another kind, and printed ones.
                {"Ada’s", "\"Eve\"", "\"Eve\""},
                {"Ada – Bob", "Eve — Bob", "Eve — Bob"},
