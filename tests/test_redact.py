@@ -1786,6 +1786,20 @@ def test_a_link_loses_the_address_that_tells_the_term(write, out):
     assert not any(name in saved for name in ("short.", "next.", "a.example", "captured."))
 
 
+def test_what_is_typed_goes_wherever_it_is_printed_otherwise(write, out):
+    printed = "<FEFF" + "Zoë O’Brien–Fox".encode("utf-16-be").hex() + ">"
+    pdf = Builder()
+    note = f"<< /Type /Annot /Subtype /Text /Rect [20 50 40 70] /Contents {printed} >>"
+    link = "<< /Type /Annot /Subtype /Link /Rect [20 20 80 35] /A << /S /URI /URI (http://a.example/Zo%C3%AB%20O%E2%80%99Brien%E2%80%93Fox) >> >>"
+    field = f"<< /Type /Annot /Subtype /Widget /FT /Tx /T (name) /V {printed} /Rect [90 20 180 35] >>"
+    pdf.add_page(show("by Zo\353 O\222Brien\226Fox"), entries=f"/Annots [{note} {link} {field}]")
+    pdf.catalog = bookmark_and_pictures(pdf, printed, printed)
+    assert redact(write(pdf.build()), out, "Zoë O'Brien-Fox").matches_found == 3
+    saved = everything_in(out)
+    assert not any(trace in saved for trace in ("Brien", "Brien".encode("utf-16-be").hex()))
+    assert "".join(c for c, _, _ in glyphs(out)).strip() == "by"
+
+
 def test_a_redacted_button_loses_the_address_of_any_event(write, out):
     pdf = Builder()
 

@@ -4,12 +4,12 @@
 #include <cmath>
 #include <iterator>
 
+#include "base/support/printed_kinds.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
 #include "base/support/work.h"
 #include "edit/pdf-redact/lam_and_alef.h"
-#include "edit/pdf-redact/look_alikes.h"
 #include "edit/pdf-redact/place_views.h"
 
 namespace pdf_redact::search_redact {
@@ -30,6 +30,13 @@ bool is_upright(const Show& show) {
 }
 
 constexpr uint64_t kWorkPerCharacter = 20;
+
+bool look_alike(std::u32string_view a, std::u32string_view b) {
+  return std::ranges::equal(a, b, [](char32_t first, char32_t second) {
+    return first == second ||
+           support::printed_kinds(first, support::Kinds::All).find(second) != std::u32string::npos;
+  });
+}
 
 bool is_painted(const Show& show) {
   constexpr int kOnlyClips = 7;

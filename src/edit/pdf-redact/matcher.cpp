@@ -1,6 +1,5 @@
 #include "edit/pdf-redact/matcher.h"
 
-#include <fmt/core.h>
 #include <re2/re2.h>
 
 #include <algorithm>
@@ -16,7 +15,7 @@
 #include "base/support/work.h"
 #include "edit/pdf-redact/backwards.h"
 #include "edit/pdf-redact/lam_and_alef.h"
-#include "edit/pdf-redact/look_alikes.h"
+#include "edit/pdf-redact/literal_patterns.h"
 #include "edit/pdf-redact/page_views.h"
 #include "edit/pdf-redact/place_views.h"
 #include "edit/pdf-redact/strips.h"
@@ -26,9 +25,6 @@ namespace {
 
 using re2::RE2;
 
-// For U+0000, which views have where nothing is to be found.
-constexpr std::string_view kNoMatch = R"([^\x00-\x{10FFFF}])";
-
 // For literal texts. No page is expected to show them.
 constexpr Marks kMarksForLiterals[] = {{"\x1F", "\x1E", "\x1D\x1E", "\x1C"}};
 // For regular expressions, which know of none.
@@ -36,70 +32,6 @@ constexpr Marks kMarksForPatterns[] = {{"", "", ""}, {" ", " ", "-"}, {" ", " ",
 
 // Some versions of RE2 end the process if there is not enough.
 constexpr size_t kMemoryForExpression = RE2::Options::kDefaultMaxMem;
-
-// An expression for this text alone, except that any white space or gap will do for its white
-// space, any hyphen for a hyphen, that or nothing for a soft one, and any look-alike for a
-// character, with any of `within_words` inside its words.
-std::string literal_pattern(std::string_view text, std::string_view within_words,
-                            std::string_view line_above) {
-  const std::string between_letters =
-      fmt::format(R"([\x1D\xAD]?[{}{}\x{{640}}]*)", within_words, line_above);
-  const std::string between_words = fmt::format(R"([{}\x1E\x1F\t-\r\x85\pZ]+)", line_above);
-  const auto letter = [](char32_t c) {
-    const std::u32string alike = look_alikes(c);
-    return c == 0                  ? std::string(kNoMatch)
-           : support::is_hyphen(c) ? R"([\x1D\x{AD}\x{2010}\x{2011}\x{2212}-])"
-           : alike.size() > 1      ? "[" + support::to_utf8(alike) + "]"
-                                   : RE2::QuoteMeta(support::to_utf8(c));
-  };
-  std::string pattern;
-  std::optional<bool> follows_space;  // nothing at the start
-  while (!text.empty()) {
-    const char32_t c = support::pop_code_point(text);
-    const bool is_space = support::is_whitespace(c);
-    if (!is_space) {
-      if (follows_space == false) pattern += between_letters;
-      std::string_view rest = text;
-      const char32_t next = rest.empty() ? 0 : support::pop_code_point(rest);
-      if (const auto both = look_alike_of_both(c, next)) {
-        pattern += "(?:" + letter(*both) + "|" + letter(c) + between_letters + letter(next) + ")";
-        text = rest;
-      } else {
-        pattern += letter(c);
-      }
-      if (c == support::kSoftHyphen) pattern += '?';
-    } else if (follows_space != true) {
-      pattern += between_words;
-    }
-    follows_space = is_space;
-  }
-  return pattern;
-}
-
-// Whichever digits the page has. Arabic ones change places where the others keep theirs, so only
-// the orders that they alone can have are written with them.
-template <typename Find>
-std::vector<std::string> orders_of_any_digits(std::string_view text, Find find) {
-  constexpr char32_t kArabicZero = 0x660;
-  std::vector<std::string> orders = find(with_digits(text, U'0'));
-  for (std::string& order : find(with_digits(text, kArabicZero))) {
-    if (std::ranges::find(orders, with_digits(order, U'0')) == orders.end()) {
-      orders.push_back(std::move(order));
-    }
-  }
-  return orders;
-}
-
-// The first order is that in which the text is read. It does not go on in the line above.
-std::string pattern_in_any_order(std::span<const std::string> orders,
-                                 std::string_view within_words) {
-  std::string pattern;
-  for (const std::string& order : orders) {
-    pattern += pattern.empty() ? "(?:" + literal_pattern(order, within_words, "")
-                               : "|" + literal_pattern(order, within_words, R"(\x1C)");
-  }
-  return pattern + ")";
-}
 
 void merge_overlapping(std::vector<Match>& matches) {
   std::ranges::sort(matches);
@@ -395,16 +327,16 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;
   constexpr std::string_view kWithinWords = R"(\x1E)";
-  const std::string sought = with_hamzas_apart(support::to_letters_and_soft_hyphens(search_text));
-  const auto orders = orders_of_any_digits(sought, support::possible_orders);
-  TRY_ASSIGN(matcher.expression_, compile(pattern_in_any_order(orders, kWithinWords)));
-  TRY_ASSIGN(matcher.spaced_out_, compile(pattern_in_any_order(orders, R"(\x1E\x1F)")));
+  const LiteralPatterns patterns(support::to_letters_and_soft_hyphens(search_text), case_sensitive);
+  const std::string in_any_order = patterns.in_any_order(kWithinWords);
+  TRY_ASSIGN(matcher.expression_, compile(in_any_order));
+  TRY_ASSIGN(matcher.spaced_out_, compile(patterns.in_any_order(R"(\x1E\x1F)")));
   const auto is_from_left = [](char32_t c) {
     return support::is_letter_or_digit(c) && !support::is_right_to_left(c);
   };
   if (matcher.is_seen_from_right_) {
     if (std::ranges::any_of(characters, is_from_left)) {
-      TRY_ASSIGN(matcher.as_typed_, compile(literal_pattern(sought, kWithinWords, "")));
+      TRY_ASSIGN(matcher.as_typed_, compile(patterns.as_typed(kWithinWords)));
     }
   } else {
     matcher.as_typed_ = matcher.expression_;
@@ -412,12 +344,9 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
     // Even what stands there in the same order, such as a date with slashes, may be drawn part by
     // part from the right.
     matcher.among_right_to_left_ = matcher.expression_;
-    const auto from_right = orders_of_any_digits(sought, [](std::string_view ordered) {
-      return support::possible_orders_from_right(ordered);
-    });
-    if (from_right.size() > orders.size()) {
-      TRY_ASSIGN(matcher.among_right_to_left_,
-                 compile(pattern_in_any_order(from_right, kWithinWords)));
+    const std::string among_letters = patterns.among_right_to_left(kWithinWords);
+    if (among_letters != in_any_order) {
+      TRY_ASSIGN(matcher.among_right_to_left_, compile(among_letters));
     }
   }
   // The digits of narrow columns stand as far apart as the letters of a spaced-out word.

@@ -9,10 +9,10 @@
 #include <span>
 #include <utility>
 
+#include "base/support/printed_kinds.h"
 #include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
-#include "edit/pdf-redact/look_alikes.h"
 
 namespace pdf_redact::search_redact {
 namespace {
@@ -288,7 +288,7 @@ std::vector<View> in_reading_order(const View& lines) {
 
 View with_lines_from_right_alone(View lines) {
   const auto is_from_right = [](const View::Element& element) {
-    return support::is_right_to_left(element.ch) || is_arabic_or_persian_digit(element.ch);
+    return support::is_right_to_left(element.ch) || support::is_arabic_or_persian_digit(element.ch);
   };
   const auto end = lines.elements.end();
   for (auto line = lines.elements.begin(), next = line; line != end; line = next) {

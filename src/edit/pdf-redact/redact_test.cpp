@@ -482,6 +482,43 @@ TEST(TextMatcher, FindsCharactersThatLookAlike) {
   }
 }
 
+TEST(TextMatcher, FindsWhatIsPrintedForWhatIsTyped) {
+  const struct {
+    std::string_view typed, printed;
+    bool is_found = true;
+  } cases[] = {
+      {"O'Brien", "O’Brien"},
+      {"O’Brien", "O'Brien"},
+      {"\"Ada\"", "«Ada»"},
+      {"\"Ada\"", "„Ada“"},
+      {"1990-95", "1990–95"},
+      {"5 \u03BCm", "5 \u00B5m"},
+      {"No. 12", "Ｎｏ．　１２"},
+      {"12.5", "۱۲٫۵"},
+      // Signs alone mean just themselves, but for hyphens.
+      {"–", "-", false},
+      {"\"", "”", false},
+      {",", "٬", false},
+      {"%", "％", false},
+      {"-", "\u2010"},
+      // As they stand: "צה״ל", "עמודים 10–12", "עמודים 10-12" and, in English text, "עמ׳ Levi".
+      {"צה\"ל", "ל״הצ"},
+      {"עמודים 10-12", "12–10 םידומע"},
+      {"עמודים 10-12", "10-12 םידומע"},
+      {"עמודים 10-12", "12-10 םידומע", false},
+      {"עמ' Levi", "׳מע Levi"}};
+  for (const auto& c : cases) {
+    const auto matcher = search_redact::build_matcher(c.typed, true, false).value();
+    EXPECT_EQ(matcher.is_in(c.printed), c.is_found) << c.typed << " in " << c.printed;
+  }
+  for (const std::string_view city : {"İZMİR", "ızmır", "izmir"}) {
+    const auto matcher = search_redact::build_matcher(city, false, false).value();
+    for (const std::string_view text : {"İzmir", "Izmir", "IZMIR"})
+      EXPECT_TRUE(matcher.is_in(text));
+    EXPECT_FALSE(search_redact::build_matcher(city, true, false).value().is_in("İzmir"));
+  }
+}
+
 TEST(TextMatcher, FindsRightToLeftLettersInEitherOrder) {
   const auto matcher = search_redact::build_matcher("משה כהן", true, false).value();
   EXPECT_TRUE(matcher.is_in("יד משה כהן"));

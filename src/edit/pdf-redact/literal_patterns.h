@@ -1,0 +1,40 @@
+// The regular expressions for a search text that is meant literally.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace pdf_redact::search_redact {
+
+// They find the text however it is printed: with any white space or gap for its white space, and
+// any kind of each character. `within_words` is what else may stand between its letters, as it is
+// written in a class.
+class LiteralPatterns {
+ public:
+  // The text is in plain letters, but with soft hyphens.
+  LiteralPatterns(std::string_view text, bool case_sensitive);
+
+  std::string as_typed(std::string_view within_words) const;
+  // Right-to-left letters are sought in both directions.
+  std::string in_any_order(std::string_view within_words) const;
+  // For a text without such letters, as it may stand among them.
+  std::string among_right_to_left(std::string_view within_words) const;
+
+ private:
+  enum class Direction { AsRead, AsItStands };
+
+  std::string pattern_of(std::string_view order, Direction direction,
+                         std::string_view within_words) const;
+  std::string pattern_of_any(std::span<const std::string> orders,
+                             std::string_view within_words) const;
+  std::string letter(char32_t c) const;
+
+  std::string text_;
+  bool case_sensitive_;
+  bool has_word_;                    // otherwise its signs mean just themselves
+  std::vector<std::string> orders_;  // the first one is that in which the text is read
+};
+
+}  // namespace pdf_redact::search_redact
