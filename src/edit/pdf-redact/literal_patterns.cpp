@@ -136,9 +136,17 @@ std::string LiteralPatterns::pattern_of(std::string_view order, Direction direct
   const std::string_view line_above = direction == Direction::AsRead ? "" : R"(\x1C)";
   const std::string between_letters =
       fmt::format(R"([\x1D\xAD]?[{}{}\x{{640}}]*)", within_words, line_above);
-  const std::string between_words = fmt::format(R"([{}\x1E\x1F\t-\r\x85\pZ]+)", line_above);
+  const std::string blanks = fmt::format(R"({}\x1E\t-\r\x85\pZ)", line_above);
+  const std::string between_words = fmt::format(R"([{}\x1F]+)", blanks);
+  const auto between = [&](char32_t before, char32_t after, bool has_space) {
+    if (support::are_set_apart(before, after)) {
+      return fmt::format("[{}{}{}]*", within_words, blanks, has_space ? R"(\x1F)" : "");
+    }
+    return has_space ? between_words : between_letters;
+  };
 
   std::string pattern;
+  std::optional<char32_t> before;
   bool follows_space = false;
   while (!order.empty()) {
     const char32_t c = support::pop_code_point(order);
@@ -146,16 +154,18 @@ std::string LiteralPatterns::pattern_of(std::string_view order, Direction direct
       follows_space = true;
       continue;
     }
-    if (follows_space) {
+    if (before) {
+      pattern += between(*before, c, follows_space);
+    } else if (follows_space) {
       pattern += between_words;
-    } else if (!pattern.empty()) {
-      pattern += between_letters;
     }
+    before = c;
     follows_space = false;
     std::string_view rest = order;
     const char32_t next = rest.empty() ? 0 : support::pop_code_point(rest);
     if (const auto both = look_alike_of_both(c, next)) {
       pattern += "(?:" + letter(*both) + "|" + letter(c) + between_letters + letter(next) + ")";
+      before = next;
       order = rest;
     } else {
       pattern += letter(c);

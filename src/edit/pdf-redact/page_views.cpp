@@ -8,6 +8,7 @@
 
 #include "base/support/ascii.h"
 #include "base/support/line_numbers.h"
+#include "base/support/printed_kinds.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
@@ -44,7 +45,11 @@ bool runs_on(const View& view, size_t i, bool over_line_ends) {
   const PositionedChar before = view[i - 1];
   const PositionedChar character = view[i];
   if (character.separation == Separation::Seam) return true;
-  const bool are_close = !is_apart(before, character) || gap_in_em(before, character) < kThinSpace;
+  // As wide as a justified line may have it where one is set.
+  constexpr double kWidestGapBesideLatin = 0.5;
+  const double widest_gap =
+      support::are_set_apart(before.ch, character.ch) ? kWidestGapBesideLatin : kThinSpace;
+  const bool are_close = !is_apart(before, character) || gap_in_em(before, character) < widest_gap;
   return (are_close && share_a_line(before.box, character.box)) ||
          (character.separation == Separation::NewLine &&
           runs_over_line_end(view, i - 1, i, over_line_ends));

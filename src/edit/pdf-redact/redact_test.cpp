@@ -506,7 +506,14 @@ TEST(TextMatcher, FindsWhatIsPrintedForWhatIsTyped) {
       {"עמודים 10-12", "12–10 םידומע"},
       {"עמודים 10-12", "10-12 םידומע"},
       {"עמודים 10-12", "12-10 םידומע", false},
-      {"עמ' Levi", "׳מע Levi"}};
+      {"עמ' Levi", "׳מע Levi"},
+      // Office programs set Latin letters and digits apart.
+      {"2018年3月", "2018 年 3 月"},
+      {"2018 年 3 月", "2018年3月"},
+      {"한글2018판", "한글 2018 판"},
+      {"年度報告", "年度 報告", false},
+      {"年度 報告", "年度報告", false},
+      {"IR109", "IR 109", false}};
   for (const auto& c : cases) {
     const auto matcher = search_redact::build_matcher(c.typed, true, false).value();
     EXPECT_EQ(matcher.is_in(c.printed), c.is_found) << c.typed << " in " << c.printed;
@@ -792,6 +799,20 @@ TEST(TextMatcher, FollowsAWordPastTheShadowsOfItsParts) {
     name.push_back({.box = {0, 0, 24, 10}, .ch = letter});
   const auto matcher = search_redact::build_matcher("Ana", true, false).value();
   EXPECT_TRUE(matcher.find_among(name).empty());
+}
+
+TEST(TextMatcher, PassesTheNarrowGapBesideLatinLetters) {
+  // The wide gap is that of a table.
+  const std::tuple<double, std::string_view, size_t> cases[] = {
+      {2.5, "2018年度", 1}, {2.5, "2018 年度", 1}, {12, "2018年度", 0}, {12, "2018 年度", 1}};
+  for (const auto& [gap, text, matches] : cases) {
+    std::vector<PositionedChar> page;
+    draw(U"2018", 0, 0, page);
+    draw(U"年度", 24 + gap, 0, page);
+    page[4].separation = Separation::Gap;
+    const auto matcher = search_redact::build_matcher(text, true, false).value();
+    EXPECT_EQ(matcher.find_among(page).size(), matches) << gap << " " << text;
+  }
 }
 
 TEST(TextMatcher, FollowsAJapaneseNameOverALineEnd) {
