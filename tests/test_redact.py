@@ -861,6 +861,31 @@ def test_a_word_with_vowel_marks_is_found_by_every_method(shown, write, out):
         assert tavorine.Document(source).search(word) == [0]
         assert len(tavorine.TextEditor(source).find_text(word)) == 1
         assert redact(source, out, word).matches_found == 1
+    assert redact(source, out, "\u0646\u0645").matches_found == 1
+    assert glyphs(out) == []
+
+
+@pytest.mark.parametrize(
+    "beside",
+    [
+        # A letter that has its mark after it in the /ActualText alone.
+        "/Span << /ActualText <FEFF0645064E> >> BDC 4 4 Td (b) Tj -4 -4 Td (m) Tj EMC 6 0 Td",
+        # A blank, and a mark that reaches over it.
+        "(m ) Tj 9 0 Td (b) Tj .3 0 Td",
+    ],
+)
+def test_a_word_goes_with_its_vowel_marks_alone(beside, write, out):
+    pdf = Builder()
+    letters = pdf.add_stream(
+        "1 begincodespacerange <00> <FF> endcodespacerange"
+        " 4 beginbfchar <20> <0020> <62> <064E> <6D> <0645> <6E> <0646> endbfchar"
+    )
+    widths = f"/FirstChar 32 /LastChar 110 /Widths [278 {'0 ' * 76} 500 500]"
+    font = HELVETICA.replace(">>", f"{widths} /ToUnicode {letters} >>")
+    stream = pdf.add_stream(f"BT /F1 12 Tf 20 100 Td {beside} (mn) Tj ET")
+    add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
+    assert redact(write(pdf.build()), out, "\u0646\u0645").matches_found == 1
+    assert len(glyphs(out)) == 2
 
 
 @pytest.mark.parametrize(

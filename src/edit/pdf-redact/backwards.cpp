@@ -77,8 +77,9 @@ bool is_part_backwards(std::string_view text, ByteRange match, std::u32string_vi
   if (letters.empty()) return false;
   constexpr uint64_t kWorkPerByte = 20;
   support::spend_work(kWorkPerByte * (match.end - match.start));
-  std::u32string found =
-      letters_to_judge(support::to_utf32(text.substr(match.start, match.end - match.start)));
+  std::u32string found = support::to_utf32(text.substr(match.start, match.end - match.start));
+  std::erase_if(found, support::is_point);
+  found = letters_to_judge(found);
   std::ranges::reverse(found);
   if (!look_alike(found, letters)) return false;
   const auto goes_on = [](std::string_view rest, auto pop) {
@@ -136,7 +137,10 @@ bool BackwardMatches::is_other_word(const View& view, ElementRange match) {
   letters.reserve(match.end - match.start);
   for (size_t i = match.start; i < match.end; ++i) {
     const View::Element& letter = view.elements[i];
-    if (support::is_whitespace(letter.ch) || letter.ch == support::kTatweel) continue;
+    if (support::is_whitespace(letter.ch) || letter.ch == support::kTatweel ||
+        support::is_point(letter.ch)) {
+      continue;
+    }
     if (!on_page(letter).box.is_finite()) return false;
     letters.push_back(letter);
   }

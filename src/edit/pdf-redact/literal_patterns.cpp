@@ -21,6 +21,15 @@ namespace {
 // For U+0000, which views have where nothing is to be found.
 constexpr std::string_view kNoMatch = R"([^\x00-\x{10FFFF}])";
 
+// As in a class.
+std::string vowel_points() {
+  std::u32string points;
+  for (char32_t c = 0x591; c < 0x700; ++c) {
+    if (support::is_vowel_point(c)) points += c;
+  }
+  return support::to_utf8(points);
+}
+
 // Among letters of both directions, these kinds of a typed sign can stand where it does not itself.
 struct SignFromRight {
   char32_t typed;
@@ -101,6 +110,9 @@ LiteralPatterns::LiteralPatterns(std::string_view text, bool case_sensitive)
   const std::u32string characters = support::to_utf32(text);
   const bool is_from_right = support::has_right_to_left_letters(text);
   has_word_ = std::ranges::any_of(characters, support::is_letter_or_digit);
+  if (is_from_right && std::ranges::none_of(characters, support::is_vowel_point)) {
+    points_ = vowel_points();
+  }
   if (has_word_) text_ = with_typed_signs(text_);
   orders_ = orders_of_any_kind(text_, has_word_ && is_from_right, support::possible_orders);
 }
@@ -134,10 +146,12 @@ std::string LiteralPatterns::pattern_of(std::string_view order, Direction direct
                                         std::string_view within_words) const {
   // What is read from left to right does not go on in the line above.
   const std::string_view line_above = direction == Direction::AsRead ? "" : R"(\x1C)";
+  const std::string any_points = points_.empty() ? "" : "[" + points_ + "]*";
   const std::string between_letters =
-      fmt::format(R"([\x1D\xAD]?[{}{}\x{{640}}]*)", within_words, line_above);
+      fmt::format(R"([\x1D\xAD]?[{}{}{}\x{{640}}]*)", within_words, line_above, points_);
   const std::string blanks = fmt::format(R"({}\x1E\t-\r\x85\pZ)", line_above);
-  const std::string between_words = fmt::format(R"([{}\x1F]+)", blanks);
+  const std::string between_words =
+      fmt::format(R"({}[{}\x1F][{}\x1F{}]*)", any_points, blanks, blanks, points_);
   const auto between = [&](char32_t before, char32_t after, bool has_space) {
     if (support::are_set_apart(before, after)) {
       return fmt::format("[{}{}{}]*", within_words, blanks, has_space ? R"(\x1F)" : "");
@@ -172,7 +186,9 @@ std::string LiteralPatterns::pattern_of(std::string_view order, Direction direct
     }
     if (c == support::kSoftHyphen) pattern += '?';
   }
-  return follows_space ? pattern + between_words : pattern;
+  if (follows_space) return pattern + between_words;
+  // As it stands, nothing tells which letter the points before or after it belong to.
+  return direction == Direction::AsRead ? pattern + any_points : pattern;
 }
 
 std::string LiteralPatterns::letter(char32_t c) const {
@@ -196,6 +212,13 @@ std::string LiteralPatterns::letter(char32_t c) const {
   // The hyphen at the end of a line.
   if (support::is_hyphen(c)) alike += R"(\x1D)";
   return kinds.size() > 1 ? "[" + alike + "]" : alike;
+}
+
+std::string without_arabic_vowel_points(std::string_view text) {
+  std::u32string characters = support::to_utf32(text);
+  if (std::ranges::none_of(characters, support::is_letter_or_digit)) return std::string(text);
+  std::erase_if(characters, [](char32_t c) { return c > 0x600 && support::is_vowel_point(c); });
+  return support::to_utf8(characters);
 }
 
 }  // namespace pdf_redact::search_redact

@@ -8,9 +8,9 @@
 
 namespace pdf_redact::search_redact {
 
-// They find the text however it is printed: with any white space or gap for its white space, and
-// any kind of each character. `within_words` is what else may stand between its letters, as it is
-// written in a class.
+// They find the text however it is printed: with any white space or gap for its white space, any
+// kind of each character, and the vowel points on its Arabic or Hebrew letters if it has none.
+// `within_words` is what else may stand between its letters, as it is written in a class.
 class LiteralPatterns {
  public:
   // The text is in plain letters, but with soft hyphens.
@@ -34,7 +34,11 @@ class LiteralPatterns {
   std::string text_;
   bool case_sensitive_;
   bool has_word_;                    // otherwise its signs mean just themselves
+  std::string points_;               // that may stand beside its letters, as in a class
   std::vector<std::string> orders_;  // the first one is that in which the text is read
 };
+
+// Some write these points, and others do not. A text without a letter or digit keeps them.
+std::string without_arabic_vowel_points(std::string_view text);
 
 }  // namespace pdf_redact::search_redact

@@ -3,10 +3,12 @@
 #include <re2/re2.h>
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <optional>
 
 #include "base/support/ascii.h"
+#include "base/support/printed_kinds.h"
 #include "base/support/reading_order.h"
 #include "base/support/thread_data.h"
 #include "base/support/unicode.h"
@@ -46,6 +48,35 @@ void merge_overlapping(std::vector<Match>& matches) {
     }
   }
   matches.resize(kept);
+}
+
+// With the vowel points on the outermost letters of a match, which the search text may lack. They
+// stand over their letter or, before a blank, a little beside it.
+ElementRange with_outer_points(const View& view, ElementRange match) {
+  constexpr double kFarthest = 0.25;  // in heights of a cell
+  const auto is_point = [](const View::Element& element) {
+    return support::is_vowel_point(element.ch);
+  };
+  const auto letters = std::span(view.elements).subspan(match.start, match.end - match.start);
+  const auto first = std::ranges::find_if_not(letters, is_point);
+  if (first == letters.end()) return match;
+  const auto last = std::find_if_not(letters.rbegin(), letters.rend(), is_point);
+  // Returns the first place from `i` on that has none. Before the first element, it wraps.
+  const auto pass_points = [&](size_t i, int step, const View::Element& letter) {
+    size_t next = i;
+    while (next < view.size() && is_point(view.elements[next])) next += step;
+    const bool is_in_word = next < view.size() && is_letter_from_right(view.elements[next].ch);
+    const Rect& box = view.page[letter.last].box;
+    const double reach = is_in_word ? 0 : kFarthest * box.height();
+    const auto is_on_letter = [&](const Rect& point) {
+      const auto [x, y] = point.center();
+      return x > box.x0 - reach && x < box.x1 + reach &&
+             std::abs(y - box.center().y) < box.height();
+    };
+    while (i != next && is_on_letter(view[i].box)) i += step;
+    return i;
+  };
+  return {pass_points(match.start - 1, -1, *first) + 1, pass_points(match.end, 1, *last)};
 }
 
 // The text of a match, such as a title, with seams between the letters of each line that is spaced
@@ -210,7 +241,7 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
       const ViewText text(view, runs_over_lines_, marks);
       const auto add = [&](ElementRange match) {
         const size_t first = found.size();
-        view.add_origin(match, found);
+        view.add_origin(is_seen_from_right_ ? with_outer_points(view, match) : match, found);
         if (!is_long_number_ || !is_part_of_number(view, match)) return;
         for (Match& part : std::span(found).subspan(first)) part.is_part_of_number = true;
       };
@@ -307,7 +338,8 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
     TRY_ASSIGN(matcher.expression_, compile(support::compose(search_text)));
     return matcher;
   }
-  const std::string text = support::to_plain_letters(search_text);
+  const std::string term = without_arabic_vowel_points(search_text);
+  const std::string text = support::to_plain_letters(term);
   const std::u32string characters = support::to_utf32(text);
   matcher.is_literal_ = true;
   matcher.is_number_ = support::is_number(text);
@@ -318,8 +350,7 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   matcher.seeks_misnomers_ = !matcher.is_number_;
   matcher.is_seen_from_right_ = support::has_right_to_left_letters(text);
   // Not even half a space, which plain letters lack.
-  matcher.is_word_from_right_ =
-      std::ranges::all_of(support::to_utf32(search_text), is_letter_from_right);
+  matcher.is_word_from_right_ = std::ranges::all_of(support::to_utf32(term), is_letter_from_right);
   matcher.letters_to_judge_ = letters_to_judge(characters);
   matcher.has_turned_article_ = has_turned_article(characters);
   matcher.may_have_ruby_ = std::ranges::any_of(characters, support::is_of_unspaced_script);
@@ -327,7 +358,7 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;
   constexpr std::string_view kWithinWords = R"(\x1E)";
-  const LiteralPatterns patterns(support::to_letters_and_soft_hyphens(search_text), case_sensitive);
+  const LiteralPatterns patterns(support::to_letters_and_soft_hyphens(term), case_sensitive);
   const std::string in_any_order = patterns.in_any_order(kWithinWords);
   TRY_ASSIGN(matcher.expression_, compile(in_any_order));
   TRY_ASSIGN(matcher.spaced_out_, compile(patterns.in_any_order(R"(\x1E\x1F)")));

@@ -513,7 +513,18 @@ TEST(TextMatcher, FindsWhatIsPrintedForWhatIsTyped) {
       {"한글2018판", "한글 2018 판"},
       {"年度報告", "年度 報告", false},
       {"年度 報告", "年度報告", false},
-      {"IR109", "IR 109", false}};
+      {"IR109", "IR 109", false},
+      // Vowel points.
+      {"بناء على", "بناءً على"},
+      {"بناء على", "ىلع ًءانب"},
+      {"شكراً", "شكرًا"},
+      {"شكراً", "شكرا"},
+      {"שלום", "שָׁלוֹם"},
+      {"שָׁלוֹם", "שלום", false},
+      {"كتابجديد", "كتابٌ جديد", false},
+      {"اب", "اٌ", false},
+      {"\u064B", "\u064C", false},
+      {"خانه من", "خانه\u0654 من", false}};
   for (const auto& c : cases) {
     const auto matcher = search_redact::build_matcher(c.typed, true, false).value();
     EXPECT_EQ(matcher.is_in(c.printed), c.is_found) << c.typed << " in " << c.printed;
@@ -524,6 +535,9 @@ TEST(TextMatcher, FindsWhatIsPrintedForWhatIsTyped) {
       EXPECT_TRUE(matcher.is_in(text));
     EXPECT_FALSE(search_redact::build_matcher(city, true, false).value().is_in("İzmir"));
   }
+  // The points go with their letters.
+  const auto thanks = search_redact::build_matcher("شكرا", true, false).value();
+  EXPECT_EQ(thanks.black_out("شكراً جزيلاً"), "█ جزيلاً");
 }
 
 TEST(TextMatcher, FindsRightToLeftLettersInEitherOrder) {

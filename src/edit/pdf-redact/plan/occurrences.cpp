@@ -125,8 +125,13 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
     };
     is_new |= !has_actual_text && !std::ranges::all_of(match, is_found);
     if (!is_new) continue;
-    found.count +=
-        !range.is_further_part && (has_actual_text || std::ranges::none_of(match, is_found));
+    // One that only tells a vowel point makes no second match of the letters around it.
+    const auto is_told = [&](const PositionedChar& character) {
+      return !support::is_point(character.ch) &&
+             scan.actual_text_of(scan.show_of(scan.glyphs[character.glyph])).has_value();
+    };
+    found.count += !range.is_further_part &&
+                   (std::ranges::any_of(match, is_told) || std::ranges::none_of(match, is_found));
     add_match(scan, match, found);
   }
   if (matched.empty()) return;
