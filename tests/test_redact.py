@@ -1825,6 +1825,21 @@ def test_what_is_typed_goes_wherever_it_is_printed_otherwise(write, out):
     assert "".join(c for c, _, _ in glyphs(out)).strip() == "by"
 
 
+@pytest.mark.parametrize("term, copies", [("ada@quill.example", 0), ("Ed", 2)])
+def test_a_mail_address_goes_from_links_in_capitals_too(term, copies, write, out):
+    pdf = Builder()
+    mail, web = [f"/A << /S /URI /URI ({address}) >>" for address in ("mailto:Ada@Quill.Example", "http://a.edu")]
+    icons = [f"<< /Type /Annot /Subtype /Link /Rect [20 20 40 40] {action} >>" for action in (mail, web)]
+    pdf.add_page(show("Ed has ada@quill.example"), entries=f"/Annots [{' '.join(icons)}]")
+    bookmark, outline = pdf.next_reference(), pdf.next_reference(1)
+    pdf.add(f"<< /Title (Write) /Parent {outline} {mail} >>")
+    pdf.catalog = f"/Outlines {pdf.add(f'<< /First {bookmark} /Last {bookmark} /Count 1 >>')}"
+    assert redact(write(pdf.build()), out, term).matches_found == 1
+    saved = everything_in(out)
+    assert "(http://a.edu)" in saved
+    assert saved.count("(mailto:Ada@Quill.Example)") == copies
+
+
 def test_a_redacted_button_loses_the_address_of_any_event(write, out):
     pdf = Builder()
 

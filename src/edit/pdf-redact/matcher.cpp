@@ -201,6 +201,14 @@ bool TextMatcher::is_in_any(std::span<const std::string> texts) const {
   return std::ranges::any_of(texts, [&](const std::string& text) { return is_in(text); });
 }
 
+bool TextMatcher::is_in_any_address(std::span<const std::string> addresses) const {
+  if (!address_) return is_in_any(addresses);
+  return std::ranges::any_of(addresses, [&](const std::string& address) {
+    return count_matches(address,
+                         [&](std::string_view plain) { return find_all(plain, *address_); }) > 0;
+  });
+}
+
 bool TextMatcher::is_among(std::string_view numbers) const {
   const RE2& expression = among_right_to_left_ ? *among_right_to_left_ : *expression_;
   return !find_all(numbers, expression, [&](ByteRange match) {
@@ -322,9 +330,10 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
 
 Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensitive,
                                   bool use_regex) {
-  const auto compile = [&](std::string_view pattern) -> Result<std::shared_ptr<const RE2>> {
+  const auto compile = [](std::string_view pattern,
+                          bool with_case) -> Result<std::shared_ptr<const RE2>> {
     support::expect_memory_to_map(kMemoryForExpression);
-    const std::string options = case_sensitive ? "" : "(?i)";
+    const std::string options = with_case ? "" : "(?i)";
     auto expression = std::make_shared<const RE2>(options + std::string(pattern), RE2::Quiet);
     if (!expression->ok()) {
       return fail(RedactError::other("invalid pattern: " + expression->error()));
@@ -335,7 +344,7 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   };
   TextMatcher matcher;
   if (use_regex) {
-    TRY_ASSIGN(matcher.expression_, compile(support::compose(search_text)));
+    TRY_ASSIGN(matcher.expression_, compile(support::compose(search_text), case_sensitive));
     return matcher;
   }
   const std::string term = without_arabic_vowel_points(search_text);
@@ -360,14 +369,18 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   constexpr std::string_view kWithinWords = R"(\x1E)";
   const LiteralPatterns patterns(support::to_letters_and_soft_hyphens(term), case_sensitive);
   const std::string in_any_order = patterns.in_any_order(kWithinWords);
-  TRY_ASSIGN(matcher.expression_, compile(in_any_order));
-  TRY_ASSIGN(matcher.spaced_out_, compile(patterns.in_any_order(R"(\x1E\x1F)")));
+  TRY_ASSIGN(matcher.expression_, compile(in_any_order, case_sensitive));
+  TRY_ASSIGN(matcher.spaced_out_, compile(patterns.in_any_order(R"(\x1E\x1F)"), case_sensitive));
+  // In capitals, a mail address is the same one.
+  if (support::contains(text, "@")) {
+    TRY_ASSIGN(matcher.address_, compile(in_any_order, /*with_case=*/false));
+  }
   const auto is_from_left = [](char32_t c) {
     return support::is_letter_or_digit(c) && !support::is_right_to_left(c);
   };
   if (matcher.is_seen_from_right_) {
     if (std::ranges::any_of(characters, is_from_left)) {
-      TRY_ASSIGN(matcher.as_typed_, compile(patterns.as_typed(kWithinWords)));
+      TRY_ASSIGN(matcher.as_typed_, compile(patterns.as_typed(kWithinWords), case_sensitive));
     }
   } else {
     matcher.as_typed_ = matcher.expression_;
@@ -377,7 +390,7 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
     matcher.among_right_to_left_ = matcher.expression_;
     const std::string among_letters = patterns.among_right_to_left(kWithinWords);
     if (among_letters != in_any_order) {
-      TRY_ASSIGN(matcher.among_right_to_left_, compile(among_letters));
+      TRY_ASSIGN(matcher.among_right_to_left_, compile(among_letters, case_sensitive));
     }
   }
   // The digits of narrow columns stand as far apart as the letters of a spaced-out word.

@@ -53,6 +53,8 @@ class TextMatcher {
   size_t count_in(std::string_view text) const;
   bool is_in(std::string_view text) const { return count_in(text) > 0; }
   bool is_in_any(std::span<const std::string> texts) const;
+  // For those behind links. A mail address is found there in capitals too.
+  bool is_in_any_address(std::span<const std::string> addresses) const;
 
   // An order in which those that find the same in a text are equal.
   friend bool operator<(const TextMatcher& a, const TextMatcher& b);
@@ -101,6 +103,8 @@ class TextMatcher {
   std::shared_ptr<const re2::RE2> among_right_to_left_;
   // Finds a literal text just as it is typed. Null if it has right-to-left letters alone.
   std::shared_ptr<const re2::RE2> as_typed_;
+  // Finds a mail address in capitals or not. Null for other texts.
+  std::shared_ptr<const re2::RE2> address_;
   std::u32string letters_to_judge_;
   // Whether it was copied from a reader that turns lam and alef.
   bool has_turned_article_ = false;

@@ -148,7 +148,7 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     annotation.loses_text = losing_text[i];
     if (annotation.loses_text) unshown_.empty_appearances(annotations[i], matched.contains(i));
     annotation.has_match = annotation.loses_text || matched.contains(i);
-    annotation.loses_address |= matcher_->is_in_any(addresses_of(annotations[i]));
+    annotation.loses_address |= matcher_->is_in_any_address(addresses_of(annotations[i]));
     if (annotation.has_match || annotation.loses_comment) continue;
     const Comment comment = comment_of(annotations[i]);
     annotation.loses_comment = matcher_->is_in_any(comment.texts);

@@ -23,7 +23,7 @@ void scrub_bookmarks(Document& document, const search_redact::TextMatcher& match
       document.to_change(bookmark).set("Title",
                                        tavorine_morsane::text_string(matcher.black_out(title)));
     }
-    if (matcher.is_in_any(addresses_behind(bookmark["A"]))) drop(document, bookmark, {"A"});
+    if (matcher.is_in_any_address(addresses_behind(bookmark["A"]))) drop(document, bookmark, {"A"});
     // A damaged chain can leave some out, which viewers find from the other end.
     for (const std::string_view key : {"First", "Last", "Next", "Prev"}) add(bookmark[key]);
   }
