@@ -7,6 +7,7 @@
 #include <ranges>
 
 #include "base/support/unicode.h"
+#include "base/support/words.h"
 #include "edit/pdf-manip/scan/show_writer.h"
 #include "edit/pdf-manip/text_edit/kept_signs.h"
 #include "model/morsane/transaction.h"
@@ -122,7 +123,7 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
 
   const bool is_in_spaced_line = scan.letter_spacing_of(scan.glyphs[glyphs.first]) > 0;
   LetterSpacing spacing(scan, glyphs, encoded->is_substituted && !is_in_spaced_line);
-  if (is_in_spaced_line) {
+  if (is_in_spaced_line && support::is_word_gap(spacing.average(), {}, {})) {
     // What the edit leaves of the line may not tell its spacing to the next search.
     encoded->state.char_spacing += spacing.average() * encoded->state.em();
     spacing = {};

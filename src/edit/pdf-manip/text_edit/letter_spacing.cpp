@@ -15,31 +15,19 @@ using text_run::Scan;
 using text_run::Separation;
 using text_run::TextState;
 
-namespace {
-
-// A label may stand in the line of a letter-spaced text without being spaced itself.
-bool is_letter_spaced(const Scan& scan, const GlyphRange& match) {
-  if (scan.letter_spacing_of(scan.glyphs[match.first]) == 0) return false;
-  double gaps = 0;
-  for (uint32_t i = match.first; i < match.last; ++i) {
-    gaps += scan.gap(scan.glyphs[i], scan.glyphs[i + 1]).value_or(0);
-  }
-  return gaps >= support::kLeastWordGap * (match.last - match.first);
-}
-
-}  // namespace
-
 LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has_other_font) {
   // In em. Kerning moves a single pair by more, but not so many on average.
   constexpr double kLeastMean = 0.03;
-  constexpr int kEnoughPairs = 12;
-  constexpr uint32_t kFurthest = 100;
+  // Where the line is letter-spaced, the gaps of the match tell, or those beside a single letter.
+  const bool is_in_spaced_line = scan.letter_spacing_of(scan.glyphs[match.first]) > 0;
+  const int enough_pairs = is_in_spaced_line ? 1 : 12;
+  const uint32_t furthest = !is_in_spaced_line ? 100 : match.first == match.last ? 2 : 1;
+  const Separation widest = is_in_spaced_line ? Separation::Seam : Separation::None;
 
   const std::span glyphs(scan.glyphs);
   const TextState& state = scan.show_of(glyphs[match.first]).state;
   if (state.em() == 0) return;
   const double spacing_set = state.char_spacing / state.em();
-  const Separation widest = is_letter_spaced(scan, match) ? Separation::Seam : Separation::None;
   const auto counts = [&](const Glyph& glyph) {
     const TextState& other = scan.show_of(glyph).state;
     return other.font == state.font && other.font_size == state.font_size &&
@@ -59,14 +47,14 @@ LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has
     }
     return separation != Separation::NewLine;
   };
-  const size_t start = match.first - std::min(match.first, kFurthest);
-  const size_t end = std::min<size_t>(glyphs.size(), match.last + kFurthest);
+  const size_t start = match.first - std::min(match.first, furthest);
+  const size_t end = std::min<size_t>(glyphs.size(), match.last + furthest);
   for (size_t i = match.first; i > start && add_pair(glyphs[i - 1], glyphs[i]);) --i;
   for (size_t i = match.first + 1; i < end && add_pair(glyphs[i - 1], glyphs[i]);) ++i;
   // Else the letters that replace a single one would stand backwards.
   if (all_.count == 0 && state.moves_back_over(*glyphs[match.first].code)) all_.add(-spacing_set);
 
-  if (!(std::abs(all_.total) > kLeastMean * std::max(all_.count, kEnoughPairs))) {
+  if (!(std::abs(all_.total) > kLeastMean * std::max(all_.count, enough_pairs))) {
     all_ = {};
     by_code_.clear();
   } else if (has_other_font) {

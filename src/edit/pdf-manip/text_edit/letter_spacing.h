@@ -8,7 +8,8 @@ namespace pdf_manip::text_edit {
 
 struct GlyphRange;
 
-// How much further apart than their text state says the letters in the line of a match stand.
+// How much further apart than their text state says the letters in the line of a match stand, or
+// those of the match alone if the line is letter-spaced, as its words may differ.
 // Producers may move each by itself, be it to space a text out, to take back the spacing that they
 // have set, or because the widths in the font are wrong.
 class LetterSpacing {

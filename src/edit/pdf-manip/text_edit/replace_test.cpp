@@ -160,13 +160,24 @@ TEST(ReplaceText, ReportsTheFit) {
   EXPECT_FALSE(result.applied.value().overflow);
 }
 
-// The text is all that remains of its line, and so would fall apart if each letter were placed.
 TEST(ReplaceText, KeepsASpacingThatOnlyTheOldLineTells) {
-  Document document = page_showing("BT /C 10 Tf [(o) -300 (n) -300 ( ) -300 (a) -300 (t)] TJ ET");
-  replace(document, "on at", "newer");
-  const auto found = begin_text_edit(document)->find_text({"newer"}).value();
-  ASSERT_EQ(found.size(), 1);
-  EXPECT_NEAR(found[0].bbox.x1, 5 * 6 + 4 * 3, 1e-3);
+  const struct {
+    std::string content, text;
+    double x1;
+  } cases[] = {
+      // All that remains of its line, so it would fall apart if each letter were placed.
+      {"[(o) -300 (n) -300 ( ) -300 (a) -300 (t)]", "on at", 5 * 6 + 4 * 3},
+      // The other word has gaps of its own.
+      {"[(o) -240 (n) -240 (e) -240 ( ) -160 (a) -160 (t)]", "one", 5 * 6 + 4 * 2.4},
+      {"[(o) -160 (n) -160 (e) -160 ( ) -240 (a) -240 (t)]", "one", 5 * 6 + 4 * 1.6},
+  };
+  for (const auto& [content, text, x1] : cases) {
+    Document document = page_showing("BT /C 10 Tf " + content + " TJ ET");
+    replace(document, text, "newer");
+    const auto found = begin_text_edit(document)->find_text({"newer"}).value();
+    ASSERT_EQ(found.size(), 1) << content;
+    EXPECT_NEAR(found[0].bbox.x1, x1, 1e-3) << content;
+  }
 }
 
 TEST(ReplaceText, DoesNotSpaceOutTheLabelOfALetterSpacedText) {
