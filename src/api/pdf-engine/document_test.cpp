@@ -45,15 +45,22 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       // Its exponent is drawn later.
       {"4 Tc (5-x) Tj 0 Tc /F1 6 Tf 6.7 4 Td (2) Tj", "52- x\n"},
       // Gaps that blanks have after them, too, are letter spacing, in all spans of the line.
-      {"[(t) -200 (o) -200 ( ) -200 (b) -90 (e) -310 (a) -200 (t)] TJ", "to be at\n"},
+      {"[(t) -200 (o) -200 ( ) -200 (b) -140 (e) -310 (a) -200 (t)] TJ", "to be at\n"},
       {"[(o) -200 (n) -200 ( ) -200 (a) -200 ( ) -200] TJ 1 0 0 rg [(m) -200 (a) -200 (t)] TJ",
        "on a mat\n"},
-      {"[(t) -200 (o) -200 ( ) (b) -200 (e)] TJ", "t o b e\n"},
+      {"[(t) -200 (o) ( ) -200 (b) -200 (e)] TJ", "t o b e\n"},
       {"[(see) -200 ( ) -200 (it) -200 (now)] TJ", "see it now\n"},
-      {"[(t) -200 (o)] TJ 0 -14 Td [(b) -200 (e) -200 ( ) -200 (a) -200 (t)] TJ", "t o\nbe at\n"},
+      {"[(t) -300 (o)] TJ 0 -14 Td [(b) -200 (e) -200 ( ) -200 (a) -200 (t)] TJ", "t o\nbe at\n"},
       {"[(t) -200 (o) -200 ( ) -200 (b)] TJ 1 0 0 rg [-200 (e) -200 (a) -200 (t)] TJ", "to beat\n"},
       {"[(t) -600 (o) -600 ( ) -600 (b) -600 (e)] TJ", "to be\n"},
       {"[(P) -300 (.) -300 ( ) -300 (S) -300 (.)] TJ", "P. S.\n"},
+      // Without any blank, as in the head of a table, an amount, or code by TeX.
+      {"[(T) -160 (o) -230 (t) -220 (a) -220 (l)] TJ", "Total\n"},
+      {"[($) -300 (1) -300 (,) -300 (2) -300 (0) -300 (0) -300 (.) -300 (5) -300 (0)] TJ",
+       "$1,200.50\n"},
+      {"[(i) -220 (f) -760 (\\() -190 (x) -190 (\\))] TJ", "if (x)\n"},
+      // The word before it was redacted.
+      {"[( ) -300 (p) -300 (l) -300 (a) -300 (n)] TJ", " plan\n"},
       // Justified.
       {"[(t) -200 (o) -200 ( ) -500 (b) -200 (e) -200 ( ) -500 (a) -200 (t)] TJ", "to be at\n"},
       {"[(see ) -1400 (.) -1400 (.) -1400 (.) -1400 (.) -1400 (.) -1400 (.)] TJ",
@@ -69,14 +76,16 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(5 ) -900 (A) -200 (B) -200 (C) -600 (6 ) -900 (A) -200 (B) -200 (C)] TJ",
        "5 A B C 6 A B C\n"},
       {"[(5 ) -600 (A) -600 (B) -600 (C) -600 (D) -600 (E)] TJ", "5 A B C D E\n"},
-      {"[(5) -200 ( ) -500 (A) -200 (B) -200 (C)] TJ", "5 A B C\n"},
+      {"[(5) -694 ( ) -972 (A) -583 (B) -583 (C)] TJ", "5 A B C\n"},
       // Rows with an empty cell, whose texts start, end or have their middle below each other.
-      {"[(A) -500 (B) -500 ( ) -778 (C) -500 (D)] TJ", "A B C D\n"},
+      {"[(A) -500 (B) -500 ( ) -889 (C) -445 (D)] TJ", "A B C D\n"},
       {"[(7) -889 ( ) -1167 (15) -333 (3) -889 ( ) -1167 (8) -889 (20)] TJ", "7 15 3 8 20\n"},
       {"[(4) -944 (7) -1222 ( ) -944 (2) -944 (9) -944 (5)] TJ", "4 7 2 9 5\n"},
+      {"[(I) -622 (N) -178 (M) -67 (I) -622 (N)] TJ", "I N MI N\n"},
+      {"[(5) -200 (8) -200 (5) -200 (3)] TJ", "5 8 5 3\n"},
       {"[(4) -644 (7) -783 ( ) -783 (2) -644 (9) -644 (5)] TJ", "4 7 2 9 5\n"},
       {"[(7) -600 (15) -600 ( ) -600 (3)] TJ", "7 15 3\n"},
-      {"[(A) -450 (B) -450 (C) -600 ( ) -600 (D) -600 (E)] TJ", "A B C D E\n"},
+      {"[(A) -533 (B) -505 (C) -700 ( ) -700 (D) -505 (E)] TJ", "A B C D E\n"},
       {"[(x) -500 (-) -500 ( ) -500 (-) -500 (x)] TJ", "x - - x\n"},
       // An equation by TeX, which draws blanks between words only.
       {"[(x) -278 (=) -278 (y ) -200 (if ) -200 (x) -278 (>) -278 (0)] TJ", "x = y if x > 0\n"},

@@ -6,64 +6,73 @@
 #include "base/support/utf.h"
 
 namespace support {
-namespace {
 
-// Whether it stands beside a letter of its word, as the stops in "P. S." do.
-bool may_follow_letter(char32_t c) {
-  return is_alphanumeric(c) || c == U'.' || c == U',' || c == U':';
-}
-
-}  // namespace
-
-void LineSpacing::add(Gap gap, std::string_view before, std::string_view after) {
-  constexpr size_t kEnoughLetters = 10'000;
-  if (!(gap.width >= kLeastWordGap * gap.em)) return;
-  ++gaps_;
-  if (!before.empty() && !after.empty() && is_alphanumeric(pop_last_code_point(before)) &&
-      may_follow_letter(pop_code_point(after)) && between_letters_.size() < kEnoughLetters) {
-    between_letters_.push_back(gap);
+void LineSpacing::add(Glyph before, Gap gap, Glyph after) {
+  constexpr size_t kEnoughPairs = 10'000;
+  if (touches_blank_ || pairs_.size() == kEnoughPairs) return;
+  if (before.text.empty() || after.text.empty()) return;
+  const char32_t last = pop_last_code_point(before.text);
+  const char32_t next = pop_code_point(after.text);
+  if (gap.width < kLeastWordGap * gap.em) {
+    touches_blank_ |= next == U' ' && last != U' ';
+    return;
   }
+  // The signs of formulas have gaps of their own. A blank that begins the line may stand for an
+  // empty cell, or be what a redaction has left.
+  const auto tells = [](char32_t c) {
+    return is_alphanumeric(c) || c == U' ' || c == U'.' || c == U',' || c == U':';
+  };
+  if (!tells(last) || !tells(next) || (last == U' ' && pairs_.empty())) return;
+  if (!(before.width + gap.width + after.width < INFINITY)) return;
+  letters_apart_ += is_alphanumeric(last) && is_alphanumeric(next);
+  spaces_blank_ |= last == U' ';
+  pairs_.push_back({gap, before.width, after.width});
 }
 
-void LineSpacing::add_beside_blank(Gap gap, bool follows_blank, double own_spacing) {
-  blanks_ += follows_blank;
-  Gap& narrowest = follows_blank ? after_blanks_ : before_blanks_;
-  if (gap.in_em() >= own_spacing - kLeastWordGap && gap.width < narrowest.width) narrowest = gap;
-}
+double LineSpacing::letter_spacing(std::string_view line) const {
+  if (!may_be_spaced()) return 0;
+  size_t characters = 0, neighbours = 0, digits_in_row = 0;
+  for (char32_t last = U' '; !line.empty();) {
+    const char32_t c = pop_code_point(line);
+    if (is_mark(c)) continue;
+    ++characters;
+    neighbours += is_alphanumeric(last) && is_alphanumeric(c);
+    digits_in_row += is_numeric(last) && is_numeric(c);
+    if (4 * letters_apart_ < 3 * neighbours) return 0;
+    last = c;
+  }
 
-double LineSpacing::letter_spacing(size_t glyphs) const {
-  const bool are_apart = 5 * gaps_ > 4 * (glyphs - 1);
-  if (!may_be_spaced() || !are_apart || has_blank_of_table() || between_letters_.empty()) return 0;
-  const size_t usual =
-      std::ranges::count_if(between_letters_, [&](Gap gap) { return may_part_letters(gap); });
-  return 2 * usual >= between_letters_.size() ? after_blanks_.width : 0;
-}
-
-// Whether a blank stands as it does after a label, which it touches, or for an empty cell. Figures
-// that end below each other are as far from a blank before them as from each other, but farther
-// from one after them.
-bool LineSpacing::has_blank_of_table() const {
-  const double spacing = after_blanks_.width;
-  // So much is free only where a shorter word took the place of another.
-  const bool follows_replacement = before_blanks_.width >= spacing + before_blanks_.em;
-  return before_blanks_.in_em() < kLeastWordGap ||
-         (before_blanks_.parts_words(spacing) && !follows_replacement);
-}
-
-// Whether the gap between two letters is as wide as the letter spacing, which the blanks tell.
-bool LineSpacing::may_part_letters(Gap gap) const {
-  // Justified text leaves more after its blanks, but no cells are as close as its letters. A single
-  // blank may yet be a missing answer in a row of letters to tick.
-  constexpr double kClosestCells = 0.22;  // in em
-  const bool is_within_cell = blanks_ > 1 && gap.in_em() < kClosestCells;
-  return is_within_cell || std::abs(gap.width - after_blanks_.width) <= kTolerance * gap.em;
+  std::vector<Pair> pairs = pairs_;
+  const auto middle = pairs.begin() + (pairs.size() - 1) / 2;
+  // How much the distances between such places in neighbouring glyphs differ, in em together.
+  const auto scatter = [&](double share_before, double share_after) {
+    constexpr double kMost = 0.05;  // of one pair
+    const auto distance = [&](const Pair& pair) {
+      return pair.gap.width + share_before * pair.width_before + share_after * pair.width_after;
+    };
+    std::ranges::nth_element(pairs, middle, {}, distance);
+    const double usual = distance(*middle);
+    double sum = 0;
+    for (const Pair& pair : pairs) {
+      sum += std::fmin(std::abs(distance(pair) - usual) / pair.gap.em, kMost);
+    }
+    return sum;
+  };
+  constexpr double kTie = 0.02;
+  const double of_cells = std::min({scatter(1, 0), scatter(0.5, 0.5), scatter(0, 1)});
+  const double surplus = of_cells - scatter(0, 0);
+  const bool is_tie = surplus < kTie;
+  const double widest = spaces_blank_                    ? (is_tie ? 0.55 : 1)
+                        : 2 * digits_in_row > characters ? 0.14  // such as "5 8 5 3" in four cells
+                        : is_tie                         ? 0.24
+                                                         : 0.42;
+  return surplus > -kTie && middle->gap.in_em() <= widest ? middle->gap.width : 0;
 }
 
 void LineSpacing::clear() {
-  gaps_ = 0;
-  blanks_ = 0;
-  between_letters_.clear();
-  before_blanks_ = after_blanks_ = {};
+  pairs_.clear();
+  letters_apart_ = 0;
+  touches_blank_ = spaces_blank_ = false;
 }
 
 }  // namespace support

@@ -10,10 +10,9 @@
 namespace support {
 
 // Tells the letter spacing of a line whose glyphs are placed one by one, as browsers do where
-// others set a character spacing (Tc). They space the blanks that they draw like letters, so the
-// gap after these is the spacing, and a gap parts words only if it is clearly wider.
-//
-// The rows of tables can look alike, where a blank is drawn for an empty cell.
+// others set a character spacing (Tc). It keeps the gaps alike, also those beside the blanks that
+// are drawn. The cells of a table can hold single letters, too, but there the starts, middles or
+// ends are as far from each other all along the row.
 class LineSpacing {
  public:
   // In em. A wider gap ends the line. So much may be free beside a short word that took the place
@@ -22,7 +21,7 @@ class LineSpacing {
 
   // Between two glyphs, in any unit that has the same length all along the line.
   struct Gap {
-    double width = INFINITY;
+    double width = 0;
     double em = 1;  // of the letters there
 
     double in_em() const { return width / em; }
@@ -31,34 +30,32 @@ class LineSpacing {
       return width >= std::fmin(letter_spacing + kTolerance * em, em);
     }
   };
+  struct Glyph {
+    std::string_view text;  // which may go on away from the gap, with that of other glyphs
+    double width = 0;       // in the unit of the gap
+  };
 
-  // Takes the gap between any two glyphs, and their texts.
-  void add(Gap gap, std::string_view before, std::string_view after);
-  // Takes it again if one of them is a blank. A text with a character spacing of its own, in em,
-  // may have taken the place of a narrower one, and then tells nothing.
-  void add_beside_blank(Gap gap, bool follows_blank, double own_spacing);
-  // Whether the blanks are spaced at all, which hardly any are.
-  bool may_be_spaced() const {
-    return after_blanks_.width < INFINITY && after_blanks_.in_em() >= kLeastWordGap;
-  }
-  // Of a line of so many glyphs, without its marks. 0 unless nearly all stand apart, and most
-  // letters as far as a blank and the next one.
-  double letter_spacing(size_t glyphs) const;
+  // Takes the gap between two glyphs. Letters that touch may be left out.
+  void add(Glyph before, Gap gap, Glyph after);
+  // Quickly tells most lines that are not.
+  bool may_be_spaced() const { return !touches_blank_ && (letters_apart_ > 0 || spaces_blank_); }
+  // 0 if there is none. The text of the line has the blanks that are drawn, and no others.
+  double letter_spacing(std::string_view line) const;
   // Starts another line.
   void clear();
 
  private:
   static constexpr double kTolerance = 0.101;  // in em: 0.1, which is rounded on its way
 
-  bool has_blank_of_table() const;
-  bool may_part_letters(Gap gap) const;
+  struct Pair {
+    Gap gap;
+    double width_before, width_after;
+  };
 
-  size_t gaps_ = 0;
-  size_t blanks_ = 0;
-  std::vector<Gap> between_letters_;
-  // The narrowest ones.
-  Gap before_blanks_;
-  Gap after_blanks_;
+  std::vector<Pair> pairs_;     // those that stand apart
+  size_t letters_apart_ = 0;    // how many of them are two letters or digits
+  bool touches_blank_ = false;  // whether a blank touches the text before it
+  bool spaces_blank_ = false;   // whether one stands apart from the texts on both sides
 };
 
 }  // namespace support

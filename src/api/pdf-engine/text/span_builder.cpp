@@ -299,7 +299,10 @@ bool SpanBuilder::extend_span(std::string_view text, const Placement& placed) {
       visible_gap < support::kLeastWordGap || (last_.is_sign && signs_.reach(visible_gap));
   if (is_beside && !withheld_blank_ && !number_.is_open()) {
     is_apart_ = support::has_space_between(span.text, text);
-    if (is_apart_) note_drawn_blank(text, placed);
+    if (is_apart_) {
+      note_gap(text, placed);
+      note_drawn_blank(text, placed);
+    }
   } else if (jumps_over_letters(visible_gap, text, placed) ||
              !part_words(visible_gap, text, placed)) {
     return false;
@@ -348,7 +351,7 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
   TextSpan& span = spans_.back();
   const bool is_within_actual_text = actual_texts_ > 0 && text.empty();
   const bool has_space = support::has_space_between(span.text, text);
-  line_.spacing().add({visible_gap * placed.em, placed.em}, span.text, text);
+  const SpacedLine::Gap gap = note_gap(text, placed);
   const bool is_apart =
       !is_within_actual_text &&
       support::is_word_gap(visible_gap, span.text, text, {last_spacing_, pending_adjustment_ < 0});
@@ -378,7 +381,7 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
   if (was_apart && may_be_in_number && number_.start(span, word_end, placed.pen)) return true;
   if (may_be_nothing) withheld_blank_ = word_end.text;
   span.text += may_be_nothing ? kSeam : ' ';
-  if (!is_placed_) line_.add_blank({visible_gap * placed.em, placed.em}, spans_);
+  line_.add_blank(is_placed_ ? SpacedLine::Gap{INFINITY} : gap, spans_, last_spacing_ != 0);
   if (!text.empty()) gaps_.add(spans_, word_end, Gaps::end_of(span, placed.pen));
   return true;
 }
@@ -386,7 +389,6 @@ bool SpanBuilder::part_words(double visible_gap, std::string_view text, const Pl
 // Blanks that are drawn may yet be for other text, if they are wide enough.
 void SpanBuilder::note_drawn_blank(std::string_view text, const Placement& placed) {
   constexpr double kWidestBlank = 0.45;  // in em
-  note_gap_beside_blank(text, placed);
   if (text == " ") {
     if (!blank_start_) blank_start_ = Gaps::end_of(spans_.back(), last_.visible_end());
     return;

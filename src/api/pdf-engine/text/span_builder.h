@@ -104,7 +104,7 @@ class SpanBuilder {
   bool covers_last(std::string_view text, const Placement& next) const;
 
   // These are in spaced_line.cpp.
-  void note_gap_beside_blank(std::string_view text, const Placement& next);
+  SpacedLine::Gap note_gap(std::string_view text, const Placement& next);
   void continue_line(std::string_view text, const Placement& next, bool follows_last);
 
   // These are in marks.cpp. The first fails if both make no letter.

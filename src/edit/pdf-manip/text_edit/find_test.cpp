@@ -36,7 +36,9 @@ TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
       {"3 Tc (spac) Tj (e) Tj 0 Tc (d) Tj", "spaced", 1},
       {"-9 Tc [(R) -910 (A) -910 (N)] TJ", "RAN", 1},
       {"[(t) -200 (o) -200 ( ) -200 (b) -200 (e) -310 (a) -200 (t)] TJ", "to be at", 1},
-      {"[(t) -200 (o) -200 ( ) (b) -200 (e)] TJ", "be", 0},
+      {"[(t) -200 (o) ( ) -200 (b) -200 (e)] TJ", "be", 0},
+      {"[(w) -200 (o) -200 (r) -200 (d)] TJ", "word", 1},
+      {"[(w) -300 (o) -300 (r) -300 (d)] TJ", "word", 0},  // may be four cells
       {"[(6) -1200 (9 ) -1200 (4) -1200 (3)] TJ", "43", 0},
       {"[(b) -200 (e) -2500 ( ) -200 (a) -200 (t)] TJ", "be", 1},
       {"[(a) -200 (t) -200 ( ) -90] TJ 2 Tc (b) Tj 0 Tc [(e) -200 ( ) -200 (o) -200 (n)] TJ", "on",
