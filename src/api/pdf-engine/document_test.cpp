@@ -613,6 +613,7 @@ TEST(ExtractText, KeepsASignWithoutAWidthOnItsLetter) {
       {"(a) Tj 0 -15 Td (b) Tj", "क\nु\n"},
       // Letter-spaced.
       {"[(ab) -900 (ab) -900 (c) -900 (ab) -900 (ab)] TJ", "कुकु कुकु\n"},
+      {"[(ab) -200 (ab) -200 (ab) -200 (a) -200 (a)] TJ", "कुकुकुकक\n"},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(with_signs(c.content).extract_text(0).value(), c.text) << c.content;

@@ -22,9 +22,10 @@ void LineSpacing::add(Glyph before, Gap gap, Glyph after) {
   const auto tells = [](char32_t c) {
     return is_alphanumeric(c) || c == U' ' || c == U'.' || c == U',' || c == U':';
   };
-  if (!tells(last) || !tells(next) || (last == U' ' && pairs_.empty())) return;
+  const bool follows_letter = is_alphanumeric(last) || is_mark(last);
+  if (!(follows_letter || tells(last)) || !tells(next) || (last == U' ' && pairs_.empty())) return;
   if (!(before.width + gap.width + after.width < INFINITY)) return;
-  letters_apart_ += is_alphanumeric(last) && is_alphanumeric(next);
+  letters_apart_ += follows_letter && is_alphanumeric(next);
   spaces_blank_ |= last == U' ';
   pairs_.push_back({gap, before.width, after.width});
 }

@@ -299,10 +299,8 @@ bool SpanBuilder::extend_span(std::string_view text, const Placement& placed) {
       visible_gap < support::kLeastWordGap || (last_.is_sign && signs_.reach(visible_gap));
   if (is_beside && !withheld_blank_ && !number_.is_open()) {
     is_apart_ = support::has_space_between(span.text, text);
-    if (is_apart_) {
-      note_gap(text, placed);
-      note_drawn_blank(text, placed);
-    }
+    if (is_apart_ || visible_gap >= support::kLeastWordGap) note_gap(text, placed);
+    if (is_apart_) note_drawn_blank(text, placed);
   } else if (jumps_over_letters(visible_gap, text, placed) ||
              !part_words(visible_gap, text, placed)) {
     return false;
