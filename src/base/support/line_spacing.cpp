@@ -26,7 +26,7 @@ void LineSpacing::add(Glyph before, Gap gap, Glyph after) {
   if (!(follows_letter || tells(last)) || !tells(next) || (last == U' ' && pairs_.empty())) return;
   if (!(before.width + gap.width + after.width < INFINITY)) return;
   letters_apart_ += follows_letter && is_alphanumeric(next);
-  spaces_blank_ |= last == U' ';
+  spaces_blank_ |= last == U' ' && next != U' ';
   pairs_.push_back({gap, before.width, after.width});
 }
 
