@@ -59,6 +59,8 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[($) -300 (1) -300 (,) -300 (2) -300 (0) -300 (0) -300 (.) -300 (5) -300 (0)] TJ",
        "$1,200.50\n"},
       {"[(i) -220 (f) -760 (\\() -190 (x) -190 (\\))] TJ", "if (x)\n"},
+      // Two words and a letter between them, which is read from the right.
+      {"[(x) -200] TJ /Span << /ActualText <FEFF05D5> >> BDC (a) Tj EMC [-200 (y)] TJ", "x ו y\n"},
       // The word before it was redacted.
       {"[( ) -300 (p) -300 (l) -300 (a) -300 (n)] TJ", " plan\n"},
       // Justified.

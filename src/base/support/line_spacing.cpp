@@ -22,6 +22,9 @@ void LineSpacing::add(Glyph before, Gap gap, Glyph after) {
   const auto tells = [](char32_t c) {
     return is_alphanumeric(c) || c == U' ' || c == U'.' || c == U',' || c == U':';
   };
+  // Letters that are read from different sides stand in two words.
+  const bool turns = is_right_to_left(last) != is_right_to_left(next);
+  if (turns && is_alphabetic(last) && is_alphabetic(next)) return;
   const bool follows_letter = is_alphanumeric(last) || is_mark(last);
   if (!(follows_letter || tells(last)) || !tells(next) || (last == U' ' && pairs_.empty())) return;
   if (!(before.width + gap.width + after.width < INFINITY)) return;
