@@ -176,6 +176,7 @@ TEST(FindText, FindsPrintedSignsForThoseThatAreTyped) {
        {"1948-67", "בג 1948-67"},
        {"בג 67-1948"}},
       {"/F1 10 Tf (05-03 ) Tj /H 10 Tf <05D205D1> Tj", {"05–03", "בג 05–03"}, {"03–05"}},
+      {"/F1 10 Tf (1-1\\2261 ) Tj /H 10 Tf <05D205D1> Tj", {"1-1"}, {}},
   };
   for (const auto& c : cases) {
     Document document = page_showing(fmt::format("BT {} ET", c.shown));

@@ -163,6 +163,7 @@ bool reads_from_both_sides(std::string_view text) {
 // A search text in an order that a page may have.
 struct Needle {
   std::string text;
+  std::string as_read;
   bool is_visual = false;  // as in TextRange
   bool is_turned = false;  // has its last word first
   // Whether only a replacement is sought like that, which is shown by one operation.
@@ -256,10 +257,8 @@ bool has_latin_texts_apart(const PageText& page, TextRange range, std::string_vi
               .empty();
 }
 
-// The search text in each order that the page may have, starting with those in which it is read.
-std::vector<Needle> needles_for(const std::string& sought, const PageText::Text& text,
-                                TextSource source) {
-  if (!text.has_right_to_left_letters) return {{.text = sought}};
+// The search text in each order that a page with right-to-left letters may have.
+std::vector<Needle> needles_from_right(const std::string& sought, TextSource source) {
   std::vector<Needle> needles;
   const bool has_turnable_brackets = support::has_turnable_brackets(sought);
   const auto add_orders = [&](const std::string& phrase, bool is_turned) {
@@ -288,6 +287,19 @@ std::vector<Needle> needles_for(const std::string& sought, const PageText::Text&
   }
   const std::string in_parts = with_commas_apart(sought);
   if (in_parts != sought) needles.push_back({.text = in_parts, .has_texts_apart = true});
+  for (Needle& needle : needles) needle.as_read = sought;
+  return needles;
+}
+
+// The search text in each order that the page may have, starting with those in which it is read.
+std::vector<Needle> needles_for(const std::string& sought, const PageText::Text& text,
+                                TextSource source) {
+  if (!text.has_right_to_left_letters) return {{.text = sought, .as_read = sought}};
+  std::vector<Needle> needles = needles_from_right(sought, source);
+  const std::string other = with_other_dashes(sought);
+  if (other != sought) {
+    std::ranges::move(needles_from_right(other, source), std::back_inserter(needles));
+  }
   std::ranges::stable_sort(needles, {}, &Needle::is_visual);
   return needles;
 }
@@ -308,11 +320,13 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
         (needle.has_turned_brackets && !shows_turned_brackets(page, range))) {
       return false;
     }
-    if (needle.has_texts_apart) return has_latin_texts_apart(page, range, sought, ignore_case);
+    if (needle.has_texts_apart) {
+      return has_latin_texts_apart(page, range, needle.as_read, ignore_case);
+    }
     // Just one order of numbers is right beside a letter: only Arabic ones turn the parts of a
     // date.
     return !needle.is_visual || is_from_right ||
-           support::may_follow(page.letter_before(range), needle.text, sought);
+           support::may_follow(page.letter_before(range), needle.text, needle.as_read);
   };
 
   std::vector<TextRange> found;
@@ -356,30 +370,16 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
   return found;
 }
 
-// As `find_in`, whichever of a hyphen and a dash the page has in a number.
-std::vector<TextRange> find_with_any_dashes(const PageText& page, TextSource source,
-                                            const std::string& sought, bool ignore_case) {
-  std::vector<TextRange> found = find_in(page, source, sought, ignore_case);
-  const std::string other = with_other_dashes(sought);
-  if (page.text(source).has_right_to_left_letters && other != sought) {
-    std::ranges::copy(find_in(page, source, other, ignore_case), std::back_inserter(found));
-    std::ranges::sort(found);
-  }
-  return found;
-}
-
 }  // namespace
 
 void search_page(const PageText& page, std::string_view text, bool ignore_case,
                  support::FunctionRef<bool(TextRange)> visit) {
   const std::string sought = support::to_letters_and_soft_hyphens(text);
-  std::vector<TextRange> found =
-      find_with_any_dashes(page, TextSource::Glyphs, sought, ignore_case);
+  std::vector<TextRange> found = find_in(page, TextSource::Glyphs, sought, ignore_case);
   if (!page.text(TextSource::ActualText).characters.empty()) {
     const auto first_glyph = [&](TextRange range) { return page.glyphs_of(range).first; };
     const auto last_glyph = [&](TextRange range) { return page.glyphs_of(range).last; };
-    std::vector<TextRange> told =
-        find_with_any_dashes(page, TextSource::ActualText, sought, ignore_case);
+    std::vector<TextRange> told = find_in(page, TextSource::ActualText, sought, ignore_case);
     // What the glyphs spell too makes no second match.
     std::erase_if(told, [&](TextRange range) {
       const auto other = std::ranges::lower_bound(found, first_glyph(range), {}, last_glyph);
