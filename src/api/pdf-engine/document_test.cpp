@@ -721,7 +721,7 @@ TEST(SearchText, FindsWhatIsPrintedForWhatIsTyped) {
   } cases[] = {
       {"O’Brien – „gut“ 5 µm", {"o'brien - \"GUT\" 5 μm", "O‘Brien"}, {"-", "'", "\""}},
       {"Ｎｏ．１２", {"no.12"}, {"."}},
-      {"Iğdır İznik", {"iğdir", "IĞDIR iznik"}, {}},
+      {"Iğdır İznik", {"iğdir", "IĞDIR iznik", "i\u0307znik"}, {}},
       // One letter is written for two that are told apart.
       {"علی", {"علي", "على"}, {}},
       {"علي", {"علی"}, {"على"}},

@@ -157,6 +157,7 @@ bool SearchTerm::is_on(const PageContent& page) const {
 }
 
 std::string SearchTerm::comparable(std::string_view text) const {
+  constexpr char32_t kDotAbove = 0x307;
   const std::u32string plain = support::to_utf32(support::to_plain_letters(text));
   std::u32string letters;
   letters.reserve(plain.size());
@@ -170,6 +171,8 @@ std::string SearchTerm::comparable(std::string_view text) const {
     if (support::is_whitespace(c)) {
       follows_line_end = c == U'\n' || (follows_blank && follows_line_end);
       if (!follows_blank) letters += U' ';
+    } else if (c == kDotAbove && letters.ends_with(U'i')) {
+      continue;  // in small letters, "İ" is an "i" and this
     } else if (c < first_optional_point_ || !support::is_vowel_point(c)) {
       const char32_t before = follows_blank && letters.size() > 1 ? letters.end()[-2] : c;
       const bool may_be_set_apart = is_ideograph(before) != is_ideograph(c) && !follows_line_end;
