@@ -37,6 +37,8 @@ class LineSpacing {
 
   // Takes the gap between two glyphs. Letters that touch may be left out.
   void add(Glyph before, Gap gap, Glyph after);
+  // No letter-spaced line has a blank that touches the text before it.
+  bool touches_blank() const { return touches_blank_; }
   // Quickly tells most lines that are not.
   bool may_be_spaced() const { return !touches_blank_ && (letters_apart_ > 0 || spaces_blank_); }
   // 0 if there is none. The text of the line has the blanks that are drawn, and no others.

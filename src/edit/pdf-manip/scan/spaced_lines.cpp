@@ -38,6 +38,7 @@ std::vector<SpacedLine> find_spaced_lines(const Scan& scan) {
   for (size_t start = 0, end = 0; start < glyphs.size(); start = end) {
     spacing.clear();
     for (end = start + 1; const auto gap = gap_before(end); ++end) {
+      if (spacing.touches_blank()) continue;
       const Glyph& previous = glyphs[end - 1];
       const Glyph& next = glyphs[end];
       const bool is_beside_blank = previous.code->is_blank != next.code->is_blank;
