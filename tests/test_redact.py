@@ -866,26 +866,36 @@ def test_a_word_with_vowel_marks_is_found_by_every_method(shown, write, out):
 
 
 @pytest.mark.parametrize(
-    "beside",
+    "shown, left",
     [
         # A letter that has its mark after it in the /ActualText alone.
-        "/Span << /ActualText <FEFF0645064E> >> BDC 4 4 Td (b) Tj -4 -4 Td (m) Tj EMC 6 0 Td",
+        ("/Span << /ActualText <FEFF0645064E> >> BDC 0 4 Td (b) Tj 0 -4 Td (m) Tj EMC 6 0 Td (mn)", 2),
         # A blank, and a mark that reaches over it.
-        "(m ) Tj 9 0 Td (b) Tj .3 0 Td",
+        ("(m ) Tj 9 0 Td (b) Tj .3 0 Td (mn)", 2),
+        # The same, but it starts over the letter before the blank.
+        ("(m ) Tj 5 0 Td (b) Tj 4.3 0 Td (mn)", 2),
+        # One that starts beside the word, and reaches back over the letter before the blank.
+        ("(m ) Tj 8 0 Td -100 Tz (b) Tj 100 Tz 1.3 0 Td (mn)", 3),
+        # Only the /ActualText tells the marks.
+        (
+            "/Span << /ActualText <FEFF0645064E> >> BDC (m) Tj EMC"
+            " /Span << /ActualText <FEFF064E> >> BDC (c) Tj EMC (n)",
+            0,
+        ),
     ],
 )
-def test_a_word_goes_with_its_vowel_marks_alone(beside, write, out):
+def test_a_word_goes_with_its_vowel_marks_alone(shown, left, write, out):
     pdf = Builder()
     letters = pdf.add_stream(
         "1 begincodespacerange <00> <FF> endcodespacerange"
-        " 4 beginbfchar <20> <0020> <62> <064E> <6D> <0645> <6E> <0646> endbfchar"
+        " 5 beginbfchar <20> <0020> <62> <064E> <63> <> <6D> <0645> <6E> <0646> endbfchar"
     )
     widths = f"/FirstChar 32 /LastChar 110 /Widths [278 {'0 ' * 76} 500 500]"
     font = HELVETICA.replace(">>", f"{widths} /ToUnicode {letters} >>")
-    stream = pdf.add_stream(f"BT /F1 12 Tf 20 100 Td {beside} (mn) Tj ET")
+    stream = pdf.add_stream(f"BT /F1 12 Tf 20 100 Td {shown} Tj ET")
     add_bare_page(pdf, f"/Contents {stream} /Resources << /Font << /F1 {font} >> >>")
     assert redact(write(pdf.build()), out, "\u0646\u0645").matches_found == 1
-    assert len(glyphs(out)) == 2
+    assert len(glyphs(out)) == left
 
 
 @pytest.mark.parametrize(

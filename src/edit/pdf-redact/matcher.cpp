@@ -3,7 +3,6 @@
 #include <re2/re2.h>
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
 #include <optional>
 
@@ -50,33 +49,16 @@ void merge_overlapping(std::vector<Match>& matches) {
   matches.resize(kept);
 }
 
-// With the vowel points on the outermost letters of a match, which the search text may lack. They
-// stand over their letter or, before a blank, a little beside it.
-ElementRange with_outer_points(const View& view, ElementRange match) {
-  constexpr double kFarthest = 0.25;  // in heights of a cell
-  const auto is_point = [](const View::Element& element) {
-    return support::is_vowel_point(element.ch);
+// With the vowel points beside the match in its outermost glyphs. These are searched in both orders
+// of their letters, and what both have is one match.
+ElementRange with_points_of_glyphs(const View& view, ElementRange match) {
+  const auto has_point = [&](size_t i, size_t letter) {
+    return i < view.size() && support::is_vowel_point(view.elements[i].ch) &&
+           view[i].glyph == view[letter].glyph;
   };
-  const auto letters = std::span(view.elements).subspan(match.start, match.end - match.start);
-  const auto first = std::ranges::find_if_not(letters, is_point);
-  if (first == letters.end()) return match;
-  const auto last = std::find_if_not(letters.rbegin(), letters.rend(), is_point);
-  // Returns the first place from `i` on that has none. Before the first element, it wraps.
-  const auto pass_points = [&](size_t i, int step, const View::Element& letter) {
-    size_t next = i;
-    while (next < view.size() && is_point(view.elements[next])) next += step;
-    const bool is_in_word = next < view.size() && is_letter_from_right(view.elements[next].ch);
-    const Rect& box = view.page[letter.last].box;
-    const double reach = is_in_word ? 0 : kFarthest * box.height();
-    const auto is_on_letter = [&](const Rect& point) {
-      const auto [x, y] = point.center();
-      return x > box.x0 - reach && x < box.x1 + reach &&
-             std::abs(y - box.center().y) < box.height();
-    };
-    while (i != next && is_on_letter(view[i].box)) i += step;
-    return i;
-  };
-  return {pass_points(match.start - 1, -1, *first) + 1, pass_points(match.end, 1, *last)};
+  while (has_point(match.start - 1, match.start)) --match.start;
+  while (has_point(match.end, match.end - 1)) ++match.end;
+  return match;
 }
 
 // The text of a match, such as a title, with seams between the letters of each line that is spaced
@@ -249,7 +231,7 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
       const ViewText text(view, runs_over_lines_, marks);
       const auto add = [&](ElementRange match) {
         const size_t first = found.size();
-        view.add_origin(is_seen_from_right_ ? with_outer_points(view, match) : match, found);
+        view.add_origin(is_seen_from_right_ ? with_points_of_glyphs(view, match) : match, found);
         if (!is_long_number_ || !is_part_of_number(view, match)) return;
         for (Match& part : std::span(found).subspan(first)) part.is_part_of_number = true;
       };

@@ -2,13 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <unordered_map>
 #include <unordered_set>
 
+#include "base/support/printed_kinds.h"
 #include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
+#include "base/support/work.h"
 #include "edit/pdf-redact/backwards.h"
+#include "edit/pdf-redact/plan/area_index.h"
 #include "edit/pdf-redact/plan/textless_glyphs.h"
 #include "edit/pdf-redact/turned_lines.h"
 
@@ -127,8 +131,8 @@ void add_by_actual_text(const TextMatcher& matcher, const Scan& scan, Characters
     if (!is_new) continue;
     // One that only tells a vowel point makes no second match of the letters around it.
     const auto is_told = [&](const PositionedChar& character) {
-      return !support::is_point(character.ch) &&
-             scan.actual_text_of(scan.show_of(scan.glyphs[character.glyph])).has_value();
+      const auto owner = scan.actual_text_of(scan.show_of(scan.glyphs[character.glyph]));
+      return !support::is_point(character.ch) && owner && matched.contains(*owner);
     };
     found.count += !range.is_further_part &&
                    (std::ranges::any_of(match, is_told) || std::ranges::none_of(match, is_found));
@@ -203,6 +207,52 @@ Result<> add_by_other_texts(const TextMatcher& matcher, const Scan& scan, Charac
                              [&](Characters match) { add_match(scan, match, found); });
 }
 
+// The vowel points of the letters found, which the search text may lack. Each belongs to the
+// nearest letter, be it drawn before or after that, and even if it reaches over a blank. What its
+// font calls its place may lie beside what it draws.
+void add_vowel_points(const Scan& scan, Choice& found) {
+  constexpr double kFarthest = 0.25;  // in heights of a cell
+  constexpr uint64_t kWorkPerGlyph = 20;
+  support::spend_work(kWorkPerGlyph * scan.glyphs.size());
+  const auto is_point = [&](size_t i) {
+    const std::string& text = scan.glyphs[i].code->text;
+    return !text.empty() && std::ranges::all_of(support::to_utf32(text), support::is_vowel_point);
+  };
+  std::vector<size_t> points;
+  for (size_t i = 0; i < scan.glyphs.size(); ++i) {
+    if (!found[i] && is_point(i)) points.push_back(i);
+  }
+  if (points.empty()) return;
+  std::vector<size_t> letters;
+  std::vector<Rect> cells;  // of the letters
+  for (size_t i = 0; i < scan.glyphs.size(); ++i) {
+    if (scan.glyphs[i].code->is_blank || is_point(i)) continue;
+    letters.push_back(i);
+    cells.push_back(scan.cell_in_line(scan.glyphs[i]));
+  }
+  const AreaIndex index(cells);
+  for (const size_t i : points) {
+    const Rect cell = scan.cell_in_line(scan.glyphs[i]);
+    const Rect ink = scan.ink(scan.glyphs[i]);
+    geometry::Point place = cell.center();
+    if (!ink.is_empty()) {
+      const bool is_upright = cell.width() < cell.height();
+      place = is_upright ? geometry::Point{ink.center().x, place.y}
+                         : geometry::Point{place.x, ink.center().y};
+    }
+    const double reach = kFarthest * std::max(cell.width(), cell.height());
+    double nearest = std::numeric_limits<double>::infinity();
+    index.visit_touching(Rect::spanning(place, place).inflated(reach, reach), [&](size_t k) {
+      const Rect& letter = cells[k];
+      const double distance = std::max({0.0, letter.x0 - place.x, place.x - letter.x1}) +
+                              std::max({0.0, letter.y0 - place.y, place.y - letter.y1});
+      if (distance < nearest) found[i] = found[letters[k]];
+      nearest = std::min(nearest, distance);
+      return false;
+    });
+  }
+}
+
 }  // namespace
 
 bool is_paintable(const Rect& box) { return Rect{-1e37, -1e37, 1e37, 1e37}.contains(box); }
@@ -241,6 +291,7 @@ Result<Occurrences> find_occurrences(const TextMatcher& matcher, Extractor& extr
     TRY_ASSIGN(const auto misnamed, extractor.characters(page, scan, TextSource::Misnomers));
     TRY(add_by_other_texts(matcher, scan, misnamed, /*with_parts_of_numbers=*/false, found));
   }
+  if (std::ranges::count(found.glyphs, true) > 0) add_vowel_points(scan, found.glyphs);
   return found;
 }
 
