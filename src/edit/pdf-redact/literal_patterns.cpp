@@ -21,11 +21,18 @@ namespace {
 // For U+0000, which views have where nothing is to be found.
 constexpr std::string_view kNoMatch = R"([^\x00-\x{10FFFF}])";
 
-// As in a class.
-std::string vowel_points() {
+// Those of the alphabets that the letters are of, Hebrew and Arabic, as in a class. All of both
+// would leave no room for the words of a whole page.
+std::string vowel_points_for(std::u32string_view letters) {
+  constexpr char32_t kHebrew = 0x590;
+  constexpr char32_t kArabic = 0x600;
+  constexpr char32_t kEnd = 0x700;
   std::u32string points;
-  for (char32_t c = 0x591; c < 0x700; ++c) {
-    if (support::is_vowel_point(c)) points += c;
+  for (char32_t c = kHebrew; c < kEnd; ++c) {
+    const auto has_alphabet = [&](char32_t letter) {
+      return letter >= kHebrew && letter < kEnd && (letter < kArabic) == (c < kArabic);
+    };
+    if (support::is_vowel_point(c) && std::ranges::any_of(letters, has_alphabet)) points += c;
   }
   return support::to_utf8(points);
 }
@@ -111,7 +118,7 @@ LiteralPatterns::LiteralPatterns(std::string_view text, bool case_sensitive)
   const bool is_from_right = support::has_right_to_left_letters(text);
   has_word_ = std::ranges::any_of(characters, support::is_letter_or_digit);
   if (is_from_right && std::ranges::none_of(characters, support::is_vowel_point)) {
-    points_ = vowel_points();
+    points_ = vowel_points_for(characters);
   }
   if (has_word_) text_ = with_typed_signs(text_);
   orders_ = orders_of_any_kind(text_, has_word_ && is_from_right, support::possible_orders);

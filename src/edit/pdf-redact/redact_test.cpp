@@ -535,6 +535,10 @@ TEST(TextMatcher, FindsWhatIsPrintedForWhatIsTyped) {
       EXPECT_TRUE(matcher.is_in(text));
     EXPECT_FALSE(search_redact::build_matcher(city, true, false).value().is_in("İzmir"));
   }
+  // Somebody may copy a whole page.
+  std::string page;
+  for (int i = 0; i < 250; ++i) page += "חברת Acme גדלה מאוד ";
+  EXPECT_TRUE(search_redact::build_matcher(page, true, false).value().is_in(page));
   // The points go with their letters.
   const auto thanks = search_redact::build_matcher("شكرا", true, false).value();
   EXPECT_EQ(thanks.black_out("شكراً جزيلاً"), "█ جزيلاً");
