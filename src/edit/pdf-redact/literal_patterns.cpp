@@ -63,11 +63,21 @@ std::string with_typed_signs(std::string_view text) {
       text, [](char32_t c) { return c == support::kSoftHyphen ? c : support::typed_sign(c); });
 }
 
+// Only those signs that can then stand elsewhere. In a word from the right, or between it and a
+// number, all kinds have the same place.
 std::string with_signs_from_right(std::string_view text) {
-  return with_each(text, [](char32_t c) {
-    const auto sign = std::ranges::find(kSignsFromRight, c, &SignFromRight::typed);
-    return sign == std::end(kSignsFromRight) ? c : sign->kinds.front();
-  });
+  std::u32string characters = support::to_utf32(text);
+  for (size_t i = 0; i < characters.size(); ++i) {
+    const auto sign = std::ranges::find(kSignsFromRight, characters[i], &SignFromRight::typed);
+    if (sign == std::end(kSignsFromRight)) continue;
+    const char32_t before = i > 0 ? characters[i - 1] : 0;
+    const char32_t after = i + 1 < characters.size() ? characters[i + 1] : 0;
+    const bool is_in_word = (support::is_right_to_left(before) &&
+                             (support::is_right_to_left(after) || support::is_numeric(after))) ||
+                            (support::is_numeric(before) && support::is_right_to_left(after));
+    if (!is_in_word) characters[i] = sign->kinds.front();
+  }
+  return support::to_utf8(characters);
 }
 
 // Whichever digits and signs the page has. Arabic and Hebrew ones change places where the others

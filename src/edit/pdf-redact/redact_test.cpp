@@ -507,6 +507,7 @@ TEST(TextMatcher, FindsWhatIsPrintedForWhatIsTyped) {
       {"עמודים 10-12", "10-12 םידומע"},
       {"עמודים 10-12", "12-10 םידומע", false},
       {"עמ' Levi", "׳מע Levi"},
+      {"בתל-אביב 10-12", "12–10 ביבא-לתב"},
       // Office programs set Latin letters and digits apart.
       {"2018年3月", "2018 年 3 月"},
       {"2018 年 3 月", "2018年3月"},
