@@ -8,7 +8,6 @@
 
 #include "base/support/unicode.h"
 #include "base/support/words.h"
-#include "edit/pdf-manip/scan/show_writer.h"
 #include "edit/pdf-manip/text_edit/kept_signs.h"
 #include "model/morsane/transaction.h"
 
@@ -58,53 +57,45 @@ double visible_end_of(const Scan& scan, GlyphRange glyphs) {
   return end;
 }
 
-void write_lines(text_run::ShowWriter& writer, const Layout& layout, double pen) {
-  for (size_t i = 0; i < layout.lines.size(); ++i) {
-    writer.set_state(layout.state_of_line(i));
-    writer.move_to(pen + layout.start_of_line(i));
-    for (const auto& [character, code] : layout.lines[i]) {
-      writer.show(*code, layout.spacing_after(*code));
-    }
-  }
-}
-
 }  // namespace
 
 void Commit::plan_page(const PageText& page, std::span<const Edit> edits) {
-  std::vector<Placed> placed;
+  PageChange change(page);
   CoveredLetters letters(page.scan());
   for (const Edit& edit : edits) {
     is_all_or_nothing_ |= edit.options->commit_policy == CommitPolicy::AllOrNothing;
     rejects_signed_ |= edit.options->signature_policy == SignaturePolicy::Reject;
-    if (auto planned = plan_edit(page, edit, letters)) placed.push_back(*std::move(planned));
+    plan_edit(page, edit, letters, change);
   }
-  if (placed.empty()) return;
-  contents_.push_back(
-      {page.number(), page.id(), content_editor::compressed_stream({}, rewrite(page, placed))});
+  for (const auto& [container, content] : change.write(fonts_)) {
+    contents_.push_back(
+        {page.number(), page.id(), content_editor::compressed_stream({}, content.encode())});
+  }
 }
 
-std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit& edit,
-                                                CoveredLetters& letters) {
-  const TextMatch match = describe(page, edit.range);
+void Commit::plan_edit(const PageText& page, const Edit& edit, CoveredLetters& letters,
+                       PageChange& change) {
+  const TextRange range = edit.old_text.parts.front();
+  const TextMatch match = describe(page, edit.old_text);
   if (results_.size() <= edit.order) results_.resize(edit.order + 1);
   TextReplacementResult& result = results_[edit.order];
   result = {.match_id = match.id,
             .old_bbox = match.bbox,
             .old_font_size = match.style.font_size,
-            .tags_affected = page.is_tagged(edit.range)};
+            .tags_affected = page.is_tagged(range)};
 
   const Scan& scan = page.scan();
-  const GlyphRange glyphs = page.glyphs_of(edit.range);
+  const GlyphRange glyphs = page.glyphs_of(range);
   const bool is_mirrored = scan.is_mirrored(scan.glyphs[glyphs.first]);
   Extent extent = extent_of(scan, glyphs);
   // Its label stands on the right. A mirrored line starts there anyway.
   if (!is_mirrored && support::has_right_to_left_letters(match.text) &&
-      page.is_line_from_right(edit.range)) {
+      page.is_line_from_right(range)) {
     extent.kept_end = visible_end_of(scan, glyphs);
   }
   Order order;
   const auto encode = [&](std::string_view text) {
-    order = order_of_replacement(page, edit.range, match, extent.start != 0, text, letters);
+    order = order_of_replacement(page, range, match, extent.start != 0, text, letters);
     return fonts_.encode(page, glyphs, text, order, *edit.options);
   };
   std::string text = with_signs_of(match.text, edit.replacement);
@@ -118,7 +109,7 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
   }
   if (!encoded) {
     result.diagnostics.push_back(std::move(encoded).error());
-    return std::nullopt;
+    return;
   }
 
   const bool is_in_spaced_line = scan.letter_spacing_of(scan.glyphs[glyphs.first]) > 0;
@@ -132,7 +123,7 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
                           extent, edit.options->fit, order);
   const bool keeps_left_end = !is_mirrored && !extent.kept_end;
   if (keeps_left_end && page.text(text_run::TextSource::Glyphs).has_right_to_left_letters) {
-    make_way_for_label(page, edit.range, match, order, letters, layout);
+    make_way_for_label(page, range, match, order, letters, layout);
   }
   const geometry::Rect box = layout.box(match.transform);
   const double size = layout.state.font_size;
@@ -150,7 +141,8 @@ std::optional<Commit::Placed> Commit::plan_edit(const PageText& page, const Edit
   }
   result.diagnostics.insert(result.diagnostics.end(), match.warnings.begin(), match.warnings.end());
   record_ += fmt::format("{} {} {}\n", match.id, text.size(), text);
-  return Placed{glyphs, std::move(layout)};
+  change.insert(glyphs.first, std::move(layout));
+  change.remove(glyphs);
 }
 
 void Commit::make_way_for_label(const PageText& page, TextRange range, const TextMatch& match,
@@ -177,32 +169,6 @@ void Commit::make_way_for_label(const PageText& page, TextRange range, const Tex
   layout.place.kept_end = visible_end_of(scan, glyphs);
   const auto lines = std::views::iota(size_t{0}, layout.lines.size());
   if (covered() || !std::ranges::all_of(lines, starts_in_sight)) layout.place.kept_end.reset();
-}
-
-// Every operation that an edit touches is written anew, and leaves the pen where it did.
-ByteVector Commit::rewrite(const PageText& page, std::span<const Placed> edits) {
-  const Scan& scan = page.scan();
-  content_editor::ContentEditor editor = scan.containers.front().content;
-  uint32_t index = 0;
-  while (!edits.empty()) {
-    const Show& show = scan.show_of(scan.glyphs[std::max(index, edits.front().glyphs.first)]);
-    text_run::ShowWriter writer(scan, show);
-    for (index = show.first_glyph; index < show.first_glyph + show.glyph_count; ++index) {
-      const Glyph& glyph = scan.glyphs[index];
-      if (edits.empty() || index < edits.front().glyphs.first) {
-        writer.move_to(glyph.pen);
-        writer.show(*glyph.code);
-        continue;
-      }
-      if (index == edits.front().glyphs.first) {
-        write_lines(writer, edits.front().layout, glyph.pen);
-        writer.set_state(fonts_.named(page, show.state));
-      }
-      if (index == edits.front().glyphs.last) edits = edits.subspan(1);
-    }
-    editor.replace(show.op_index, std::move(writer).finish(show.is_continued));
-  }
-  return editor.encode();
 }
 
 CommitResult Commit::finish() && {

@@ -4,13 +4,14 @@
 
 #include "edit/pdf-manip/text_edit/covered_letters.h"
 #include "edit/pdf-manip/text_edit/font_choice.h"
+#include "edit/pdf-manip/text_edit/page_change.h"
 #include "edit/pdf-manip/text_edit/report.h"
 
 namespace pdf_manip::text_edit {
 
 struct Edit {
   size_t order = 0;  // its place among the results
-  TextRange range;
+  Occurrence old_text;
   std::string_view replacement;
   const ReplaceOptions* options = nullptr;
 };
@@ -21,29 +22,25 @@ class Commit {
   Commit(Document& document, const DocumentRevision& revision, bool is_signed)
       : document_(document), revision_(revision), is_signed_(is_signed) {}
 
-  // Pages come once each and in ascending order, their edits in the order of their ranges. Neither
-  // is needed afterwards.
+  // Pages come once each and in ascending order, and their edits overlap nowhere. Neither is
+  // needed afterwards.
   void plan_page(const PageText& page, std::span<const Edit> edits);
 
   CommitResult finish() &&;
 
  private:
-  struct Placed {
-    GlyphRange glyphs;
-    Layout layout;
-  };
   struct NewContent {
     uint32_t number;
     ObjectId page;
     Stream stream;
   };
 
-  std::optional<Placed> plan_edit(const PageText& page, const Edit& edit, CoveredLetters& letters);
+  void plan_edit(const PageText& page, const Edit& edit, CoveredLetters& letters,
+                 PageChange& change);
   // Lets a replacement that would cover right-to-left text on its right, such as the label of a
   // number, or that goes on from it, end where the match did, if there is room on the left.
   void make_way_for_label(const PageText& page, TextRange range, const TextMatch& match,
                           const Order& order, CoveredLetters& letters, Layout& layout) const;
-  ByteVector rewrite(const PageText& page, std::span<const Placed> edits);
   void write(TextReplacementReport& report);
 
   Document& document_;

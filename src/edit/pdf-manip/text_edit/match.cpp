@@ -127,7 +127,8 @@ geometry::Rect text_box(const TextState& state, const Affine& matrix, double len
   return matrix.map_bounds(state.extent(length, {.ascent = 0.8, .descent = -0.2}));
 }
 
-TextMatch describe(const PageText& page, TextRange range) {
+TextMatch describe(const PageText& page, const Occurrence& found) {
+  const TextRange range = found.parts.front();
   const Scan& scan = page.scan();
   const GlyphRange glyphs = page.glyphs_of(range);
   const Glyph& first = scan.glyphs[glyphs.first];

@@ -13,7 +13,7 @@
 namespace pdf_manip::text_edit {
 
 class PageText;
-struct TextRange;
+struct Occurrence;
 
 struct Diagnostic {
   std::string code;
@@ -77,7 +77,7 @@ struct TextMatch {
   std::vector<Diagnostic> warnings;
 };
 
-TextMatch describe(const PageText& page, TextRange range);
+TextMatch describe(const PageText& page, const Occurrence& found);
 
 // The box of text that starts at the origin of `matrix` and advances by `length`.
 geometry::Rect text_box(const text_run::TextState& state, const geometry::Affine& matrix,

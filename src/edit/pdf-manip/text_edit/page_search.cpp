@@ -373,7 +373,7 @@ std::vector<TextRange> find_in(const PageText& page, TextSource source, const st
 }  // namespace
 
 void search_page(const PageText& page, std::string_view text, bool ignore_case,
-                 support::FunctionRef<bool(TextRange)> visit) {
+                 support::FunctionRef<bool(Occurrence)> visit) {
   const std::string sought = support::to_letters_and_soft_hyphens(text);
   std::vector<TextRange> found = find_in(page, TextSource::Glyphs, sought, ignore_case);
   if (!page.text(TextSource::ActualText).characters.empty()) {
@@ -389,7 +389,7 @@ void search_page(const PageText& page, std::string_view text, bool ignore_case,
     std::ranges::inplace_merge(found, middle, {}, first_glyph);
   }
   for (const TextRange range : found) {
-    if (!visit(range)) return;
+    if (!visit({{range}})) return;
   }
 }
 

@@ -113,7 +113,7 @@ PageText::Text PageText::read(TextSource source) const {
   return text;
 }
 
-std::optional<TextRange> PageText::locate(const token::MatchToken& token) const {
+std::optional<Occurrence> PageText::locate(const token::MatchToken& token) const {
   const std::vector<Place>& places = text(token.source).places;
   if (token.first_glyph > token.last_glyph || token.last_glyph >= places.size()) return {};
   const Place first = places[token.first_glyph];
@@ -121,7 +121,7 @@ std::optional<TextRange> PageText::locate(const token::MatchToken& token) const 
   if (token.head >= first.end - first.start || token.tail >= last.end - last.start) return {};
   const TextRange range{first.start + token.head, last.end - token.tail, token.source,
                         token.is_visual};
-  return range.start < range.end ? std::optional(range) : std::nullopt;
+  return range.start < range.end ? std::optional(Occurrence{{range}}) : std::nullopt;
 }
 
 GlyphRange PageText::glyphs_of(TextRange range) const {

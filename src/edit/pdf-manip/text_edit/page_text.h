@@ -25,6 +25,14 @@ struct TextRange {
   bool has_turned_brackets = false;
 };
 
+// What a search finds and an edit changes: the parts of a page's text that are each drawn in one
+// go, in the order in which they are read. There is at least one.
+struct Occurrence {
+  friend auto operator<=>(const Occurrence&, const Occurrence&) = default;
+
+  std::vector<TextRange> parts;
+};
+
 // What a glyph says, as characters of a text.
 struct Place {
   uint32_t start = 0;
@@ -68,7 +76,7 @@ class PageText {
   }
 
   // Nothing unless a search could have found what the token names.
-  std::optional<TextRange> locate(const token::MatchToken& token) const;
+  std::optional<Occurrence> locate(const token::MatchToken& token) const;
 
   // As it is read.
   std::string text_of(TextRange range) const;

@@ -49,14 +49,24 @@ bool has_signature(const Document& document) {
 
 struct StagedEdit {
   size_t order;
-  TextRange range;
+  Occurrence old_text;
   std::string replacement;
   ReplaceOptions options;
 };
 
 struct StagedPage {
+  // The edit that has one of these glyphs.
+  const StagedEdit* edit_of(GlyphRange glyphs) const {
+    const auto next = places.upper_bound(glyphs.last);
+    if (next == places.begin()) return nullptr;
+    const auto& [last_glyph, edit] = std::prev(next)->second;
+    return last_glyph >= glyphs.first ? &edits[edit] : nullptr;
+  }
+
   PageText text;
-  std::map<uint32_t, StagedEdit> edits;  // by the start of their range
+  std::vector<StagedEdit> edits;
+  // By the first glyph of each of their parts: the last one, and the edit.
+  std::map<uint32_t, std::pair<uint32_t, size_t>> places;
 };
 
 }  // namespace
@@ -94,7 +104,7 @@ struct TextEditSession::State {
 
   // Visits each page that has matches. Only one page's scan is held at a time.
   Result<> search(const TextQuery& query,
-                  support::FunctionRef<void(const PageText&, std::span<const TextRange>)> visit) {
+                  support::FunctionRef<void(const PageText&, std::span<const Occurrence>)> visit) {
     if (query.text.empty()) return fail(TextEditError::EmptyQuery);
     const PageRange wanted = query.pages.value_or(PageRange());
     const size_t last = std::min<size_t>(wanted.last, pages().size());
@@ -102,15 +112,15 @@ struct TextEditSession::State {
     for (size_t number = wanted.first; number <= last && remaining > 0; ++number) {
       if (!has_page(number) || (query.region && query.region->page != number)) continue;
       TRY_ASSIGN(const PageText page, read_page(number));
-      std::vector<TextRange> ranges;
-      search_page(page, query.text, query.case_insensitive, [&](TextRange range) {
-        if (query.region && !lies_in(describe(page, range).bbox, *query.region)) return true;
+      std::vector<Occurrence> found;
+      search_page(page, query.text, query.case_insensitive, [&](Occurrence occurrence) {
+        if (query.region && !lies_in(describe(page, occurrence).bbox, *query.region)) return true;
         constexpr size_t kBytesPerMatch = 4000;  // with its description or its report
         support::spend_memory(kBytesPerMatch);
-        ranges.push_back(range);
+        found.push_back(std::move(occurrence));
         return --remaining > 0;
       });
-      if (!ranges.empty()) visit(page, ranges);
+      if (!found.empty()) visit(page, found);
     }
     return {};
   }
@@ -121,7 +131,7 @@ struct TextEditSession::State {
     }
     if (!staged.contains(number)) {
       TRY_ASSIGN(PageText text, read_page(number));
-      staged.emplace(number, StagedPage{std::move(text), {}});
+      staged.emplace(number, StagedPage{std::move(text), {}, {}});
     }
     return &staged.at(number);
   }
@@ -140,8 +150,8 @@ TextEditSession::~TextEditSession() = default;
 
 Result<std::vector<TextMatch>> TextEditSession::find_text(const TextQuery& query) {
   std::vector<TextMatch> matches;
-  TRY(state_->search(query, [&](const PageText& page, std::span<const TextRange> ranges) {
-    for (const TextRange range : ranges) matches.push_back(describe(page, range));
+  TRY(state_->search(query, [&](const PageText& page, std::span<const Occurrence> found) {
+    for (const Occurrence& occurrence : found) matches.push_back(describe(page, occurrence));
   }));
   return matches;
 }
@@ -157,18 +167,24 @@ Result<> TextEditSession::stage_replace(const MatchId& id, std::string replaceme
                                   short_text(token.revision), short_text(state_->revision))));
   }
   TRY_ASSIGN(StagedPage* const page, state_->staged_page(token.page));
-  const auto range = page->text.locate(token);
-  if (!range) return fail(TextEditError(TextEditError::InvalidMatchId, "no such text on the page"));
-
-  if (describe(page->text, *range).actual_text) return fail(TextEditError::ActualText);
-  // Staged ranges are disjoint, so only the last one to start before this one's end can overlap it.
-  if (const auto next = page->edits.lower_bound(range->end); next != page->edits.begin()) {
-    const TextRange other = std::prev(next)->second.range;
-    if (other == *range) return fail(TextEditError::AlreadyStaged);
-    if (other.end > range->start) return fail(TextEditError::Overlap);
+  auto old_text = page->text.locate(token);
+  if (!old_text) {
+    return fail(TextEditError(TextEditError::InvalidMatchId, "no such text on the page"));
   }
-  page->edits.emplace(range->start, StagedEdit{state_->staged_count++, *range,
-                                               std::move(replacement), std::move(options)});
+
+  if (describe(page->text, *old_text).actual_text) return fail(TextEditError::ActualText);
+  for (const TextRange part : old_text->parts) {
+    const StagedEdit* const other = page->edit_of(page->text.glyphs_of(part));
+    if (!other) continue;
+    return fail(other->old_text == *old_text ? TextEditError::AlreadyStaged
+                                             : TextEditError::Overlap);
+  }
+  for (const TextRange part : old_text->parts) {
+    const auto [first, last] = page->text.glyphs_of(part);
+    page->places.emplace(first, std::pair(last, page->edits.size()));
+  }
+  page->edits.push_back(
+      {state_->staged_count++, *std::move(old_text), std::move(replacement), std::move(options)});
   return {};
 }
 
@@ -178,8 +194,8 @@ CommitResult TextEditSession::commit() && {
   for (const auto& [number, page] : state->staged) {
     std::vector<Edit> edits;
     edits.reserve(page.edits.size());
-    for (const auto& [start, edit] : page.edits) {
-      edits.push_back({edit.order, edit.range, edit.replacement, &edit.options});
+    for (const StagedEdit& edit : page.edits) {
+      edits.push_back({edit.order, edit.old_text, edit.replacement, &edit.options});
     }
     commit.plan_page(page.text, edits);
   }
@@ -204,9 +220,9 @@ CommitResult replace_text(Document& document, const DocumentRevision& revision,
   TRY(check_fit(options));
   Commit commit(document, revision, session.state_->overview->is_signed);
   size_t count = 0;
-  TRY(session.state_->search(query, [&](const PageText& page, std::span<const TextRange> ranges) {
+  TRY(session.state_->search(query, [&](const PageText& page, std::span<const Occurrence> found) {
     std::vector<Edit> edits;
-    for (const TextRange range : ranges) edits.push_back({count++, range, replacement, &options});
+    for (const Occurrence& old : found) edits.push_back({count++, old, replacement, &options});
     commit.plan_page(page, edits);
   }));
   return std::move(commit).finish();
