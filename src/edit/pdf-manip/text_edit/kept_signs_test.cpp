@@ -43,7 +43,27 @@ TEST(KeptSigns, TakeThePlaceOfTypedOnes) {
                {"Donau\u00ADdampf", "Donau-Schiff", "Donau-Schiff"},
                {"“ד״ר כהן”", "\"ד\"ר לוי\"", "“ד״ר לוי”"},
                {"תל־אביב", "בית-שמש", "בית־שמש"},
-               {"ד״ר תל־אביב", "Tel-Aviv \"M\"", "Tel-Aviv \"M\""}};
+               {"ד״ר תל־אביב", "Tel-Aviv \"M\"", "Tel-Aviv \"M\""},
+               // By their side, not by their order.
+               {"“black box”", "24\" box", "24” box"},
+               {"“black box”", "\"black\" or \"white\"", "“black” or “white”"},
+               {"„Ada“ und „Bob“", "Ada und \"Eve\"", "Ada und „Eve“"},
+               {"(“Ada.”)", "(\"Eve.\"), \"Bob,\"", "(“Eve.”), “Bob,”"},
+               {"dit « Ada » et", "dit \" Eve \" et \" Bob \"", "dit « Eve » et « Bob »"},
+               {"»Ada«", "\"Eve\" (\"E.\")", "»Eve« (»E.«)"},
+               {"«Ada “A.” Quill»", "\"Eve \"E.\" Quill\"", "«Eve “E.” Quill»"},
+               {"O’Brien", "'Eve'", "'Eve'"},
+               {"‘Ada’", "Eve's", "Eve’s"},
+               {"5” pipe", "\"big\" pipe", "\"big\" pipe"},
+               {"“Ada”", "5\"x7\"", "5”x7”"},
+               // Between letters, where blanks are not usual or an ending follows.
+               {"“甲方”", "\"乙方\"和\"丙方\"", "“乙方”和“丙方”"},
+               {"用“Linux”系统", "\"Windows\"系统", "“Windows”系统"},
+               {"‘안전’", "'점검'을 '말'", "‘점검’을 ‘말’"},
+               {"“İzmir”", "\"Ankara\"da", "“Ankara”da"},
+               {"«الكتاب»", "و\"المقال\"", "و«المقال»"},
+               {"“ד״ר כהן”", "\"לוי\"", "“לוי”"},
+               {"יום ב׳", "יום ג'", "יום ג׳"}};
   for (const auto& [old_text, replacement, expected] : cases) {
     EXPECT_EQ(with_signs_of(old_text, replacement), expected) << old_text;
   }
