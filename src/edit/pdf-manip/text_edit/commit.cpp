@@ -8,6 +8,7 @@
 
 #include "base/support/unicode.h"
 #include "base/support/words.h"
+#include "edit/pdf-manip/text_edit/kept_kinds.h"
 #include "edit/pdf-manip/text_edit/kept_signs.h"
 #include "model/morsane/transaction.h"
 
@@ -98,7 +99,7 @@ void Commit::plan_edit(const PageText& page, const Edit& edit, CoveredLetters& l
     order = order_of_replacement(page, range, match, extent.start != 0, text, letters);
     return fonts_.encode(page, glyphs, text, order, *edit.options);
   };
-  std::string text = with_signs_of(match.text, edit.replacement);
+  std::string text = with_kinds_of(match.text, with_signs_of(match.text, edit.replacement));
   auto encoded = match.unsupported ? fail(describe(*match.unsupported)) : encode(text);
   if (!encoded && !match.unsupported && text != edit.replacement) {
     // A fallback font may lack the old signs.
