@@ -35,6 +35,8 @@ constexpr char32_t kOtherZeros[] = {U'\u0660', U'\u06F0'};
 // From an ASCII character to its form that fills the cell of an ideograph.
 constexpr char32_t kToFullWidth = U'\uFF01' - U'!';
 
+bool is_full_width(char32_t c) { return c >= U'\uFF01' && c <= U'\uFF5E'; }
+
 bool is_of_any_script(char32_t c, std::initializer_list<UScriptCode> scripts) {
   return std::ranges::any_of(scripts, [&](UScriptCode script) {
     return uscript_hasScript(static_cast<UChar32>(c), script) != 0;
@@ -64,8 +66,7 @@ std::u32string printed_kinds(char32_t typed, Kinds kinds) {
     add_rows_of(kKindsOfSigns, typed);
     return all;
   }
-  const bool is_full_width = typed >= U'\uFF01' && typed <= U'\uFF5E';
-  const char32_t c = is_full_width ? typed - kToFullWidth : typed;
+  const char32_t c = is_full_width(typed) ? typed - kToFullWidth : typed;
   add(c);
   add_rows_of(kKindsOfSigns, c);
   add_rows_of(kKindsOfLetters, c);
@@ -95,6 +96,11 @@ bool is_arabic_or_persian_digit(char32_t c) {
 
 bool are_set_apart(char32_t before, char32_t after) {
   return (is_east_asian(before) && is_latin(after)) || (is_latin(before) && is_east_asian(after));
+}
+
+std::optional<char> narrow_sign(char32_t c) {
+  if (!is_full_width(c) || is_letter_or_digit(c)) return std::nullopt;
+  return static_cast<char>(c - kToFullWidth);
 }
 
 bool is_vowel_point(char32_t c) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -28,6 +29,10 @@ bool is_arabic_or_persian_digit(char32_t c);
 // Whether office programs leave a gap between the two that nobody typed: between a Chinese,
 // Japanese or Korean character and a Latin letter or digit, in either order.
 bool are_set_apart(char32_t before, char32_t after);
+
+// The ASCII form of a sign that fills the cell of an ideograph, such as "：" or "（", and nothing
+// for others. The blank that people type before or after it lies in that cell.
+std::optional<char> narrow_sign(char32_t c);
 
 // Whether it is a vowel point or the like, without which most people write Hebrew and Arabic. No
 // hamza is one.

@@ -107,6 +107,39 @@ bool is_part_of_number(std::string_view text, ByteRange match) {
   return goes_on_at(match.start) || goes_on_at(match.end);
 }
 
+// The cell of a wide sign has the blank beside it. This puts seams in the place of the blanks
+// before and after each, and its ASCII form between two more in its own place, which takes as many
+// bytes.
+std::string with_seams_at_wide_signs(std::string text) {
+  constexpr char kGap = kMarksForLiterals[0].gap.front();
+  constexpr char kSeam = kMarksForLiterals[0].seam.front();
+  constexpr uint64_t kWorkPerByte = 5;
+  support::spend_work(kWorkPerByte * text.size());
+  size_t blanks = 0;  // where those before the next character start
+  bool follows_sign = false;
+  for (size_t start = 0, end = 0; start < text.size(); start = end) {
+    std::string_view rest = std::string_view(text).substr(start);
+    const char32_t c = support::pop_code_point(rest);
+    end = text.size() - rest.size();
+    if (support::is_whitespace(c) || c == kSeam || c == kGap) continue;
+    const auto sign = support::narrow_sign(c);
+    if (sign || follows_sign) std::fill(text.begin() + blanks, text.begin() + start, kSeam);
+    if (sign) text.replace(start, end - start, {kSeam, *sign, kSeam});
+    follows_sign = sign.has_value();
+    blanks = end;
+  }
+  return text;
+}
+
+// From within a character to its nearer end.
+size_t nearest_end(std::string_view text, size_t place) {
+  const auto is_within = [&](size_t i) {
+    return i < text.size() && (static_cast<uint8_t>(text[i]) & 0xC0) == 0x80;
+  };
+  if (!is_within(place)) return place;
+  return is_within(place + 1) ? place - 1 : place + 1;
+}
+
 // How many matches that are not empty `find` finds in the plain letters of a text.
 size_t count_matches(std::string_view text,
                      support::FunctionRef<std::vector<ByteRange>(std::string_view)> find) {
@@ -126,11 +159,17 @@ size_t count_matches(std::string_view text,
 }  // namespace
 
 std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& expression,
-                                             support::FunctionRef<bool(ByteRange)> is_match) {
+                                             support::FunctionRef<bool(ByteRange)> is_match) const {
   constexpr uint64_t kWorkPerByte = 2;
   constexpr uint64_t kWorkPerMatch = 200;
+  constexpr char kStartOfWideSign = '\xEF';
   support::spend_work(kWorkPerByte * text.size());
   support::expect_memory(kMemoryForExpression);
+  std::string seamed;
+  const std::string_view original = text;
+  if (has_sign_ && text.find(kStartOfWideSign) != text.npos) {
+    text = seamed = with_seams_at_wide_signs(std::string(text));
+  }
   std::vector<ByteRange> matches;
   // An empty text may have no address, and then neither has a match in it.
   const re2::StringPiece subject(text.empty() ? "" : text.data(), text.size());
@@ -139,13 +178,14 @@ std::vector<ByteRange> TextMatcher::find_all(std::string_view text, const RE2& e
     support::spend_work(kWorkPerMatch);
     const size_t start = found.data() - subject.data();
     from = start + found.size();
-    if (!found.empty() && !is_match({start, from})) {
+    const ByteRange match = {nearest_end(original, start), nearest_end(original, from)};
+    if (!found.empty() && !is_match(match)) {
       support::spend_work(kWorkPerByte * found.size());
       from = start + support::first_code_points(text.substr(start), 1).size();
       continue;
     }
     const bool trails_match = found.empty() && !matches.empty() && matches.back().end == start;
-    if (!trails_match) matches.push_back({start, from});
+    if (!trails_match) matches.push_back(match);
     if (!found.empty()) continue;
     if (from == text.size()) break;
     from += support::first_code_points(text.substr(from), 1).size();
@@ -334,6 +374,10 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   const std::u32string characters = support::to_utf32(text);
   matcher.is_literal_ = true;
   matcher.is_number_ = support::is_number(text);
+  matcher.has_sign_ = std::ranges::any_of(characters, support::is_letter_or_digit) &&
+                      std::ranges::any_of(characters, [](char32_t c) {
+                        return !support::is_letter_or_digit(c) && !support::is_whitespace(c);
+                      });
   constexpr std::ptrdiff_t kMostDigitsOfShortNumber = 3;
   matcher.is_long_number_ =
       matcher.is_number_ &&

@@ -91,9 +91,9 @@ class TextMatcher {
 
   TextMatcher() = default;
   // The search goes on from the second letter of what `is_match` refuses, if there is one.
-  static std::vector<ByteRange> find_all(
+  std::vector<ByteRange> find_all(
       std::string_view text, const re2::RE2& expression,
-      support::FunctionRef<bool(ByteRange)> is_match = [](ByteRange) { return true; });
+      support::FunctionRef<bool(ByteRange)> is_match = [](ByteRange) { return true; }) const;
 
   std::shared_ptr<const re2::RE2> expression_;
   // Finds the letters of a literal text also where gaps part them, as in some headings. Null if
@@ -109,6 +109,8 @@ class TextMatcher {
   // Whether it was copied from a reader that turns lam and alef.
   bool has_turned_article_ = false;
   bool is_literal_ = false;
+  // Whether this is a literal text with letters or digits, and signs that may be wide on the page.
+  bool has_sign_ = false;
   // Whether this is a text of right-to-left letters alone.
   bool is_word_from_right_ = false;
   bool is_number_ = false;

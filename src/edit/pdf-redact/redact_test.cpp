@@ -515,6 +515,14 @@ TEST(TextMatcher, FindsWhatIsPrintedForWhatIsTyped) {
       {"年度報告", "年度 報告", false},
       {"年度 報告", "年度報告", false},
       {"IR109", "IR 109", false},
+      // A wide sign has its blank in its own cell.
+      {"電話: 03", "電話：03"},
+      {"電話:03", "電話 ：　03"},
+      {"5% (税込) : 3", "5%（税込）：3"},
+      {"電話: 03", "電話:03", false},
+      {"電話:03", "電話: 03", false},
+      {"電話 03", "電話：03", false},
+      {"(", "（", false},
       // Vowel points.
       {"بناء على", "بناءً على"},
       {"بناء على", "ىلع ًءانب"},
@@ -540,6 +548,16 @@ TEST(TextMatcher, FindsWhatIsPrintedForWhatIsTyped) {
   std::string page;
   for (int i = 0; i < 250; ++i) page += "חברת Acme גדלה מאוד ";
   EXPECT_TRUE(search_redact::build_matcher(page, true, false).value().is_in(page));
+  // Signs are redacted whole.
+  for (const auto& [typed, left] :
+       std::initializer_list<std::pair<std::string_view, std::string_view>>{
+           {"業 (全8", "作█）、"},
+           {"(全8", "作業█）、"},
+           {"全8)", "作業（█、"},
+           {"全8", "作業（█）、"}}) {
+    const auto matcher = search_redact::build_matcher(typed, true, false).value();
+    EXPECT_EQ(matcher.black_out("作業（全8）、"), left) << typed;
+  }
   // The points go with their letters.
   const auto thanks = search_redact::build_matcher("شكرا", true, false).value();
   EXPECT_EQ(thanks.black_out("شكراً جزيلاً"), "█ جزيلاً");
@@ -831,6 +849,18 @@ TEST(TextMatcher, PassesTheNarrowGapBesideLatinLetters) {
     page[4].separation = Separation::Gap;
     const auto matcher = search_redact::build_matcher(text, true, false).value();
     EXPECT_EQ(matcher.find_among(page).size(), matches) << gap << " " << text;
+  }
+}
+
+TEST(TextMatcher, FindsABlankInTheCellOfAWideSign) {
+  // Its ink is on the left, and some producers draw a blank all the same.
+  for (const std::u32string_view line : {U"電話：03番", U"電話： 03番"}) {
+    std::vector<PositionedChar> page;
+    draw(line, 0, 0, page);
+    for (const std::string_view text : {"話: 03", "話:03"}) {
+      const auto matcher = search_redact::build_matcher(text, true, false).value();
+      EXPECT_EQ(matcher.find_among(page), (std::vector<Match>{{1, line.size() - 1}})) << text;
+    }
   }
 }
 

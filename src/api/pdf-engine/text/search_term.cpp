@@ -28,7 +28,8 @@ char32_t plain_character(char32_t c) {
 }
 
 // Whether the text starts with the part, of which each character can be any of several. Each kBreak
-// may be "", "-" or "- ". No two breaks are beside each other.
+// may be "", "-" or "- ". No two breaks are beside each other. Beside a wide sign, blanks count for
+// nothing.
 bool may_start_with(std::u32string_view text, std::span<const std::u32string> part,
                     support::WorkTally& work) {
   const auto skip = [&](char32_t c) {
@@ -37,19 +38,26 @@ bool may_start_with(std::u32string_view text, std::span<const std::u32string> pa
     return is_next;
   };
   uint64_t steps = 0;
+  char32_t before = 0;
+  // For a blank that only one of the two has, and the character after it in the text.
+  const auto is_beside_wide_sign = [&](size_t next) {
+    return support::narrow_sign(before) || (next < text.size() && support::narrow_sign(text[next]));
+  };
   for (; !text.empty() && !part.empty(); ++steps) {
     const char32_t c = text.front();
     if (!skip(c)) {
-      if (part.front().front() == kNarrowBlank) {
+      const char32_t sought = part.front().front();
+      if (sought == kNarrowBlank || (sought == U' ' && is_beside_wide_sign(0))) {
         part = part.subspan(1);
         continue;
       }
       if (c == kBreak) {
         if (skip(U'-')) skip(U' ');
-      } else if (c != kNarrowBlank) {
+      } else if (c != kNarrowBlank && !(c == U' ' && is_beside_wide_sign(1))) {
         break;
       }
     }
+    before = c;
     text.remove_prefix(1);
   }
   work.add(steps);
