@@ -54,6 +54,9 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(t) -200 (o) -200 ( ) -200 (b)] TJ 1 0 0 rg [-200 (e) -200 (a) -200 (t)] TJ", "to beat\n"},
       {"[(t) -600 (o) -600 ( ) -600 (b) -600 (e)] TJ", "to be\n"},
       {"[(P) -300 (.) -300 ( ) -300 (S) -300 (.)] TJ", "P. S.\n"},
+      {"[(#) -300 ( ) -300 (1) -300 (2)] TJ", "# 12\n"},
+      {"[(5) -300 (0) -300 ( ) -300 (%)] TJ", "50 %\n"},
+      {"[(x) -500 (-) -500 ( ) -500 (-) -500 (x)] TJ", "x- -x\n"},
       // Without any blank, as in the head of a table, an amount, or code by TeX.
       {"[(T) -160 (o) -230 (t) -220 (a) -220 (l)] TJ", "Total\n"},
       {"[($) -300 (1) -300 (,) -300 (2) -300 (0) -300 (0) -300 (.) -300 (5) -300 (0)] TJ",
@@ -89,7 +92,6 @@ TEST(ExtractText, FindsWordsHoweverTheyAreShown) {
       {"[(4) -644 (7) -783 ( ) -783 (2) -644 (9) -644 (5)] TJ", "4 7 2 9 5\n"},
       {"[(7) -600 (15) -600 ( ) -600 (3)] TJ", "7 15 3\n"},
       {"[(A) -533 (B) -505 (C) -700 ( ) -700 (D) -505 (E)] TJ", "A B C D E\n"},
-      {"[(x) -500 (-) -500 ( ) -500 (-) -500 (x)] TJ", "x - - x\n"},
       // An equation by TeX, which draws blanks between words only.
       {"[(x) -278 (=) -278 (y ) -200 (if ) -200 (x) -278 (>) -278 (0)] TJ", "x = y if x > 0\n"},
       // Blanks that are drawn before the text of their line.

@@ -17,16 +17,18 @@ void LineSpacing::add(Glyph before, Gap gap, Glyph after) {
     touches_blank_ |= next == U' ' && last != U' ';
     return;
   }
-  // The signs of formulas have gaps of their own. A blank that begins the line may stand for an
-  // empty cell, or be what a redaction has left.
+  // A blank that begins the line may stand for an empty cell, or be what a redaction has left.
+  if (last == U' ' && pairs_.empty()) return;
+  // The signs of formulas have gaps of their own.
   const auto tells = [](char32_t c) {
-    return is_alphanumeric(c) || c == U' ' || c == U'.' || c == U',' || c == U':';
+    return is_alphanumeric(c) || c == U'.' || c == U',' || c == U':';
   };
   // Letters that are read from different sides stand in two words.
   const bool turns = is_right_to_left(last) != is_right_to_left(next);
   if (turns && is_alphabetic(last) && is_alphabetic(next)) return;
   const bool follows_letter = is_alphanumeric(last) || is_mark(last);
-  if (!(follows_letter || tells(last)) || !tells(next) || (last == U' ' && pairs_.empty())) return;
+  const bool has_blank = last == U' ' || next == U' ';
+  if (!has_blank && !((follows_letter || tells(last)) && tells(next))) return;
   if (!(before.width + gap.width + after.width < INFINITY)) return;
   letters_apart_ += follows_letter && is_alphanumeric(next);
   spaces_blank_ |= last == U' ' && next != U' ';
