@@ -199,7 +199,7 @@ def test_a_form_that_asks_for_new_appearances_loses_all_old_ones(out):
     assert run("pdftotext", out, "-").split() == ["new", "S", "L"]
 
 
-def test_a_text_that_is_stored_as_a_stream_stays_in_sight(write, out):
+def test_a_text_can_be_stored_as_a_stream(write, out):
     pdf = Builder()
     font = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
     look = pdf.add_stream(show("long", 2, 5), f"/Subtype /Form /BBox [0 0 80 30] {font}")
@@ -208,12 +208,13 @@ def test_a_text_that_is_stored_as_a_stream_stays_in_sight(write, out):
     entries = [
         "/T (name) /FT /Tx",
         f"/T (notes) /FT /Tx /V {text} /AP << /N {look} >>",
-        f"/Parent {long} /AP << /N {look} >>",
+        f"/Parent {long}",
         f"/Parent {long} /V (short) /AP << /N {look} >>",
         f"/Parent {short} /V {text} /AP << /N {look} >>",
     ]
     form = write(page_of_fields(pdf, entries, "/NeedAppearances true"))
     document = tavorine.Document(form)
+    assert {field.name: field.value for field in document.get_form_fields()}["notes"] == "long"
     assert document.set_form_field("name", "new")
     document.save(out)
     assert run("pdftotext", out, "-").split() == ["new", "long", "long", "short", "long"]
@@ -221,6 +222,9 @@ def test_a_text_that_is_stored_as_a_stream_stays_in_sight(write, out):
     for paths in [form, cover], [cover, form]:
         tavorine.merge_pdfs(paths, out)
         assert run("pdftotext", out, "-").split() == ["long", "long", "short", "long"]
+    assert document.set_form_field("notes", "brief")
+    document.save(out)
+    assert tavorine.Document(out).get_form_fields()[1].value == "brief"
 
 
 @pytest.mark.parametrize("listed", [slice(0), slice(1), slice(2)])

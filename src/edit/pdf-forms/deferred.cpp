@@ -54,7 +54,8 @@ bool draw_captions(Document& document, const Located& field) {
 bool draw_value(Document& document, Located field, bool is_outdated) {
   const Lookup holder = document.lookup(field.object_id());
   const Lookup value = holder.inherited("V");
-  const bool has_value = value.size() > 0 || !value.text().value_or("").empty();
+  const std::vector<std::string> texts = texts_of(value);
+  const bool has_value = std::ranges::any_of(texts, [](const auto& text) { return !text.empty(); });
   const bool is_list = holder.inherited("FT").name() == "Ch" && !field.has(FieldFlag::Combo);
   // Widgets with a value of their own, as another program may have filled in only some.
   std::vector<ObjectId> differing;
@@ -66,8 +67,6 @@ bool draw_value(Document& document, Located field, bool is_outdated) {
       differing.push_back(id);
       return true;
     }
-    // We read no text from a stream, and would draw an empty field.
-    if (value.stream() && (has_look || !is_list)) return true;
     return !has_look && !has_value && !is_list && !has_frame(widget);
   });
   bool is_drawn =

@@ -280,9 +280,15 @@ Lookup widget_entry(const Document& document, const Located& field, ObjectId wid
 }
 
 std::vector<std::string> texts_of(const Lookup& value) {
+  // A long text may be a stream.
+  const auto text_of = [](const Lookup& part) -> std::optional<std::string> {
+    if (!part.stream()) return part.text();
+    const auto data = part.stream()->get_plain_content();
+    return data ? std::optional(decode_pdf_text_bytes(*data)) : std::nullopt;
+  };
   std::vector<std::string> texts;
   for (const Lookup& part : value.each()) {
-    auto text = part.text();
+    auto text = text_of(part);
     if (!text) continue;
     // Any number of parts can refer to one long string.
     support::spend_memory(2 * sizeof(std::string) + text->size());

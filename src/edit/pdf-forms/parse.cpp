@@ -31,6 +31,12 @@ std::optional<std::string> get_string_value(const Dict& dict, std::string_view k
 
 std::optional<FieldValue> parse_field_value(const Dict& dict, std::string_view key) {
   const Object value = dict.get(key).value_or(Object());
+  if (const auto* stream = value.get_if<Stream>()) {  // as a long text may be written
+    const auto data = stream->decoded();
+    if (!data) return std::nullopt;
+    support::spend_memory(data->size());
+    return decode_pdf_text_bytes(*data);
+  }
   const auto* array = value.get_if<Array>();
   if (!array) return text_of(value);
   std::vector<std::string> texts;
