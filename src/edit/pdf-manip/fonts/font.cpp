@@ -9,6 +9,7 @@
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/words.h"
+#include "base/support/work.h"
 #include "draw/pdf-interpret/font/font.h"
 #include "draw/pdf-interpret/font/load.h"
 #include "draw/pdf-interpret/settings.h"
@@ -196,7 +197,10 @@ pdf_interpret::font::Character Font::character_of(const Code& code) const {
   return reader_->read_code(bytes);
 }
 
+// A short map can name all codes, and a small file can have many fonts that share it.
 void Font::index_codes() const {
+  constexpr uint64_t kWorkPerCode = 70;
+  constexpr uint64_t kBytesPerText = 280;
   auto& index = by_character_.emplace();
   const auto add_as = [&](const Code& code, std::string_view text) {
     if (support::count_code_points(text) != 1) return;
@@ -208,9 +212,11 @@ void Font::index_codes() const {
   };
   std::vector<const Code*> others;
   const auto add = [&](Bytes bytes) {
+    support::spend_work(kWorkPerCode);
     const auto character = reader_->read_code(bytes);
     if (character.length != bytes.size() || !character.is_mapped) return false;
     if (!reader_->states_text(character)) return true;
+    support::spend_memory(kBytesPerText);
     const Code& code = read_code(bytes);
     const std::string stated = stated_text(code).value_or("");
     add_as(code, stated);

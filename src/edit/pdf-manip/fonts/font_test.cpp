@@ -38,5 +38,27 @@ TEST(Font, LooksOnceAtAGlyphThatManyCodesShare) {
   }
 }
 
+TEST(Font, PaysForTheLettersOfAMapThatManyShare) {
+  constexpr int kCount = 20;
+  fixtures::PdfBuilder pdf;
+  const std::string unicode = fixtures::ref(
+      pdf.add_stream("", "begincmap 1 beginbfrange <4E00> <5DFF> <4E00> endbfrange endcmap"));
+  std::string fonts;
+  for (int i = 0; i < kCount; ++i) {
+    fonts += fmt::format(
+        "/F{} << /Subtype /Type0 /Encoding /Identity-H /ToUnicode {}"
+        " /DescendantFonts [<< /Subtype /CIDFontType2 >>] >> ",
+        i, unicode);
+  }
+  pdf.add_page("", "/Font << " + fonts + ">>");
+  const Document document = tavorine_morsane::load(pdf.build());
+  const support::WorkLimit limit(300'000'000);
+  const FontMap map = FontMap::from_page(document, 1).value();
+  const auto ask_all = [&] {
+    for (int i = 0; i < kCount; ++i) (void)map.font(fmt::format("F{}", i)).code_for('a');
+  };
+  EXPECT_THROW(ask_all(), support::WorkLimitExceeded);
+}
+
 }  // namespace
 }  // namespace pdf_manip::text_run
