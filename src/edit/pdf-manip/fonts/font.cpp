@@ -19,11 +19,6 @@ namespace {
 
 using pdf_interpret::font::GlyphPresence;
 
-Lookup descriptor_of(const Lookup& font) {
-  const Lookup descendant = font["DescendantFonts"].at(0);
-  return (descendant ? descendant : font)["FontDescriptor"];
-}
-
 // Other readers do not advance after a code beyond the widths that the font gives, whatever its
 // program says.
 bool has_width(const Lookup& font, uint32_t code) {
@@ -49,7 +44,7 @@ Font::Font(std::shared_ptr<const pdf_interpret::font::Font> reader, const Lookup
   const Lookup descendant = dict["DescendantFonts"].at(0);
   states_widths_ = !descendant || descendant["W"] || descendant["DW"];
 
-  const Lookup descriptor = descriptor_of(dict);
+  const Lookup descriptor = this->descriptor();
   const double ascent = descriptor["Ascent"].number().value_or(0) / 1000;
   const double descent = descriptor["Descent"].number().value_or(0) / 1000;
   constexpr double kLowestDescent = -0.75;
@@ -70,6 +65,11 @@ Heights Font::heights_in_line() const {
           std::max(heights_.descent, std::min(kLeast.descent, own.descent / 1000))};
 }
 
+Lookup Font::descriptor() const {
+  const Lookup descendant = dict_["DescendantFonts"].at(0);
+  return (descendant ? descendant : dict_)["FontDescriptor"];
+}
+
 const Code& Font::read_code(Bytes text) const {
   const auto character = reader_->read_code(text);
   if (character.length != 1) return code_of(character, text);
@@ -87,7 +87,8 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
     auto unicode = reader_->char_code_to_unicode(character);
     if (unicode) support::replace_control_characters(*unicode);
     Code& code = known->second;
-    code = {.value = value,
+    code = {.font = this,
+            .value = value,
             .length = character.length,
             .text = support::to_plain_letters(unicode.value_or("")),
             .is_text_stated = reader_->states_text(character),

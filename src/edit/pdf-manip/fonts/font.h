@@ -13,8 +13,11 @@
 
 namespace pdf_manip::text_run {
 
+class Font;
+
 // One character code of a font. Lengths are in text space at a font size of 1.
 struct Code {
+  const Font* font = nullptr;  // null if it is yet to be embedded, or if this is a move of the pen
   uint32_t value = 0;
   uint8_t length = 1;  // in bytes; 0 for a blank that is no glyph but a move of the pen
   // UTF-8, in plain letters (support/unicode.h). Empty if the font gives none.
@@ -82,6 +85,7 @@ class Font {
   std::optional<std::string> stated_text(const Code& code) const;
 
   const Lookup& dict() const { return dict_; }
+  Lookup descriptor() const;
   // Nothing for a direct dictionary.
   std::optional<ObjectId> id() const { return dict_.id(); }
   bool is_usable() const { return is_usable_; }

@@ -77,31 +77,31 @@ std::string label(std::string_view resource_name) {
 }
 
 // The codes of the match itself come first, so that small capitals and the like stay what they are.
-auto own_codes(const text_run::Scan& scan, GlyphRange glyphs) {
+auto own_codes(const PageText& page, GlyphRange glyphs) {
+  const text_run::Scan& scan = page.scan();
   const Font& font = *scan.show_of(scan.glyphs[glyphs.first]).state.font;
   std::map<char32_t, const Code*> shown;
   for (uint32_t i = glyphs.first; i <= glyphs.last; ++i) {
     const Code* code = scan.glyphs[i].code;
     const std::u32string text = support::to_utf32(code->text);
-    if (text.size() == 1 && font.has_glyph(*code)) shown.emplace(text[0], code);
+    if (text.size() == 1 && code->font->has_glyph(*code)) shown.emplace(text[0], code);
   }
-  return [&font, shown = std::move(shown)](char32_t c) {
+  return [&, shown = std::move(shown)](char32_t c) {
     const auto found = shown.find(c);
-    return found != shown.end() ? found->second : font.code_for(c);
+    return found != shown.end() ? found->second : page.typefaces().code_for(font, c);
   };
 }
 
 // The text with the names of those glyphs that look like its brackets. If they don't tell, the
 // order does.
-std::string with_brackets_of(const Font& font, auto own_glyph, std::string_view text,
-                             const Order& order) {
+std::string with_brackets_of(auto own_glyph, std::string_view text, const Order& order) {
   std::string named;
   const std::string drawn = order.with_drawn_brackets(text);
   for (std::string_view rest = drawn; !rest.empty();) {
     char32_t c = support::pop_code_point(rest);
     if (const char32_t other = support::turned_bracket(c); other != c) {
       const Code* code = own_glyph(c);
-      const auto names_shape = code ? font.names_shape(*code) : std::nullopt;
+      const auto names_shape = code ? code->font->names_shape(*code) : std::nullopt;
       if (!names_shape) return order.with_named_brackets(text);
       if (!*names_shape) c = other;
     }
@@ -188,6 +188,15 @@ TextState FontChoice::named(const PageText& page, TextState state) {
   return state;
 }
 
+TextState FontChoice::with_font(const PageText& page, TextState state, const Font& font) {
+  state.font = &font;
+  state.font_name = page.typefaces().resource_name(font);
+  // A form can name it otherwise than the page.
+  const text_run::FontMap& fonts = page.scan().containers.front().fonts;
+  if (fonts.resource("Font", state.font_name).dict() != font.dict().dict()) state.font_name = {};
+  return named(page, std::move(state));
+}
+
 support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page, GlyphRange glyphs,
                                                             std::string_view text,
                                                             const Order& order,
@@ -195,14 +204,13 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
   using Encoded = support::Result<EncodedText, Diagnostic>;
   const text_run::Scan& scan = page.scan();
   const TextState& own = scan.show_of(scan.glyphs[glyphs.first]).state;
-  const auto own_glyph = own_codes(scan, glyphs);
+  const auto own_glyph = own_codes(page, glyphs);
   const bool may_name_meanings =
       page.text(text_run::TextSource::Glyphs).has_right_to_left_letters &&
       support::has_turnable_brackets(text);
   const Characters own_characters(text,
-                                  may_name_meanings
-                                      ? with_brackets_of(*own.font, own_glyph, text, order)
-                                      : order.with_named_brackets(text),
+                                  may_name_meanings ? with_brackets_of(own_glyph, text, order)
+                                                    : order.with_named_brackets(text),
                                   options.fit);
   const Code* blank = own_glyph(' ');
   if (!blank) blank = &blanks_.emplace_back(blank_by_position(scan, glyphs));

@@ -25,13 +25,16 @@ class FontChoice {
  public:
   FontChoice();
 
-  // In the font of the glyphs if that will do, and otherwise wholly in the fallback. The text stays
-  // as it is read, but with the brackets that the order asks for.
+  // In the typeface of the glyphs if that will do, and otherwise wholly in the fallback. The text
+  // stays as it is read, but with the brackets that the order asks for.
   support::Result<EncodedText, Diagnostic> encode(const PageText& page, GlyphRange glyphs,
                                                   std::string_view text, const Order& order,
                                                   const ReplaceOptions& options);
   // The state with a resource name for its font, which one set by `gs` lacks.
   text_run::TextState named(const PageText& page, text_run::TextState state);
+  // The state with another font that shows text of the page.
+  text_run::TextState with_font(const PageText& page, text_run::TextState state,
+                                const text_run::Font& font);
 
   // To be called once, after the last `encode`.
   pdf_manip::Result<> make_subsets();

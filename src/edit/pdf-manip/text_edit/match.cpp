@@ -31,7 +31,7 @@ bool look_alike(const Show& first, const Show& second) {
   const Affine m = shape(first);
   const Affine n = shape(second);
   const double drift = std::hypot(m.a - n.a, m.b - n.b) + std::hypot(m.c - n.c, m.d - n.d);
-  return a.font == b.font && a.render_mode == b.render_mode && a.fill_color == b.fill_color &&
+  return a.render_mode == b.render_mode && a.fill_color == b.fill_color &&
          a.text_rise == b.text_rise && drift <= 0.005 * m.max_scale() &&
          std::abs(a.char_spacing - b.char_spacing) <= 0.02 * std::abs(a.em());
 }
@@ -156,14 +156,19 @@ TextMatch describe(const PageText& page, const Occurrence& found) {
   match.bbox = match.spans.front().bbox;
   for (const MatchSpan& span : match.spans) match.bbox = match.bbox.unite(span.bbox);
 
+  const auto characters =
+      std::u32string_view(text.characters).substr(range.start, range.end - range.start);
+  const bool may_mix_fonts = !needs_one_font(characters);
   const auto differs = [&](const Show& other) {
-    return &other != &show && other.glyph_count > 0 && !look_alike(show, other);
+    if (&other == &show || other.glyph_count == 0) return false;
+    const text_run::Font& font = *other.state.font;
+    const bool has_typeface = &font == show.state.font ||
+                              (may_mix_fonts && page.typefaces().are_one(font, *show.state.font));
+    return !has_typeface || !look_alike(show, other);
   };
   if (is_in_form) {
     match.unsupported = Unsupported::FormXObject;
-  } else if (std::u32string_view(text.characters)
-                 .substr(range.start, range.end - range.start)
-                 .find(kLineEnd) != std::u32string_view::npos) {
+  } else if (characters.find(kLineEnd) != std::u32string_view::npos) {
     match.unsupported = Unsupported::LineBreak;
   } else if (page.has_turned_words(range) || has_wide_gap(scan, glyphs)) {
     match.unsupported = Unsupported::WideGap;

@@ -9,11 +9,17 @@ using text_run::Scan;
 using text_run::Show;
 using text_run::ShowWriter;
 
-void write_lines(ShowWriter& writer, const Layout& layout, double pen) {
+void write_lines(ShowWriter& writer, const Layout& layout, double pen, const PageText& page,
+                 FontChoice& fonts) {
   for (size_t i = 0; i < layout.lines.size(); ++i) {
-    writer.set_state(layout.state_of_line(i));
+    text_run::TextState state = layout.state_of_line(i);
+    writer.set_state(state);
     writer.move_to(pen + layout.start_of_line(i));
     for (const auto& [character, code] : layout.lines[i]) {
+      if (code->font && code->font != state.font) {
+        state = fonts.with_font(page, std::move(state), *code->font);
+        writer.set_state(state);
+      }
       writer.show(*code, layout.spacing_after(*code));
     }
   }
@@ -53,7 +59,7 @@ std::vector<Operation> PageChange::write_show(const Show& show, FontChoice& font
     double pen = glyph.pen;
     if (change != glyphs_.end() && change->first == i) {
       const auto& [texts_before, shift, is_removed] = change++->second;
-      for (const Layout& text : texts_before) write_lines(writer, text, glyph.pen);
+      for (const Layout& text : texts_before) write_lines(writer, text, glyph.pen, page_, fonts);
       if (!texts_before.empty()) writer.set_state(fonts.named(page_, show.state));
       if (is_removed) continue;
       pen += shift;

@@ -63,6 +63,11 @@ PageText::PageText(text_run::Scan scan, uint32_t number, const DocumentRevision&
   if (std::ranges::any_of(scan_.marked_content, has_text)) told_ = read(TextSource::ActualText);
 }
 
+const Typefaces& PageText::typefaces() const {
+  if (!typefaces_) typefaces_.emplace(scan_);
+  return *typefaces_;
+}
+
 PageText::Text PageText::read(TextSource source) const {
   Text text;
   std::u32string& characters = text.characters;

@@ -8,6 +8,7 @@
 
 #include "edit/pdf-manip/scan/reading.h"
 #include "edit/pdf-manip/text_edit/token.h"
+#include "edit/pdf-manip/text_edit/typefaces.h"
 
 namespace pdf_manip::text_edit {
 
@@ -67,6 +68,8 @@ class PageText {
   PageText(text_run::Scan scan, uint32_t number, const DocumentRevision& revision);
 
   const text_run::Scan& scan() const { return scan_; }
+  // Collected on first use.
+  const Typefaces& typefaces() const;
   uint32_t number() const { return number_; }
   const DocumentRevision& revision() const { return revision_; }
   ObjectId id() const { return scan_.containers.front().id; }
@@ -118,6 +121,7 @@ class PageText {
   Text read(text_run::TextSource source) const;
 
   text_run::Scan scan_;
+  mutable std::optional<Typefaces> typefaces_;
   uint32_t number_;
   DocumentRevision revision_;
   Text spelt_;  // by the glyphs

@@ -93,6 +93,8 @@ std::string many_ways_to_show_a_word() {
   const std::string subset = add_subset_font(pdf);
   pdf.add_page("BT /S 10 Tf 20 100 Td 9 Tw <00450052004F004700480055> Tj ET",
                "/Font << /S " + subset + " >>");
+  pdf.add_page("BT /S 10 Tf 20 100 Td <00440052> Tj /T 10 Tf <004F0047> Tj <0048> Tj ET",
+               "/Font << /S " + subset + " /T " + add_subset_font(pdf) + " >>");
   pdf.add_page("/G gs BT 20 100 Td <0052004F0047> Tj <0048> Tj ET",
                "/ExtGState << /G << /Font [" + subset + " 10] >> >>");
   return pdf.build();
@@ -103,15 +105,15 @@ TEST(ReplaceText, MovesNoOtherGlyph) {
   const auto font =
       unicode_font::UnicodeFont::from_bytes(support::to_vector(sample_font())).value();
   const std::tuple<std::string_view, ReplaceOptions, std::string_view> cases[] = {
-      {"newer", {}, "Helvetica Sans Sans "},
+      {"newer", {}, "Helvetica Sans Sans Sans "},
       {"", {}, ""},
-      {"renewed", {.fit = FitPolicy::ShrinkToFit}, "Helvetica Sans Sans "},
-      {"a\nnew\nrow", {.fit = FitPolicy::Reflow}, "Helvetica Sans Sans "},
+      {"renewed", {.fit = FitPolicy::ShrinkToFit}, "Helvetica Sans Sans Sans "},
+      {"a\nnew\nrow", {.fit = FitPolicy::Reflow}, "Helvetica Sans Sans Sans "},
       {"quiz", {.font_fallback = InjectStandardFont()}, "Helvetica Helvetica Helvetica "},
       {"Жук z", {.font_fallback = font}, "DejaVuSans DejaVuSans DejaVuSans "}};
   for (const auto& [replacement, options, fonts] : cases) {
     Document document = load(file);
-    EXPECT_EQ(replace(document, "old", replacement, options).replacements_applied, 10);
+    EXPECT_EQ(replace(document, "old", replacement, options).replacements_applied, 11);
     std::string shown(replacement);
     std::erase(shown, '\n');
     EXPECT_THAT(check_with_reader(file, document, shown), testing::EndsWith(std::string(fonts)));
