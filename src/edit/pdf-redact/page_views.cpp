@@ -46,7 +46,7 @@ bool runs_on(const View& view, size_t i, bool over_line_ends) {
   const PositionedChar character = view[i];
   if (character.separation == Separation::Seam) return true;
   // As wide as a justified line may have it where one is set.
-  constexpr double kWidestGapBesideLatin = 0.5;
+  constexpr double kWidestGapBesideLatin = 1;
   const double widest_gap =
       support::are_set_apart(before.ch, character.ch) ? kWidestGapBesideLatin : kThinSpace;
   const bool are_close = !is_apart(before, character) || gap_in_em(before, character) < widest_gap;

@@ -838,10 +838,13 @@ TEST(TextMatcher, FollowsAWordPastTheShadowsOfItsParts) {
   EXPECT_TRUE(matcher.find_among(name).empty());
 }
 
-TEST(TextMatcher, PassesTheNarrowGapBesideLatinLetters) {
-  // The wide gap is that of a table.
-  const std::tuple<double, std::string_view, size_t> cases[] = {
-      {2.5, "2018年度", 1}, {2.5, "2018 年度", 1}, {12, "2018年度", 0}, {12, "2018 年度", 1}};
+TEST(TextMatcher, PassesTheGapBesideLatinLetters) {
+  // A justified line can have the second one. The widest is that of a table.
+  const std::tuple<double, std::string_view, size_t> cases[] = {{2.5, "2018年度", 1},
+                                                                {8.4, "2018年度", 1},
+                                                                {8.4, "2018 年度", 1},
+                                                                {12, "2018年度", 0},
+                                                                {12, "2018 年度", 1}};
   for (const auto& [gap, text, matches] : cases) {
     std::vector<PositionedChar> page;
     draw(U"2018", 0, 0, page);
