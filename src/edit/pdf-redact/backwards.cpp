@@ -152,7 +152,8 @@ bool BackwardMatches::is_other_word(const View& view, ElementRange match) {
   for (const View::Element& letter : letters) text += letter.ch;
   const bool is_backwards =
       look_alike(text, letters_) && !look_alike(read_from_right(letters), letters_);
-  const bool has_lam_turned = look_alike(read_with_lam_turned(letters), letters_);
+  const bool has_lam_turned = look_alike(read_with_lam_turned(letters), letters_) ||
+                              parts_lam_and_alef(view, match, letters);
   if (!is_backwards && !has_lam_turned) return false;
 
   const auto turn_back = [&](const View::Element& first, const View::Element& second) {
@@ -225,6 +226,29 @@ std::u32string BackwardMatches::read_with_lam_turned(Letters letters) const {
   std::u32string text;
   for (const PositionedChar* letter : read) text += letter->ch;
   return text;
+}
+
+// Whether the match, read from the right, ends in the alef of such a glyph without its lam, or
+// starts with the lam without the alef, and goes on beyond the glyph.
+bool BackwardMatches::parts_lam_and_alef(const View& view, ElementRange match,
+                                         Letters letters) const {
+  const auto share_glyph = [&](const View::Element& a, const View::Element& b) {
+    return on_page(a).glyph == on_page(b).glyph;
+  };
+  const View::Element& first = letters.back();
+  const View::Element& last = letters.front();
+  if (share_glyph(first, last)) return false;
+  // The view may have the letters of the glyph in another order than the page.
+  const auto is_parted_from = [&](size_t place, size_t beyond) {
+    if (place >= view.size()) return false;
+    const View::Element& other = view.elements[place];
+    // One glyph can have all letters of "الله", too.
+    if (beyond < view.size() && share_glyph(other, view.elements[beyond])) return false;
+    return (share_glyph(other, last) && are_lam_and_alef(other.ch, last.ch)) ||
+           (share_glyph(first, other) && are_lam_and_alef(first.ch, other.ch));
+  };
+  return is_parted_from(match.start - 1, match.start - 2) ||
+         is_parted_from(match.end, match.end + 1);
 }
 
 bool BackwardMatches::go_on_to_right(const View::Element& first,

@@ -56,6 +56,7 @@ class BackwardMatches {
   std::u32string read_from_right(Letters letters) const;
   std::u32string read_with_lam_turned(Letters letters) const;
   bool are_words_in_other_order(Letters letters);
+  bool parts_lam_and_alef(const View& view, ElementRange match, Letters letters) const;
   bool go_on_to_right(const View::Element& first, const View::Element& second) const;
   bool is_seen_as_drawn(const View::Element& letter);
   bool is_under_image(const Rect& cell, const pdf_manip::text_run::Show& show);
