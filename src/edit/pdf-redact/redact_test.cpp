@@ -1088,6 +1088,15 @@ TEST(SearchAndRedact, SparesItsWorkInAHeapOfMatches) {
   EXPECT_EQ(search(document, "secret").value().matches_found, 9000U);
 }
 
+// Each vowel point would be held against every letter.
+TEST(SearchAndRedact, SparesItsWorkInAHeapOfVowelPoints) {
+  std::string content;
+  for (int i = 0; i < 9000; ++i) content += "(A) Tj 0 0 Td (K) Tj 0 0 Td ";
+  Document document = load(hebrew_page(content + "0 -50 Td (B) Tj"));
+  const support::WorkLimit limit(300'000'000);
+  EXPECT_EQ(search(document, "ב").value().matches_found, 1U);
+}
+
 TEST(SearchAndRedact, LooksForAnyNumberOfTermsInTheDescriptions) {
   constexpr int kTerms = 600;
   fixtures::PdfBuilder pdf;

@@ -242,13 +242,16 @@ void add_vowel_points(const Scan& scan, Choice& found) {
     }
     const double reach = kFarthest * std::max(cell.width(), cell.height());
     double nearest = std::numeric_limits<double>::infinity();
+    // Where text is heaped up, each point would visit all letters.
+    constexpr int kMostLetters = 256;
+    int visited = 0;
     index.visit_touching(Rect::spanning(place, place).inflated(reach, reach), [&](size_t k) {
       const Rect& letter = cells[k];
       const double distance = std::max({0.0, letter.x0 - place.x, place.x - letter.x1}) +
                               std::max({0.0, letter.y0 - place.y, place.y - letter.y1});
       if (distance < nearest) found[i] = found[letters[k]];
       nearest = std::min(nearest, distance);
-      return false;
+      return ++visited == kMostLetters;
     });
   }
 }
