@@ -122,12 +122,13 @@ std::string with_hamzas_apart(std::string text) {
 
 }  // namespace
 
-LiteralPatterns::LiteralPatterns(std::string_view text, bool case_sensitive)
+LiteralPatterns::LiteralPatterns(std::string_view text, bool case_sensitive, bool has_all_points)
     : text_(with_hamzas_apart(std::string(text))), case_sensitive_(case_sensitive) {
   const std::u32string characters = support::to_utf32(text);
   const bool is_from_right = support::has_right_to_left_letters(text);
   has_word_ = std::ranges::any_of(characters, support::is_letter_or_digit);
-  if (is_from_right && std::ranges::none_of(characters, support::is_vowel_point)) {
+  if (is_from_right && !has_all_points &&
+      std::ranges::none_of(characters, support::is_vowel_point)) {
     points_ = vowel_points_for(characters);
   }
   if (has_word_) text_ = with_typed_signs(text_);

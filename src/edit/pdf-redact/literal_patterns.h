@@ -13,8 +13,9 @@ namespace pdf_redact::search_redact {
 // `within_words` is what else may stand between its letters, as it is written in a class.
 class LiteralPatterns {
  public:
-  // The text is in plain letters, but with soft hyphens.
-  LiteralPatterns(std::string_view text, bool case_sensitive);
+  // The text is in plain letters, but with soft hyphens. With `has_all_points` its letters have no
+  // vowel points but their own, which leaves room for the words of a whole page.
+  LiteralPatterns(std::string_view text, bool case_sensitive, bool has_all_points);
 
   std::string as_typed(std::string_view within_words) const;
   // Right-to-left letters are sought in both directions.

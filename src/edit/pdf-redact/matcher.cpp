@@ -369,7 +369,11 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
     TRY_ASSIGN(matcher.expression_, compile(support::compose(search_text), case_sensitive));
     return matcher;
   }
-  const std::string term = without_arabic_vowel_points(search_text);
+  // Nobody types more. What was copied has its vowel points.
+  constexpr size_t kLongestTyped = 500;
+  const bool is_copied = support::count_code_points(search_text) > kLongestTyped;
+  const std::string term =
+      is_copied ? std::string(search_text) : without_arabic_vowel_points(search_text);
   const std::string text = support::to_plain_letters(term);
   const std::u32string characters = support::to_utf32(text);
   matcher.is_literal_ = true;
@@ -393,7 +397,8 @@ Result<TextMatcher> build_matcher(std::string_view search_text, bool case_sensit
   constexpr size_t kLongText = 10;
   matcher.runs_over_lines_ = characters.size() >= kLongText;
   constexpr std::string_view kWithinWords = R"(\x1E)";
-  const LiteralPatterns patterns(support::to_letters_and_soft_hyphens(term), case_sensitive);
+  const LiteralPatterns patterns(support::to_letters_and_soft_hyphens(term), case_sensitive,
+                                 is_copied);
   const std::string in_any_order = patterns.in_any_order(kWithinWords);
   TRY_ASSIGN(matcher.expression_, compile(in_any_order, case_sensitive));
   TRY_ASSIGN(matcher.spaced_out_, compile(patterns.in_any_order(R"(\x1E\x1F)"), case_sensitive));

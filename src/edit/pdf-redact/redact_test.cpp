@@ -554,10 +554,12 @@ TEST(TextMatcher, FindsWhatIsPrintedForWhatIsTyped) {
       EXPECT_TRUE(matcher.is_in(text));
     EXPECT_FALSE(search_redact::build_matcher(city, true, false).value().is_in("İzmir"));
   }
-  // Somebody may copy a whole page.
-  std::string page;
-  for (int i = 0; i < 250; ++i) page += "חברת Acme גדלה מאוד ";
-  EXPECT_TRUE(search_redact::build_matcher(page, true, false).value().is_in(page));
+  // Somebody may copy a whole page, with its vowel points.
+  for (const std::string_view line : {"חברת Acme גדלה מאוד ", "ذهب Acme شكرًا إلى 12 "}) {
+    std::string page;
+    for (int i = 0; i < 290; ++i) page += line;
+    EXPECT_TRUE(search_redact::build_matcher(page, true, false).value().is_in(page)) << line;
+  }
   // Signs are redacted whole.
   for (const auto& [typed, left] :
        std::initializer_list<std::pair<std::string_view, std::string_view>>{
