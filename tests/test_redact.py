@@ -1402,6 +1402,30 @@ def test_a_box_draws_back_to_the_letters_above_and_below_alone(beside, bottom, t
     assert [200 - edge for edge in edges] == pytest.approx([bottom, top], abs=0.1)
 
 
+# The cells of the word go from 20 to 54.7, and the whole box a point further. The ink of a comma or a point
+# goes from 1.04 to 2.29.
+@pytest.mark.parametrize("turn", ["", "0 1 -1 0 200 0 cm "])
+@pytest.mark.parametrize(
+    "beside, start, end",
+    [
+        (show(",", 54.1), 19, 55.1),
+        (show(".", 17.1) + show(",", 54.1) + show(",", 54.3), 19.4, 55.1),
+        (show(",", 53.2), 19, 54.7),  # reaches into the last cell
+        (show(",", 54.1, 85), 19, 55.7),
+        (show(",", 54.1) + "q 9 0 0 9 30 90 cm /Im Do Q", 19, 55.7),
+    ],
+)
+def test_a_box_hides_no_sign_beside_it(beside, start, end, turn, write, out):
+    pdf = Builder()
+    image = pdf.add_stream("pixels", IMAGE)
+    pdf.add_page(turn + show(SECRET) + beside, f"/XObject << /Im {image} >>")
+    redact(write(pdf.build()), out, SECRET)
+    with fitz.open(out) as document:
+        box = document[0].get_drawings()[-1]["rect"]
+    ends = (200 - box.y1, 200 - box.y0) if turn else (box.x0, box.x1)
+    assert ends == pytest.approx((start, end), abs=0.1)
+
+
 @pytest.mark.parametrize("in_page, in_stamp, corner", [(SECRET, "H", (28, 104)), ("H", SECRET, (18, 95))])
 def test_a_box_is_whole_between_a_page_and_its_annotations(in_page, in_stamp, corner, write, out):
     pdf = Builder()

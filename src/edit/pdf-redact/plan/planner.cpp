@@ -7,7 +7,7 @@
 #include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-redact/plan/annotation_texts.h"
 #include "edit/pdf-redact/plan/copies.h"
-#include "edit/pdf-redact/plan/neighbouring_lines.h"
+#include "edit/pdf-redact/plan/neighbours.h"
 #include "edit/pdf-redact/plan/occurrences.h"
 #include "edit/pdf-redact/plan/overlay.h"
 #include "edit/pdf-redact/plan/shapes.h"
@@ -185,7 +185,7 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
   }
   const AreaIndex middle_index(middles);
   // What is removed goes by the whole boxes.
-  if (matcher_) spare_neighbouring_lines(layers[0].scan, chosen[0], cores, areas);
+  if (matcher_) spare_neighbours(layers[0].scan, chosen[0], cores, areas);
 
   const Lookup dict = document_.lookup(page.id);
   PagePlan& planned = plan_.pages.emplace_back(PagePlan{.id = page.id, .areas = std::move(areas)});

@@ -1,8 +1,9 @@
-#include "edit/pdf-redact/plan/neighbouring_lines.h"
+#include "edit/pdf-redact/plan/neighbours.h"
 
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
@@ -30,16 +31,21 @@ std::optional<Direction> direction_of(const Scan& scan, const Glyph& glyph) {
   return x <= kMaxSlope * y ? std::optional(Direction::Upright) : std::nullopt;
 }
 
-// The bottom and the top of what stands in such a line.
+// Those of what stands in such a line. It starts where the coordinates are lower.
 struct Edges {
   explicit Edges(Direction direction)
-      : bottom(direction == Direction::Level ? &Rect::y0 : &Rect::x0),
-        top(direction == Direction::Level ? &Rect::y1 : &Rect::x1) {}
+      : bottom(&Rect::y0), top(&Rect::y1), start(&Rect::x0), end(&Rect::x1) {
+    if (direction == Direction::Level) return;
+    std::swap(bottom, start);
+    std::swap(top, end);
+  }
 
   double height(const Rect& rect) const { return rect.*top - rect.*bottom; }
 
   double Rect::*bottom;
   double Rect::*top;
+  double Rect::*start;
+  double Rect::*end;
 };
 
 // One that can draw back.
@@ -103,21 +109,32 @@ void draw_back(const Box& box, const Rect& cell, const Rect& ink) {
   constexpr double kMaxShare = 0.25;
   if (!ink.overlaps(box.whole)) return;
   const Edges edges(box.direction);
-  const auto [bottom, top] = edges;
+  const auto [bottom, top, start, end] = edges;
+  const Rect& core = box.core;
   const double most = kMaxShare * edges.height(box.whole);
   const double middle = (cell.*bottom + cell.*top) / 2;
-  if (middle > box.core.*top && ink.*bottom >= box.whole.*top - most) {
-    box.painted->*top = std::min(box.painted->*top, ink.*bottom);
-  }
-  if (middle < box.core.*bottom && ink.*top <= box.whole.*bottom + most) {
-    box.painted->*bottom = std::max(box.painted->*bottom, ink.*top);
+  if (middle > core.*top) {
+    if (ink.*bottom >= box.whole.*top - most) {
+      box.painted->*top = std::min(box.painted->*top, ink.*bottom);
+    }
+  } else if (middle < core.*bottom) {
+    if (ink.*top <= box.whole.*bottom + most) {
+      box.painted->*bottom = std::max(box.painted->*bottom, ink.*top);
+    }
+  } else {
+    const double place = (cell.*start + cell.*end) / 2;
+    if (place > core.*end) {
+      box.painted->*end = std::min(box.painted->*end, std::max(ink.*start, core.*end));
+    } else if (place < core.*start) {
+      box.painted->*start = std::max(box.painted->*start, std::min(ink.*end, core.*start));
+    }
   }
 }
 
 }  // namespace
 
-void spare_neighbouring_lines(const Scan& scan, const Choice& chosen, std::span<const Rect> cores,
-                              std::span<RedactArea> areas) {
+void spare_neighbours(const Scan& scan, const Choice& chosen, std::span<const Rect> cores,
+                      std::span<RedactArea> areas) {
   const std::vector<Box> boxes = movable_boxes(scan, chosen, cores, areas);
   if (boxes.empty()) return;
   std::vector<Rect> places;
