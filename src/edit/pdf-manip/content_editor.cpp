@@ -1,5 +1,7 @@
 #include "edit/pdf-manip/content_editor.h"
 
+#include <algorithm>
+
 #include "base/support/deflate.h"
 #include "base/support/work.h"
 #include "edit/pdf-manip/page_tree.h"
@@ -34,6 +36,12 @@ ManipError rejected(std::string_view reason) {
 }
 
 }  // namespace
+
+bool is_painter(std::string_view op) {
+  constexpr std::string_view kPainters[] = {"f",  "F", "f*", "S",  "s",  "B",
+                                            "B*", "b", "b*", "sh", "Do", "BI"};
+  return std::ranges::count(kPainters, op) != 0;
+}
 
 Result<ContentEditor> ContentEditor::from_stream(ByteVector content) {
   constexpr uint64_t kWorkPerByte = 12;

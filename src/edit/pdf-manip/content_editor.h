@@ -45,6 +45,9 @@ class ContentEditor {
   std::map<size_t, std::vector<Operation>> replacements_;
 };
 
+// Whether the operation paints anything but text.
+bool is_painter(std::string_view op);
+
 struct StrippedContent {
   ByteVector content;              // with a line feed in the place of each image
   std::vector<ByteVector> images;  // each from "BI" through "EI"

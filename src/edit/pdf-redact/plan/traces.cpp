@@ -26,12 +26,6 @@ bool starts_line_and_shows(const Operation& operation) {
   return operation.op == "'" || operation.op == "\"";
 }
 
-bool is_painter(std::string_view op) {
-  constexpr std::string_view kPainters[] = {"f",  "F", "f*", "S",  "s",  "B",
-                                            "B*", "b", "b*", "sh", "Do", "BI"};
-  return std::ranges::count(kPainters, op) != 0;
-}
-
 bool is_marked_content(std::string_view op) { return op == "BMC" || op == "BDC" || op == "EMC"; }
 
 // An operation of a container and, if it shows text, how.
@@ -121,7 +115,8 @@ class IdleBlocks {
     if (op == "q") open_.push_back({step.index, idle_.size(), is_in_text_});
     if (op == "Q" && open_.size() > 1) close(step.index);
     if (op == "BT" || op == "ET") is_in_text_ = op == "BT";
-    if (is_painter(op) || step.shows_kept_text()) open_.back().is_idle = false;
+    if (pdf_manip::content_editor::is_painter(op) || step.shows_kept_text())
+      open_.back().is_idle = false;
     if (step.is_emptied) open_.back().has_emptied = true;
   }
 
