@@ -53,6 +53,7 @@ const text_run::Code& EmbeddedFont::use(char32_t character) {
         .value = static_cast<uint32_t>(characters_.size()),
         .length = 2,
         .text = support::to_utf8(character),
+        .is_text_copied = true,
         .width = scaled(face, *face.glyph_advance(*face.glyph_index(character))) / 1000.0};
   }
   return code->second;

@@ -109,6 +109,7 @@ const Code& Font::code_of(const pdf_interpret::font::Character& character, Bytes
     // Many fonts call their hyphen a soft one. SpanBuilder in pdf-engine/text decides this
     // for search, where /Widths need not list the code.
     if (code.text == "\u00AD" && has_glyph(code)) code.text = "-";
+    code.is_text_copied = code.is_text_stated && !code.misnomer && unicode == code.text;
     code.is_blank = !code.text.empty() && support::trim(code.text).empty();
     // As SpanBuilder in pdf-engine/text has it.
     const bool is_placeholder = code.text == "\uFFFD" && code.width == 0 &&

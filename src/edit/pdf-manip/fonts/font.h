@@ -26,6 +26,7 @@ struct Code {
   std::optional<std::string> misnomer;
   // False if the text is inferred from the font program or from the code's number.
   bool is_text_stated = false;
+  bool is_text_copied = false;  // whether other readers copy just this text
   bool is_drawn_apart = false;  // as support/syllables.h has it
   // Whether the text is white space, or nothing that is ever seen (support/words.h).
   bool is_blank = false;

@@ -23,9 +23,7 @@ ShowWriter::ShowWriter(const Scan& scan, const Show& show, double lag)
 
 void ShowWriter::set_state(const TextState& state) {
   const auto change = [&](bool differs, Operation operation) {
-    if (!differs) return;
-    end_array();
-    operations_.push_back(std::move(operation));
+    if (differs) add(std::move(operation));
   };
   change(state.font_name != state_.font_name || state.font_size != state_.font_size,
          select_font(state));
@@ -42,6 +40,11 @@ void ShowWriter::show(const Code& code, double spacing) {
   has_long_codes_ |= code.length > 1;
   pen_ += state_.advance(code);
   target_ = pen_ + spacing;
+}
+
+void ShowWriter::add(Operation operation) {
+  end_array();
+  operations_.push_back(std::move(operation));
 }
 
 std::vector<Operation> ShowWriter::finish(bool keep_pen) && {

@@ -21,6 +21,8 @@ class ShowWriter {
   void move_to(double pen) { target_ = pen; }
   // Leaves `spacing` beyond the advance, in text space.
   void show(const Code& code, double spacing = 0);
+  // Between the glyphs before and after. It must be none that bears on how they are shown.
+  void add(Operation operation);
   // How far the pen is now behind the place where the operation left it.
   double lag() const { return end_ - pen_; }
 

@@ -142,8 +142,7 @@ void Commit::plan_edit(const PageText& page, const Edit& edit, CoveredLetters& l
   }
   result.diagnostics.insert(result.diagnostics.end(), match.warnings.begin(), match.warnings.end());
   record_ += fmt::format("{} {} {}\n", match.id, text.size(), text);
-  change.insert(glyphs.first, std::move(layout));
-  change.remove(glyphs);
+  result.applied->actual_text_updated = change.replace(glyphs, std::move(layout));
 }
 
 void Commit::make_way_for_label(const PageText& page, TextRange range, const TextMatch& match,

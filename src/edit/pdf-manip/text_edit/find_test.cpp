@@ -268,9 +268,15 @@ TEST(FindText, TellsWhyAMatchCannotBeEdited) {
       {"(i) Tj /F1 10 Tf (n) Tj", Unsupported::MixedStyle},
       {"(i) Tj 0.5 g (n) Tj", Unsupported::MixedStyle},
       {"(i) Tj 2 0 0 2 6 0 Tm (n) Tj", Unsupported::MixedStyle},
-      {"(i) Tj /Span << /ActualText (x) >> BDC /A BMC (n) Tj EMC EMC", Unsupported::ActualText},
-      {"(i) Tj /Span << /ActualText (n) >> BDC (x) Tj (y) Tj EMC", Unsupported::ActualText},
-      {"/Span << /ActualText (in) >> BDC (in) Tj EMC", Unsupported::ActualText},
+      {"(i) Tj /Span << /ActualText (x) >> BDC /A BMC (n) Tj EMC EMC", std::nullopt},
+      {"(i) Tj /Span << /ActualText (n) >> BDC (x) Tj (y) Tj EMC", std::nullopt},
+      {"/Span << /ActualText (int) >> BDC (i) Tj (nt) Tj EMC", Unsupported::ActualText},
+      {"/Span << /ActualText (fi) >> BDC (\\1) Tj EMC (n) Tj", Unsupported::ActualText},
+      {"/A << /ActualText (one) >> BDC /Span << /ActualText (in) >> BDC (in) Tj EMC (e) Tj EMC",
+       Unsupported::ActualText},
+      {"/Span << /ActualText (in) >> BDC (in) Tj ET 0 0 9 9 re f BT EMC", Unsupported::ActualText},
+      {"/Span /Named BDC (in) Tj EMC", Unsupported::ActualText},
+      {"/Span << /ActualText (i n) >> BDC (IN) Tj EMC", Unsupported::ActualText, "IN"},
       {"(\\1n) Tj", Unsupported::PartialGlyph},
       {"(i) Tj 0 -10 Td (n) Tj", Unsupported::LineBreak, "i n"},
       {"(i-) Tj 0 -10 Td (n) Tj", Unsupported::LineBreak},
@@ -281,7 +287,8 @@ TEST(FindText, TellsWhyAMatchCannotBeEdited) {
     fixtures::PdfBuilder pdf;
     const std::string form = fixtures::ref(pdf.add_stream("/Subtype /Form", "BT (in) Tj ET"));
     pdf.add_page("BT /C 10 Tf " + content + " ET",
-                 add_fonts(pdf) + " /XObject << /X " + form + " >>");
+                 add_fonts(pdf) + " /XObject << /X " + form +
+                     " >> /Properties << /Named << /ActualText (in) >> >>");
     EXPECT_THAT(find(load(pdf.build()), {text}),
                 testing::ElementsAre(testing::Field(&TextMatch::unsupported, reason)))
         << content;

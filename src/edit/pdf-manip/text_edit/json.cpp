@@ -83,7 +83,7 @@ Json value_of(const TextReplacementResult& result) {
           {"fit_applied", applied ? value_of(applied->fit_applied) : Json()},
           {"new_line_count", applied ? applied->new_line_count : 0},
           {"overflow", applied && applied->overflow},
-          {"actual_text_updated", false},
+          {"actual_text_updated", applied && applied->actual_text_updated},
           {"tags_affected", result.tags_affected},
           {"diagnostics", array_of(result.diagnostics)}};
 }

@@ -40,6 +40,8 @@ struct Layout {
   LetterSpacing spacing;
   std::vector<Line> lines;  // as they stand from left to right; none for a deletion
   FitPolicy fit_applied = FitPolicy::Exact;
+  // Whether each letter that its glyph does not state gets an /ActualText.
+  bool tells_letters = false;
 };
 
 // `paragraphs` are the pieces between line feeds, as they are read.

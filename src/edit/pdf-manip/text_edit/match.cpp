@@ -8,6 +8,7 @@
 #include "base/support/unicode.h"
 #include "base/support/words.h"
 #include "base/support/work.h"
+#include "edit/pdf-manip/text_edit/actual_texts.h"
 #include "edit/pdf-manip/text_edit/page_text.h"
 
 namespace pdf_manip::text_edit {
@@ -143,6 +144,7 @@ TextMatch describe(const PageText& page, const Occurrence& found) {
                                 .source = range.source,
                                 .is_visual = range.is_visual};
   const bool is_in_form = show.container != 0;
+  const bool has_part_of_glyph = token.head != 0 || token.tail != 0;
   TextMatch match{.id = token.encode(),
                   .text = page.text_of(range),
                   .page = page.number(),
@@ -174,9 +176,9 @@ TextMatch describe(const PageText& page, const Occurrence& found) {
     match.unsupported = Unsupported::WideGap;
   } else if (std::ranges::any_of(page.shows_of(glyphs), differs)) {
     match.unsupported = Unsupported::MixedStyle;
-  } else if (match.actual_text) {
+  } else if (match.actual_text && (has_part_of_glyph || !removable_actual_texts(scan, glyphs))) {
     match.unsupported = Unsupported::ActualText;
-  } else if (token.head != 0 || token.tail != 0) {
+  } else if (has_part_of_glyph) {
     match.unsupported = Unsupported::PartialGlyph;
   } else if (match.is_vertical) {
     match.unsupported = Unsupported::VerticalText;

@@ -1,6 +1,9 @@
 #include "edit/pdf-manip/text_edit/page_change.h"
 
+#include "base/support/utf.h"
 #include "edit/pdf-manip/scan/show_writer.h"
+#include "edit/pdf-manip/text_edit/actual_texts.h"
+#include "model/morsane/text_string.h"
 
 namespace pdf_manip::text_edit {
 namespace {
@@ -9,30 +12,45 @@ using text_run::Scan;
 using text_run::Show;
 using text_run::ShowWriter;
 
+// Whether other readers copy the letter from its glyph. A filler is none.
+bool is_copied(const Letter& letter) {
+  const text_run::Code& code = *letter.code;
+  return code.length == 0 || code.is_filler ||
+         (code.is_text_copied && code.text == support::to_utf8(letter.character));
+}
+
 void write_lines(ShowWriter& writer, const Layout& layout, double pen, const PageText& page,
                  FontChoice& fonts) {
   for (size_t i = 0; i < layout.lines.size(); ++i) {
     text_run::TextState state = layout.state_of_line(i);
     writer.set_state(state);
     writer.move_to(pen + layout.start_of_line(i));
-    for (const auto& [character, code] : layout.lines[i]) {
-      if (code->font && code->font != state.font) {
-        state = fonts.with_font(page, std::move(state), *code->font);
+    for (const Letter& letter : layout.lines[i]) {
+      const text_run::Code& code = *letter.code;
+      if (code.font && code.font != state.font) {
+        state = fonts.with_font(page, std::move(state), *code.font);
         writer.set_state(state);
       }
-      writer.show(*code, layout.spacing_after(*code));
+      const bool has_actual_text = layout.tells_letters && !is_copied(letter);
+      if (has_actual_text) {
+        const auto text = tavorine_morsane::text_string(support::to_utf8(letter.character));
+        writer.add({"BDC", {Name("Span"), Dictionary{{"ActualText", text}}}});
+      }
+      writer.show(code, layout.spacing_after(code));
+      if (has_actual_text) writer.add({"EMC", {}});
     }
   }
 }
 
 }  // namespace
 
-void PageChange::remove(GlyphRange glyphs) {
-  for (uint32_t i = glyphs.first; i <= glyphs.last; ++i) glyphs_[i].is_removed = true;
-}
-
-void PageChange::insert(uint32_t glyph, Layout layout) {
-  glyphs_[glyph].texts_before.push_back(std::move(layout));
+bool PageChange::replace(GlyphRange old_text, Layout new_text) {
+  const auto actual_texts = removable_actual_texts(page_.scan(), old_text).value();
+  lost_actual_texts_.insert(actual_texts.begin(), actual_texts.end());
+  for (uint32_t i = old_text.first; i <= old_text.last; ++i) glyphs_[i].is_removed = true;
+  new_text.tells_letters = !actual_texts.empty();
+  glyphs_[old_text.first].texts_before.push_back(std::move(new_text));
+  return !actual_texts.empty();
 }
 
 void PageChange::move(uint32_t glyph, double distance) { glyphs_[glyph].shift += distance; }
@@ -46,6 +64,12 @@ std::map<uint32_t, content_editor::ContentEditor> PageChange::write(FontChoice& 
         contents.try_emplace(show.container, scan.containers[show.container].content).first;
     content->second.replace(show.op_index, write_show(show, fonts));
     change = glyphs_.lower_bound(show.first_glyph + show.glyph_count);
+  }
+  for (const uint32_t index : lost_actual_texts_) {
+    const text_run::MarkedContent& marked = scan.marked_content[index];
+    Operation start = scan.containers[marked.container].content.operations()[marked.op_index];
+    start.operands.back().get_if<Dictionary>()->remove("ActualText");
+    contents.at(marked.container).replace(marked.op_index, {std::move(start)});
   }
   return contents;
 }

@@ -20,9 +20,9 @@ class PageChange {
 
   bool is_empty() const { return glyphs_.empty(); }
 
-  void remove(GlyphRange glyphs);
-  // Draws the text before the glyph, whose pen is the origin of the layout.
-  void insert(uint32_t glyph, Layout layout);
+  // The pen of the first glyph is the origin of the new text. Returns whether an /ActualText goes
+  // with the old one. Then each new letter that its glyph does not state gets one of its own.
+  bool replace(GlyphRange old_text, Layout new_text);
   // Along its line, in its own text space. Another move adds to the first.
   void move(uint32_t glyph, double distance);
 
@@ -40,6 +40,7 @@ class PageChange {
 
   const PageText& page_;
   std::map<uint32_t, GlyphChange> glyphs_;
+  std::set<uint32_t> lost_actual_texts_;  // by marked content
 };
 
 }  // namespace pdf_manip::text_edit

@@ -146,7 +146,7 @@ TEST(ReplaceText, ReportsTheFit) {
     EXPECT_TRUE(c.box.inflated(1e-6, 1e-6).contains(applied.new_bbox));
     EXPECT_THAT(applied,
                 testing::FieldsAre(testing::_, "C", false, testing::DoubleNear(c.size, 1e-6),
-                                   c.applied, c.lines, c.overflow));
+                                   c.applied, c.lines, c.overflow, false));
     EXPECT_EQ(result.diagnostics.size(), c.overflow);
     EXPECT_TRUE(result.tags_affected);
   }
@@ -461,6 +461,47 @@ TEST(ReplaceText, WritesABlankByPositionWhereTheFontHasNone) {
     replace(document, std::string(text), replacement);
     EXPECT_THAT(first_page_content(document), HasSubstr(expected));
   }
+}
+
+TEST(ReplaceText, TakesAwayTheActualTextOfTheOldText) {
+  const struct {
+    std::string content, text;
+    std::string_view expected;
+    bool updated = true;
+  } cases[] = {
+      {"(o) Tj /Span << /ActualText (ffi) >> BDC (f\\1) Tj EMC (ce) Tj", "office",
+       "/Span <<>> BDC"},
+      {"/P << /MCID 0 /ActualText (old) >> BDC (old) Tj EMC", "old", "/P <</MCID 0>> BDC"},
+      // What is printed again to look bold stays silent.
+      {"(so old) Tj 0.3 0 Td /Span << /ActualText () >> BDC (so old) Tj EMC", "old",
+       "/Span << /ActualText () >> BDC \n(so new) Tj", false},
+      {"(old) Tj 50 0 Td /Span << /ActualText () >> BDC (old) Tj EMC", "old", "/Span <<>> BDC"}};
+  for (const auto& [content, text, expected, updated] : cases) {
+    Document document = page_showing("BT /C 10 Tf " + content + " ET");
+    const auto report = replace(document, text, "new");
+    EXPECT_EQ(report.results.back().applied->actual_text_updated, updated) << content;
+    EXPECT_THAT(first_page_content(document), HasSubstr(expected));
+  }
+}
+
+// Other readers copy what a glyph states, such as a joined shape of its letter.
+TEST(ReplaceText, TellsNewLettersWhereOldOnesWereTold) {
+  fixtures::PdfBuilder pdf;
+  const std::string map =
+      ref(pdf.add_stream("",
+                         "begincmap 1 begincodespacerange <00> <FF> endcodespacerange"
+                         " 2 beginbfchar <61> <FB58> <62> <062F> endbfchar endcmap"));
+  for (const std::string start : {"/Span << /ActualText <FEFF062F> >> BDC", "/Span BMC"}) {
+    pdf.add_page("BT /F 10 Tf " + start + " (b) Tj EMC 50 0 Td (a) Tj ET",
+                 "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode " +
+                     map + " >> >>");
+  }
+  Document document = load(pdf.build());
+  EXPECT_EQ(replace(document, "د", "پ").replacements_applied, 2);
+  const fixtures::Workspace workspace;
+  workspace.write("after.pdf", saved(document));
+  EXPECT_THAT(workspace.run("pdftotext -l 1 after.pdf -"), HasSubstr("\u067E"));
+  EXPECT_THAT(workspace.run("pdftotext -f 2 after.pdf -"), testing::Not(HasSubstr("\u067E")));
 }
 
 TEST(ReplaceText, SpacesTheLettersAsTheOldOnesWere) {

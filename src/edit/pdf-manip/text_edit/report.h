@@ -13,7 +13,8 @@ struct AppliedReplacement {
   double new_font_size = 0;
   FitPolicy fit_applied = FitPolicy::Exact;  // what happened, whatever was asked for
   size_t new_line_count = 0;
-  bool overflow = false;  // the new box leaves the old one
+  bool overflow = false;             // the new box leaves the old one
+  bool actual_text_updated = false;  // the old text had an /ActualText, which is gone
 };
 
 struct TextReplacementResult {

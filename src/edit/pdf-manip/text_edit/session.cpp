@@ -172,7 +172,9 @@ Result<> TextEditSession::stage_replace(const MatchId& id, std::string replaceme
     return fail(TextEditError(TextEditError::InvalidMatchId, "no such text on the page"));
   }
 
-  if (describe(page->text, *old_text).actual_text) return fail(TextEditError::ActualText);
+  if (describe(page->text, *old_text).unsupported == Unsupported::ActualText) {
+    return fail(TextEditError::ActualText);
+  }
   for (const TextRange part : old_text->parts) {
     const StagedEdit* const other = page->edit_of(page->text.glyphs_of(part));
     if (!other) continue;

@@ -34,7 +34,7 @@ class TextEditSession {
   Result<std::vector<TextMatch>> find_text(const TextQuery& query);
 
   // An empty replacement deletes. Whether the match can be replaced is told by `commit`, except
-  // that one under /ActualText is refused here.
+  // that one which cannot be because of an /ActualText is refused here.
   Result<> stage_replace(const MatchId& id, std::string replacement, ReplaceOptions options);
 
   // The strictest signature and commit policies among the staged edits hold for all of them.

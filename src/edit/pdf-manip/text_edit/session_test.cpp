@@ -11,7 +11,7 @@ using testing::HasSubstr;
 
 TEST(Session, StagesOnlyWhatASearchCouldFind) {
   Document document = page_showing(
-      "BT /C 10 Tf (abcdef) Tj 0 20 Td /Span << /ActualText (x) >> BDC (gh) Tj EMC ET");
+      "BT /C 10 Tf (abcdef) Tj 0 20 Td /Span << /ActualText (GH) >> BDC (gh) Tj EMC ET");
   auto session = begin_text_edit(document).value();
   const auto id_of = [&](const char* text) { return session.find_text({text})->at(0).id; };
   const auto refusal = [&](const MatchId& id, ReplaceOptions options = {}) {
