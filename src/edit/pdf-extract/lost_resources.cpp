@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "edit/pdf-extract/content_categories.h"
 #include "edit/pdf-manip/object_graph.h"
+#include "edit/pdf-manip/scan/content_categories.h"
 
 namespace tavorine_extract {
 
@@ -11,6 +11,8 @@ using pdf_manip::Document;
 using pdf_manip::Lookup;
 using pdf_manip::Object;
 using pdf_manip::ObjectId;
+using pdf_manip::text_run::ContentCategory;
+using pdf_manip::text_run::kContentCategories;
 
 bool is_lost(const Document& document, ObjectId id) {
   using namespace tavorine_morsane::xref_entry;

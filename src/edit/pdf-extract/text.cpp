@@ -98,7 +98,7 @@ Result<std::vector<Layer>> Extractor::scan_page(const Page& page) {
     return fail(ExtractError::unreadable(page.number, "one of its annotations is damaged"));
   }
   for (size_t i = 0; i < annotations.size(); ++i) {
-    const auto shown = shown_appearance(annotations.at(i));
+    const auto shown = pdf_manip::shown_appearance(annotations.at(i));
     if (!shown) continue;
     auto scan = scanner_.scan_form(shown->stream, scanner_.fonts_of(page.id), shown->placement);
     layers.push_back({i, {}});

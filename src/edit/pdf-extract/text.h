@@ -7,15 +7,18 @@
 #include <unordered_set>
 #include <vector>
 
-#include "edit/pdf-extract/appearances.h"
 #include "edit/pdf-extract/error.h"
 #include "edit/pdf-extract/font_info.h"
 #include "edit/pdf-extract/lost_resources.h"
+#include "edit/pdf-manip/appearances.h"
 #include "edit/pdf-manip/scan/reading.h"
 #include "edit/pdf-manip/scan/scanner.h"
 
 namespace tavorine_extract::text {
 
+using pdf_manip::Document;
+using pdf_manip::Lookup;
+using pdf_manip::ObjectId;
 using pdf_manip::text_run::Scan;
 using pdf_manip::text_run::Separation;
 using pdf_manip::text_run::TextSource;

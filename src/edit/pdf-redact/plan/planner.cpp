@@ -128,7 +128,7 @@ Result<Findings> Planner::search(const Page& page, const RedactArea& style) {
     if (!losing_text[i]) continue;
     ++findings.matches;
     ++plan_.annotation_texts_removed;
-    const auto place = tavorine_extract::visible_rect(annotations[i]);
+    const auto place = pdf_manip::visible_rect(annotations[i]);
     if (place && is_paintable(*place)) cores.push_back(*place);
   }
   for (size_t i = 0; i < layers.size(); ++i) {
@@ -219,7 +219,7 @@ Result<> Planner::plan_page(const Page& page, const std::vector<Layer>& layers,
     if (annotation) {
       AnnotationPlan& changed = planned.annotations[*annotation];
       changed.shown = variant_of(page, scan.containers[0].id, Role::Drawing, root);
-      changed.shown_state = tavorine_extract::shown_state(dict["Annots"].at(*annotation));
+      changed.shown_state = pdf_manip::shown_state(dict["Annots"].at(*annotation));
     } else if (!root.operations().empty()) {
       planned.closing = balance(root);
       planned.content =
@@ -379,7 +379,7 @@ void Planner::note_matched_annotations(PagePlan& page) {
     AnnotationPlan& annotation = page.annotations[i];
     annotation.has_match |=
         unshown_.had_any_match() &&
-        std::ranges::any_of(tavorine_extract::appearance_streams(annotations.at(i)),
+        std::ranges::any_of(pdf_manip::appearance_streams(annotations.at(i)),
                             [&](ObjectId id) { return unshown_.had_match(id); });
     const auto* field = annotation.has_match ? field_of(annotations.at(i)) : nullptr;
     if (field) plan_.fields.insert(field);

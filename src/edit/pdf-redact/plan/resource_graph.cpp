@@ -1,13 +1,13 @@
 #include "edit/pdf-redact/plan/resource_graph.h"
 
-#include "edit/pdf-extract/content_categories.h"
+#include "edit/pdf-manip/scan/content_categories.h"
 #include "edit/pdf-redact/stubs.h"
 
 namespace pdf_redact {
 namespace {
 
 using Role = ResourceGraph::Role;
-using tavorine_extract::kContentCategories;
+using pdf_manip::text_run::kContentCategories;
 
 struct Way {
   Role from;

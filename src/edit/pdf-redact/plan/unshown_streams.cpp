@@ -66,7 +66,7 @@ void UnshownStreams::note_shown(const Scan& scan) {
 }
 
 void UnshownStreams::empty_appearances(const Lookup& annotation, bool with_matches) {
-  for (const ObjectId stream : tavorine_extract::appearance_streams(annotation)) {
+  for (const ObjectId stream : pdf_manip::appearance_streams(annotation)) {
     to_empty_[stream] |= with_matches;
   }
 }

@@ -125,7 +125,7 @@ Result<ReplacedMaps> change_document(Plan& plan, Document& document, const Remai
       for (const ObjectId id : *ids) {
         const Lookup part = document.lookup(id);
         // The form can list widgets that no page shows.
-        const auto appearances = tavorine_extract::appearance_streams(part);
+        const auto appearances = pdf_manip::appearance_streams(part);
         left.superseded.insert(appearances.begin(), appearances.end());
         scrub_value(document, part);
       }

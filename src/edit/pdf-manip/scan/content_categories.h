@@ -4,7 +4,7 @@
 
 #include "edit/pdf-manip/model.h"
 
-namespace tavorine_extract {
+namespace pdf_manip::text_run {
 
 // A category of resources whose entries are content streams, or lead to one.
 struct ContentCategory {
@@ -14,7 +14,7 @@ struct ContentCategory {
   std::string_view path[2];
 
   bool is_direct() const { return path[0].empty(); }
-  pdf_manip::Lookup stream_of(pdf_manip::Lookup entry) const {
+  Lookup stream_of(Lookup entry) const {
     for (const std::string_view key : path) entry = key.empty() ? entry : entry[key];
     return entry;
   }
@@ -28,4 +28,4 @@ inline constexpr ContentCategory kContentCategories[] = {
     {"ExtGState", {"gs"}, {"SMask", "G"}},
 };
 
-}  // namespace tavorine_extract
+}  // namespace pdf_manip::text_run

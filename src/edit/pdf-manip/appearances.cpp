@@ -1,8 +1,8 @@
-#include "edit/pdf-extract/appearances.h"
+#include "edit/pdf-manip/appearances.h"
 
 #include "model/pdf-syntax/appearance_state.h"
 
-namespace tavorine_extract {
+namespace pdf_manip {
 
 using geometry::Affine;
 
@@ -50,4 +50,4 @@ std::vector<ObjectId> appearance_streams(const Lookup& annotation) {
   return streams;
 }
 
-}  // namespace tavorine_extract
+}  // namespace pdf_manip

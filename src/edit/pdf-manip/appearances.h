@@ -7,11 +7,7 @@
 
 #include "edit/pdf-manip/model.h"
 
-namespace tavorine_extract {
-
-using pdf_manip::Document;
-using pdf_manip::Lookup;
-using pdf_manip::ObjectId;
+namespace pdf_manip {
 
 // Nothing if the annotation is hidden or has no place.
 std::optional<geometry::Rect> visible_rect(const Lookup& annotation);
@@ -31,4 +27,4 @@ std::optional<ShownAppearance> shown_appearance(const Lookup& annotation);
 // Those of every state, under /N, /R and /D.
 std::vector<ObjectId> appearance_streams(const Lookup& annotation);
 
-}  // namespace tavorine_extract
+}  // namespace pdf_manip
