@@ -117,7 +117,7 @@ Result<text_edit::TextReplacementReport> PdfDocument::replace_text(
   tavorine_morsane::Transaction change(model_);
   return finish(change,
                 text_edit::replace_text(model_, current_text_edit_revision(), query, replacement,
-                                        options, overview()),
+                                        options, overview(), form_copies_),
                 review);
 }
 
@@ -125,9 +125,9 @@ Result<text_edit::TextReplacementReport> PdfDocument::replace_text_matches(
     std::span<const Edit> edits, const text_edit::ReplaceOptions& options, Review review) {
   const auto limit = engine_.limit_work();
   tavorine_morsane::Transaction change(model_);
-  TRY_ASSIGN(auto session,
-             text_edit::begin_text_edit(model_, current_text_edit_revision(), overview())
-                 .map_error(kAsTextEdit));
+  TRY_ASSIGN(auto session, text_edit::begin_text_edit(model_, current_text_edit_revision(),
+                                                      overview(), form_copies_)
+                               .map_error(kAsTextEdit));
   for (const auto& [id, replacement] : edits) {
     TRY(session.stage_replace(id, replacement, options).map_error(kAsTextEdit));
   }
@@ -141,13 +141,15 @@ Result<text_edit::TextReplacementReport> PdfDocument::finish(tavorine_morsane::T
   review(report);
   revision_ = report.next_revision;
   change.commit();
+  form_copies_.merge(report.form_copies);
   return report;
 }
 
 // Objects that nothing has used since an earlier revision may hold it too.
 void PdfDocument::remove_old_text() {
   if (!revision_ || revision_->counter == 0) return;
-  model_.remove_unreachable_objects();
+  const auto limit = engine_.limit_work();
+  text_edit::remove_replaced_forms(model_, form_copies_, overview()->tree);
 }
 
 Result<ByteVector> PdfDocument::to_bytes() {

@@ -78,6 +78,7 @@ class PdfDocument {
   tavorine_morsane::Document model_;
   std::optional<text_edit::DocumentRevision> revision_;
   std::shared_ptr<const text_edit::Overview> overview_;
+  text_edit::FormCopies form_copies_;                         // of all edits
   std::shared_ptr<diagnostics::DiagnosticList> diagnostics_;  // shared with the engine's sink
 };
 

@@ -50,4 +50,23 @@ std::vector<ObjectId> appearance_streams(const Lookup& annotation) {
   return streams;
 }
 
+void set_shown_appearance(Document& document, const Lookup& annotation, std::string_view state,
+                          ObjectId stream) {
+  const Lookup states = annotation["AP"]["N"];
+  Object normal = stream;
+  if (!states.stream()) {
+    normal = with_entry(states, state, std::move(normal));
+    // The value that chose the state may go.
+    document.to_change(annotation).set("AS", Name(state));
+  }
+  Dictionary appearances = with_entry(annotation["AP"], "N", std::move(normal));
+  document.to_change(annotation).set("AP", std::move(appearances));
+}
+
+Dictionary with_entry(const Lookup& dict, std::string_view key, Object value) {
+  Dictionary copy = dict.dict() ? *dict.dict() : Dictionary();
+  copy.set(key, std::move(value));
+  return copy;
+}
+
 }  // namespace pdf_manip

@@ -27,4 +27,11 @@ std::optional<ShownAppearance> shown_appearance(const Lookup& annotation);
 // Those of every state, under /N, /R and /D.
 std::vector<ObjectId> appearance_streams(const Lookup& annotation);
 
+// Has a viewer draw another stream in that state. The present dictionaries may be shared.
+void set_shown_appearance(Document& document, const Lookup& annotation, std::string_view state,
+                          ObjectId stream);
+
+// A copy of what may be a shared dictionary, with one entry set.
+Dictionary with_entry(const Lookup& dict, std::string_view key, Object value);
+
 }  // namespace pdf_manip

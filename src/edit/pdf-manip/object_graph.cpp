@@ -11,6 +11,23 @@ void push_children(Object& value, std::vector<Object*>& pending) {
   }
 }
 
+// Visits each reference in the values.
+void for_each_reference_in(std::vector<Object*> pending,
+                           support::FunctionRef<void(Object&)> visit) {
+  while (!pending.empty()) {
+    Object& value = *pending.back();
+    pending.pop_back();
+    push_children(value, pending);
+    if (value.is<ObjectId>()) visit(value);
+  }
+}
+
+std::vector<Object*> values_of(Dictionary& dict) {
+  std::vector<Object*> values;
+  for (auto& entry : dict) values.push_back(&entry.value);
+  return values;
+}
+
 }  // namespace
 
 void for_each_dictionary(const Document& document,
@@ -30,20 +47,34 @@ void name_objects_directly(Document& document) {
   }
   if (references.empty()) return;
 
-  std::vector<Object*> pending;
-  for (auto& entry : document.trailer) pending.push_back(&entry.value);
+  std::vector<Object*> values = values_of(document.trailer);
   for (const ObjectId id : others) {
-    if (const auto object = document.get_object_mut(id)) pending.push_back(*object);
+    if (const auto object = document.get_object_mut(id)) values.push_back(*object);
   }
-  while (!pending.empty()) {
-    Object& value = *pending.back();
-    pending.pop_back();
-    push_children(value, pending);
-    if (const auto named = value.is<ObjectId>() ? document.lookup(value).id() : std::nullopt) {
-      value = *named;
-    }
-  }
+  for_each_reference_in(std::move(values), [&](Object& reference) {
+    if (const auto named = document.lookup(reference).id()) reference = *named;
+  });
   for (const ObjectId id : references) document.set_object(id, Null());
+}
+
+void replace_references(Document& document, const std::unordered_map<ObjectId, ObjectId>& others) {
+  const auto is_replaced = [&](const Object& value) {
+    const auto* id = value.get_if<ObjectId>();
+    return id && others.contains(*id);
+  };
+  std::vector<ObjectId> holders;
+  for (const auto& [id, object] : document.objects()) {
+    bool is_holder = false;
+    for_each_value(object, [&](const Object& value) { is_holder |= is_replaced(value); });
+    if (is_holder) holders.push_back(id);
+  }
+  std::vector<Object*> values = values_of(document.trailer);
+  for (const ObjectId id : holders) {
+    if (const auto object = document.get_object_mut(id)) values.push_back(*object);
+  }
+  for_each_reference_in(std::move(values), [&](Object& reference) {
+    if (is_replaced(reference)) reference = others.at(*reference.get_if<ObjectId>());
+  });
 }
 
 Object ObjectCopier::copy(Object value) {

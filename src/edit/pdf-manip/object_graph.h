@@ -21,6 +21,9 @@ void for_each_dictionary(const Document& document,
 // end of that chain. Not every reader follows the second one.
 void name_objects_directly(Document& document);
 
+// Lets references to the objects that are keys name the values instead.
+void replace_references(Document& document, const std::unordered_map<ObjectId, ObjectId>& others);
+
 // Copies values from one document to another, each indirect object once and under a fresh number.
 // Borrows both documents.
 class ObjectCopier {

@@ -196,8 +196,8 @@ failures raise `RuntimeError`.)",
 
 Returns a list of dicts. Each carries an opaque `id` that stays valid
 until the next applied edit on this document, and an `editable` flag —
-matches inside Form XObjects, style-mixed spans or `/ActualText`
-regions are reported rather than silently omitted.
+matches inside style-mixed spans or `/ActualText` regions are reported
+rather than silently omitted.
 
 Among the rest are the `page`, the `bbox` (x0, y0, x1, y1), in points on the
 page before it is cropped or rotated, and in `unsupported` the reason why a

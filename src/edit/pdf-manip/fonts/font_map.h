@@ -57,6 +57,10 @@ class FontMap {
 
   // `category` is "Font", "XObject" and so on.
   Lookup resource(std::string_view category, std::string_view name) const;
+  // The same, but without what only some viewers find: resources of outer content or tree nodes.
+  Lookup own_resource(std::string_view category, std::string_view name) const {
+    return resources_.back()[category][name];
+  }
   // An unusable font if the name is unknown.
   const Font& font(std::string_view name) const { return cache_->get(resource("Font", name)); }
   const std::shared_ptr<FontCache>& cache() const { return cache_; }

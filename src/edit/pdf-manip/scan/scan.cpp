@@ -83,10 +83,12 @@ geometry::Rect Scan::cell(const Glyph& glyph, double width, const Heights& heigh
 }
 
 geometry::Rect Scan::ink(const Glyph& glyph) const {
-  const TextState& state = show_of(glyph).state;
-  const double width = state.font_size * state.horiz_scaling / 100;
-  const Affine size{width, 0, 0, state.font_size, 0, state.text_rise};
-  return (matrix_at(glyph) * size).map_bounds(state.font->ink(*glyph.code));
+  return matrix_at(glyph).map_bounds(show_of(glyph).state.ink(*glyph.code));
+}
+
+geometry::Rect TextState::ink(const Code& code) const {
+  const Affine size{font_size * horiz_scaling / 100, 0, 0, font_size, 0, text_rise};
+  return size.map_bounds(font->ink(code));
 }
 
 geometry::Rect TextState::extent(double length, const Heights& heights) const {

@@ -40,6 +40,8 @@ struct TextState {
   // In text space and not normalised: `length` along a line from the pen on, and across it from
   // the descent to the ascent, or one em in vertical writing.
   geometry::Rect extent(double length, const Heights& heights) const;
+  // Bounds the code's outline, in text space from the pen on. Empty if it has none.
+  geometry::Rect ink(const Code& code) const;
 
   const Font* font = nullptr;  // never null in a scan
   std::string_view font_name;  // empty if `gs` chose the font, or nothing did
@@ -67,6 +69,10 @@ struct Container {
   // The container that draws this one, and its `Do`. The root has none.
   std::optional<uint32_t> parent;
   uint32_t parent_op_index = 0;
+  // Not so for a form without any, which uses those of the container that draws it.
+  bool has_resources = true;
+  // Whether a form is drawn within itself. The scan leaves that out.
+  bool draws_itself = false;
   // With which it starts. The first leads from its own space to the page.
   geometry::Affine matrix = {};
   double line_width = 1;
@@ -199,6 +205,12 @@ struct Scan {
   double letter_spacing_of(const Glyph& glyph) const;
   // As an accent and its letter do.
   bool lie_over_each_other(const Glyph& first, const Glyph& second) const;
+
+  // The container whose resources this one uses.
+  uint32_t holder_of_resources(uint32_t container) const {
+    while (!containers[container].has_resources) container = *containers[container].parent;
+    return container;
+  }
 
   std::vector<Container> containers;  // the root first
   std::vector<MarkedContent> marked_content;

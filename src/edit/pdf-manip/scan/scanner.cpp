@@ -159,7 +159,13 @@ class Scanner::Walk {
     if (!x_object.stream() || !x_object.id()) return {};
     const ObjectId id = *x_object.id();
     if (x_object["Subtype"].name() == "Image") add_image(id);
-    if (!is_form(x_object) || std::ranges::count(running_, id) != 0) return {};
+    if (!is_form(x_object)) return {};
+    if (std::ranges::count(running_, id) != 0) {
+      uint32_t form = frame_.container;
+      while (scan_.containers[form].id != id) form = *scan_.containers[form].parent;
+      scan_.containers[form].draws_itself = true;
+      return {};
+    }
     if (running_.size() > kMaxFormDepth) return fail(too_complex("forms nested too deep"));
 
     const auto& content = scanner_.form_content(id);
@@ -174,7 +180,8 @@ class Scanner::Walk {
                        .content = *content,
                        .fonts = FontMap::from_xobject_stream(document_, id, container().fonts),
                        .parent = frame_.container,
-                       .parent_op_index = frame_.op_index}));
+                       .parent_op_index = frame_.op_index,
+                       .has_resources = static_cast<bool>(x_object["Resources"])}));
     restore();
     return {};
   }

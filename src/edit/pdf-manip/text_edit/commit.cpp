@@ -68,10 +68,7 @@ void Commit::plan_page(const PageText& page, std::span<const Edit> edits) {
     rejects_signed_ |= edit.options->signature_policy == SignaturePolicy::Reject;
     plan_edit(page, edit, letters, change);
   }
-  for (const auto& [container, content] : change.write(fonts_)) {
-    contents_.push_back(
-        {page.number(), page.id(), content_editor::compressed_stream({}, content.encode())});
-  }
+  contents_.add(page, change, fonts_);
 }
 
 void Commit::plan_edit(const PageText& page, const Edit& edit, CoveredLetters& letters,
@@ -189,21 +186,13 @@ CommitResult Commit::finish() && {
   report.replacements_failed = std::ranges::count_if(results_, has_failed);
   report.replacements_applied = report.matches_found - report.replacements_failed;
   report.results = std::move(results_);
-  if (!contents_.empty()) write(report);
+  if (!contents_.is_empty()) write(report);
   return report;
 }
 
 void Commit::write(TextReplacementReport& report) {
   tavorine_morsane::Transaction change(document_);
-  std::move(fonts_).add_to(document_);
-  for (auto& [number, page, stream] : contents_) {
-    report.pages_modified.push_back(number);
-    report.containers_modified.push_back({TextContainer::Page, page});
-    if (document_.get_page_contents(page).size() > 1) {
-      report.containers_fused.push_back({TextContainer::Page, page});
-    }
-    content_editor::set_page_content(document_, page, std::move(stream));
-  }
+  std::move(contents_).write(document_, fonts_, report);
   report.signatures_invalidated = report.signatures_present;
   report.next_revision = revision_.after(support::as_bytes(record_));
   change.commit();

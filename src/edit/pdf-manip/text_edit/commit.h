@@ -3,9 +3,7 @@
 #include <span>
 
 #include "edit/pdf-manip/text_edit/covered_letters.h"
-#include "edit/pdf-manip/text_edit/font_choice.h"
-#include "edit/pdf-manip/text_edit/page_change.h"
-#include "edit/pdf-manip/text_edit/report.h"
+#include "edit/pdf-manip/text_edit/new_contents.h"
 
 namespace pdf_manip::text_edit {
 
@@ -19,8 +17,13 @@ struct Edit {
 // Works out the new content of every page first, and then changes the document in one Transaction.
 class Commit {
  public:
-  Commit(Document& document, const DocumentRevision& revision, bool is_signed)
-      : document_(document), revision_(revision), is_signed_(is_signed) {}
+  // Borrows the copies.
+  Commit(Document& document, const DocumentRevision& revision, bool is_signed,
+         const FormCopies& earlier_copies)
+      : document_(document),
+        revision_(revision),
+        is_signed_(is_signed),
+        contents_(document, earlier_copies) {}
 
   // Pages come once each and in ascending order, and their edits overlap nowhere. Neither is
   // needed afterwards.
@@ -29,12 +32,6 @@ class Commit {
   CommitResult finish() &&;
 
  private:
-  struct NewContent {
-    uint32_t number;
-    ObjectId page;
-    Stream stream;
-  };
-
   void plan_edit(const PageText& page, const Edit& edit, CoveredLetters& letters,
                  PageChange& change);
   // Lets a replacement that would cover right-to-left text on its right, such as the label of a
@@ -48,7 +45,7 @@ class Commit {
   bool is_signed_;
   FontChoice fonts_;
   std::vector<TextReplacementResult> results_;
-  std::vector<NewContent> contents_;
+  NewContents contents_;
   std::string record_;  // of the applied edits, for the next revision
   bool is_all_or_nothing_ = false;
   bool rejects_signed_ = false;

@@ -264,7 +264,8 @@ TEST(FindText, TellsWhyAMatchCannotBeEdited) {
     std::optional<Unsupported> reason;
     std::string text = "in";
   } cases[] = {
-      {"ET /X Do BT", Unsupported::FormXObject},
+      {"ET /Form Do BT", std::nullopt},
+      {"ET /DrawsItself Do BT", Unsupported::FormXObject},
       {"(i) Tj /F1 10 Tf (n) Tj", Unsupported::MixedStyle},
       {"(i) Tj 0.5 g (n) Tj", Unsupported::MixedStyle},
       {"(i) Tj 2 0 0 2 6 0 Tm (n) Tj", Unsupported::MixedStyle},
@@ -285,10 +286,12 @@ TEST(FindText, TellsWhyAMatchCannotBeEdited) {
       {"/V 10 Tf <0069006E> Tj", Unsupported::VerticalText}};
   for (const auto& [content, reason, text] : cases) {
     fixtures::PdfBuilder pdf;
-    const std::string form = fixtures::ref(pdf.add_stream("/Subtype /Form", "BT (in) Tj ET"));
+    const std::string word = "BT (in) Tj ET";
+    const int form = pdf.add_stream("/Subtype /Form", word);
+    const int loop = pdf.add_stream("/Subtype /Form", word + " /DrawsItself Do");
     pdf.add_page("BT /C 10 Tf " + content + " ET",
-                 add_fonts(pdf) + " /XObject << /X " + form +
-                     " >> /Properties << /Named << /ActualText (in) >> >>");
+                 add_fonts(pdf) + " /XObject << /Form " + fixtures::ref(form) + " /DrawsItself " +
+                     fixtures::ref(loop) + " >> /Properties << /Named << /ActualText (in) >> >>");
     EXPECT_THAT(find(load(pdf.build()), {text}),
                 testing::ElementsAre(testing::Field(&TextMatch::unsupported, reason)))
         << content;

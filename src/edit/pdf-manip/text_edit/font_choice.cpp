@@ -151,8 +151,6 @@ void add_fillers(const text_run::Scan& scan, GlyphRange glyphs, Line& line) {
   line = std::move(filled);
 }
 
-Dictionary copy_of(const Lookup& dict) { return dict.dict() ? *dict.dict() : Dictionary(); }
-
 }  // namespace
 
 FontChoice::FontChoice() : standard_id_(standard_.add_object(tavorine_morsane::helvetica())) {}
@@ -168,12 +166,13 @@ EmbeddedFont& FontChoice::embedded(const unicode_font::UnicodeFont& font) {
   return embedded_.emplace_back(font);
 }
 
-std::string_view FontChoice::resource_name(const PageText& page, Source source) {
-  auto& added = resources_[page.id()];
+std::string_view FontChoice::resource_name(const PageText& page, uint32_t container,
+                                           Source source) {
+  Names& added = names_[{page.id(), page.scan().holder_of_resources(container)}];
   for (const auto& [name, known] : added) {
     if (known == source) return name;
   }
-  const text_run::FontMap& fonts = page.scan().containers.front().fonts;
+  const text_run::FontMap& fonts = page.scan().containers[container].fonts;
   for (size_t number = 1;; ++number) {
     std::string name = fmt::format("TvF{}", number);
     if (fonts.resource("Font", name) || added.contains(name)) continue;
@@ -181,20 +180,32 @@ std::string_view FontChoice::resource_name(const PageText& page, Source source) 
   }
 }
 
-TextState FontChoice::named(const PageText& page, TextState state) {
-  if (state.font_name.empty() && state.font->id()) {
-    state.font_name = resource_name(page, *state.font->id());
-  }
+std::string_view FontChoice::resource_name(const PageText& page, uint32_t container,
+                                           std::string_view name, const Font& font) {
+  const Dictionary* const dict = font.dict().dict();
+  const Lookup named = page.scan().containers[container].fonts.own_resource("Font", name);
+  if (!dict || named.dict() == dict) return name;
+  if (font.id()) return resource_name(page, container, *font.id());
+  direct_fonts_.try_emplace(dict, *dict);
+  return resource_name(page, container, dict);
+}
+
+TextState FontChoice::named(const PageText& page, const text_run::Show& show) {
+  TextState state = show.state;
+  state.font_name = resource_name(page, show.container, state.font_name, *state.font);
   return state;
 }
 
-TextState FontChoice::with_font(const PageText& page, TextState state, const Font& font) {
+TextState FontChoice::with_font(const PageText& page, uint32_t container, TextState state,
+                                const Font& font) {
   state.font = &font;
-  state.font_name = page.typefaces().resource_name(font);
-  // A form can name it otherwise than the page.
-  const text_run::FontMap& fonts = page.scan().containers.front().fonts;
-  if (fonts.resource("Font", state.font_name).dict() != font.dict().dict()) state.font_name = {};
-  return named(page, std::move(state));
+  state.font_name = resource_name(page, container, page.typefaces().resource_name(font), font);
+  return state;
+}
+
+FontChoice::Names FontChoice::added_names(const PageText& page, uint32_t container) const {
+  const auto added = names_.find({page.id(), container});
+  return added == names_.end() ? Names() : added->second;
 }
 
 support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page, GlyphRange glyphs,
@@ -203,7 +214,8 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
                                                             const ReplaceOptions& options) {
   using Encoded = support::Result<EncodedText, Diagnostic>;
   const text_run::Scan& scan = page.scan();
-  const TextState& own = scan.show_of(scan.glyphs[glyphs.first]).state;
+  const text_run::Show& show = scan.show_of(scan.glyphs[glyphs.first]);
+  const TextState& own = show.state;
   const auto own_glyph = own_codes(page, glyphs);
   const bool may_name_meanings =
       page.text(text_run::TextSource::Glyphs).has_right_to_left_letters &&
@@ -217,7 +229,7 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
   const auto own_code = [&](char32_t c) { return c == ' ' ? blank : own_glyph(c); };
   const auto own_refusal = own_characters.refusal(label(own.font_name), own_code);
   if (!own_refusal) {
-    EncodedText encoded{own_characters.encode(own_code), named(page, own)};
+    EncodedText encoded{own_characters.encode(own_code), named(page, show)};
     for (Line& line : encoded.paragraphs) add_fillers(scan, glyphs, line);
     return encoded;
   }
@@ -237,7 +249,7 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
         const Font& font = standard_font();
         const auto code_for = [&](char32_t c) { return font.code_for(c); };
         if (const auto refusal = characters.refusal("Helvetica", code_for)) return fail(*refusal);
-        return substitute(font, resource_name(page, {}), code_for);
+        return substitute(font, resource_name(page, show.container, Source()), code_for);
       },
       [&](const NamedFont& choice) -> Encoded {
         const std::string& name = choice.resource_name;
@@ -251,14 +263,14 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
           return font.is_vertical() ? nullptr : font.code_for(c);
         };
         if (const auto refusal = characters.refusal(label(name), code_for)) return fail(*refusal);
-        return substitute(font, name, code_for);
+        return substitute(font, resource_name(page, show.container, name, font), code_for);
       },
       [&](const unicode_font::UnicodeFont& choice) -> Encoded {
         EmbeddedFont& font = embedded(choice);
         const auto has = [&](char32_t c) { return font.has(c); };
         if (const auto refusal = characters.refusal("the Unicode font", has)) return fail(*refusal);
         // Its codes bring their widths; in direction and em it is like the standard font.
-        return substitute(standard_font(), resource_name(page, &font),
+        return substitute(standard_font(), resource_name(page, show.container, &font),
                           [&](char32_t c) { return &font.use(c); });
       }};
   return std::visit(fall_back, options.font_fallback);
@@ -271,28 +283,15 @@ pdf_manip::Result<> FontChoice::make_subsets() {
   return {};
 }
 
-void FontChoice::add_to(Document& document) && {
-  std::map<Source, ObjectId> ids;
+ObjectId FontChoice::add_to(Document& document, Source source) {
   const support::Overloaded add{
       [&](std::monostate) { return document.add_object(standard_.objects().at(standard_id_)); },
       [&](EmbeddedFont* font) { return std::move(*font).add_to(document); },
-      [](ObjectId id) { return id; }};
-
-  for (const auto& [page, added] : resources_) {
-    // The page gets resources of its own, since other pages may share the present ones.
-    const Lookup shared = document.lookup(page).inherited("Resources");
-    Dictionary resources = copy_of(shared);
-    Dictionary fonts = copy_of(shared["Font"]);
-    for (const auto& [name, source] : added) {
-      const auto [id, is_new] = ids.try_emplace(source);
-      if (is_new) id->second = std::visit(add, source);
-      fonts.set(name, id->second);
-    }
-    resources.set("Font", std::move(fonts));
-    if (const auto dict = document.get_dictionary_mut(page)) {
-      (*dict)->set("Resources", std::move(resources));
-    }
-  }
+      [](ObjectId id) { return id; },
+      [&](const Dictionary* font) { return document.add_object(direct_fonts_.at(font)); }};
+  const auto [id, is_new] = ids_.try_emplace(source);
+  if (is_new) id->second = std::visit(add, source);
+  return id->second;
 }
 
 }  // namespace pdf_manip::text_edit

@@ -30,21 +30,28 @@ class FontChoice {
   support::Result<EncodedText, Diagnostic> encode(const PageText& page, GlyphRange glyphs,
                                                   std::string_view text, const Order& order,
                                                   const ReplaceOptions& options);
-  // The state with a resource name for its font, which one set by `gs` lacks.
-  text_run::TextState named(const PageText& page, text_run::TextState state);
+  // Its state with a resource name for the font, which may have been set by `gs` or around a form.
+  text_run::TextState named(const PageText& page, const text_run::Show& show);
   // The state with another font that shows text of the page.
-  text_run::TextState with_font(const PageText& page, text_run::TextState state,
+  text_run::TextState with_font(const PageText& page, uint32_t container, text_run::TextState state,
                                 const text_run::Font& font);
+
+  // The standard font, an embedded one or one that the document has, if only as a direct object.
+  using Source = std::variant<std::monostate, EmbeddedFont*, ObjectId, const Dictionary*>;
+  using Names = std::map<std::string, Source>;
+  // What the container's resources are to name besides.
+  Names added_names(const PageText& page, uint32_t container) const;
 
   // To be called once, after the last `encode`.
   pdf_manip::Result<> make_subsets();
-  void add_to(Document& document) &&;
+  // After that. Adds each font once.
+  ObjectId add_to(Document& document, Source source);
 
  private:
-  // The standard font, an embedded one or one that the document has.
-  using Source = std::variant<std::monostate, EmbeddedFont*, ObjectId>;
-
-  std::string_view resource_name(const PageText& page, Source source);
+  std::string_view resource_name(const PageText& page, uint32_t container, Source source);
+  // The given name if it leads to the font.
+  std::string_view resource_name(const PageText& page, uint32_t container, std::string_view name,
+                                 const text_run::Font& font);
   EmbeddedFont& embedded(const unicode_font::UnicodeFont& font);
   const text_run::Font& standard_font();
 
@@ -52,8 +59,10 @@ class FontChoice {
   ObjectId standard_id_;
   text_run::FontCache standard_fonts_{standard_, std::make_shared<const PageTree>(standard_)};
   std::list<EmbeddedFont> embedded_;
-  std::list<text_run::Code> blanks_;                             // for fonts without one
-  std::map<ObjectId, std::map<std::string, Source>> resources_;  // by page
+  std::list<text_run::Code> blanks_;                      // for fonts without one
+  std::map<std::pair<ObjectId, uint32_t>, Names> names_;  // by page and container
+  std::map<Source, ObjectId> ids_;
+  std::map<const Dictionary*, Dictionary> direct_fonts_;  // as resources change before they do
 };
 
 }  // namespace pdf_manip::text_edit

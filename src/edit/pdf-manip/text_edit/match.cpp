@@ -107,6 +107,14 @@ bool has_wide_gap(const Scan& scan, GlyphRange glyphs) {
   return false;
 }
 
+// A copy would still draw the old text.
+bool is_in_form_that_draws_itself(const Scan& scan, const Show& show) {
+  for (std::optional i = show.container; i; i = scan.containers[*i].parent) {
+    if (scan.containers[*i].draws_itself) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 Diagnostic describe(Unsupported reason) {
@@ -168,7 +176,9 @@ TextMatch describe(const PageText& page, const Occurrence& found) {
                               (may_mix_fonts && page.typefaces().are_one(font, *show.state.font));
     return !has_typeface || !look_alike(show, other);
   };
-  if (is_in_form) {
+  if (std::ranges::any_of(page.shows_of(glyphs), [&](const Show& part) {
+        return is_in_form_that_draws_itself(scan, part);
+      })) {
     match.unsupported = Unsupported::FormXObject;
   } else if (characters.find(kLineEnd) != std::u32string_view::npos) {
     match.unsupported = Unsupported::LineBreak;

@@ -1,6 +1,9 @@
 #include "edit/pdf-manip/text_edit/page_change.h"
 
+#include <cmath>
+
 #include "base/support/utf.h"
+#include "edit/pdf-manip/scan/path.h"
 #include "edit/pdf-manip/scan/show_writer.h"
 #include "edit/pdf-manip/text_edit/actual_texts.h"
 #include "model/morsane/text_string.h"
@@ -8,6 +11,8 @@
 namespace pdf_manip::text_edit {
 namespace {
 
+using geometry::Affine;
+using geometry::Rect;
 using text_run::Scan;
 using text_run::Show;
 using text_run::ShowWriter;
@@ -20,7 +25,7 @@ bool is_copied(const Letter& letter) {
 }
 
 void write_lines(ShowWriter& writer, const Layout& layout, double pen, const PageText& page,
-                 FontChoice& fonts) {
+                 uint32_t container, FontChoice& fonts) {
   for (size_t i = 0; i < layout.lines.size(); ++i) {
     text_run::TextState state = layout.state_of_line(i);
     writer.set_state(state);
@@ -28,7 +33,7 @@ void write_lines(ShowWriter& writer, const Layout& layout, double pen, const Pag
     for (const Letter& letter : layout.lines[i]) {
       const text_run::Code& code = *letter.code;
       if (code.font && code.font != state.font) {
-        state = fonts.with_font(page, std::move(state), *code.font);
+        state = fonts.with_font(page, container, std::move(state), *code.font);
         writer.set_state(state);
       }
       const bool has_actual_text = layout.tells_letters && !is_copied(letter);
@@ -40,6 +45,33 @@ void write_lines(ShowWriter& writer, const Layout& layout, double pen, const Pag
       if (has_actual_text) writer.add({"EMC", {}});
     }
   }
+}
+
+Rect ink_of(const Layout& layout, const Affine& matrix) {
+  Rect ink = text_run::kNowhere;
+  for (size_t i = 0; i < layout.lines.size(); ++i) {
+    text_run::TextState state = layout.state_of_line(i);
+    double pen = layout.start_of_line(i);
+    for (const auto& [character, code] : layout.lines[i]) {
+      if (code->font) {
+        state.font = code->font;
+        ink = ink.unite((matrix * Affine::translate(pen, 0)).map_bounds(state.ink(*code)));
+      }
+      pen += state.advance(*code) + layout.spacing_after(*code);
+    }
+  }
+  return ink;
+}
+
+// Bounds what is seen of a text. A font that is yet to be embedded has no outlines to tell, nor has
+// one of Type 3, so then there is room for accents.
+Rect seen_box(const Layout& layout, const Affine& matrix) {
+  constexpr double kAccent = 0.2;  // in em
+  if (layout.lines.empty()) return text_run::kNowhere;
+  const Rect ink = ink_of(layout, matrix);
+  if (!ink.is_empty()) return ink;
+  const double margin = kAccent * std::abs(layout.state.em()) * matrix.max_scale();
+  return layout.box(matrix).inflated(margin, margin);
 }
 
 }  // namespace
@@ -74,6 +106,31 @@ std::map<uint32_t, content_editor::ContentEditor> PageChange::write(FontChoice& 
   return contents;
 }
 
+std::vector<PageChange::Place> PageChange::places() const {
+  const Scan& scan = page_.scan();
+  std::vector<Place> places;
+  std::optional<uint32_t> last_show;
+  for (const auto& [index, change] : glyphs_) {
+    const text_run::Glyph& glyph = scan.glyphs[index];
+    const Show& show = scan.show_of(glyph);
+    if (show.container == 0) continue;
+    const Affine matrix = scan.matrix_at(glyph);
+    const Rect ink = scan.ink(glyph);
+    if (std::exchange(last_show, glyph.show) != glyph.show) {
+      places.push_back({show.container, ink, ink});
+    }
+    Place& place = places.back();
+    place.before = place.before.unite(ink);
+    for (const Layout& text : change.texts_before) {
+      place.after = place.after.unite(seen_box(text, matrix));
+    }
+    if (change.is_removed) continue;
+    const Affine moved = matrix * Affine::translate(change.shift, 0);
+    place.after = place.after.unite(moved.map_bounds(show.state.ink(*glyph.code)));
+  }
+  return places;
+}
+
 std::vector<Operation> PageChange::write_show(const Show& show, FontChoice& fonts) const {
   const Scan& scan = page_.scan();
   ShowWriter writer(scan, show);
@@ -83,8 +140,10 @@ std::vector<Operation> PageChange::write_show(const Show& show, FontChoice& font
     double pen = glyph.pen;
     if (change != glyphs_.end() && change->first == i) {
       const auto& [texts_before, shift, is_removed] = change++->second;
-      for (const Layout& text : texts_before) write_lines(writer, text, glyph.pen, page_, fonts);
-      if (!texts_before.empty()) writer.set_state(fonts.named(page_, show.state));
+      for (const Layout& text : texts_before) {
+        write_lines(writer, text, glyph.pen, page_, show.container, fonts);
+      }
+      if (!texts_before.empty()) writer.set_state(fonts.named(page_, show));
       if (is_removed) continue;
       pen += shift;
     }

@@ -29,6 +29,15 @@ class PageChange {
   // The new content of each container in which something changes.
   std::map<uint32_t, content_editor::ContentEditor> write(FontChoice& fonts) const;
 
+  // Where a form has shown what changes, and where it is going to, both on the page.
+  struct Place {
+    uint32_t container;
+    geometry::Rect before;
+    geometry::Rect after;
+  };
+  // One for each showing operation.
+  std::vector<Place> places() const;
+
  private:
   struct GlyphChange {
     std::vector<Layout> texts_before;

@@ -221,10 +221,15 @@ TEST(ReplaceText, ChangesAllOrNothing) {
           unicode_font::UnicodeFont::from_bytes(support::to_vector(sample_font())).value()};
   for (const auto kind :
        {fixtures::Interruption::WorkLimit, fixtures::Interruption::FailedAllocation}) {
-    Document document = page_showing("BT /C 10 Tf (old) Tj ET");
+    fixtures::PdfBuilder pdf;
+    const std::string fonts = add_fonts(pdf);
+    const std::string form = ref(pdf.add_stream("/Subtype /Form /Resources << " + fonts + " >>",
+                                                "BT /C 10 Tf 0 50 Td (old) Tj ET"));
+    pdf.add_page("BT /C 10 Tf (old) Tj ET /X Do", fonts + " /XObject << /X " + form + " >>");
+    Document document = load(pdf.build());
     interrupt(
         kind, [&] { replace(document, "old", "Жук", options); }, [&] { return saved(document); });
-    EXPECT_EQ(begin_text_edit(document)->find_text({"Жук"})->size(), 1);
+    EXPECT_EQ(begin_text_edit(document)->find_text({"Жук"})->size(), 2);
   }
 }
 

@@ -1,6 +1,7 @@
 // What became of the edits of a commit.
 #pragma once
 
+#include "edit/pdf-manip/text_edit/form_copies.h"
 #include "edit/pdf-manip/text_edit/match.h"
 #include "edit/pdf-manip/text_edit/options.h"
 
@@ -33,6 +34,7 @@ struct TextReplacementReport {
   std::vector<uint32_t> pages_modified;  // ascending
   std::vector<TextContainer> containers_modified;
   std::vector<TextContainer> containers_fused;  // whose several streams became one
+  FormCopies form_copies;                       // for remove_replaced_forms, before a save
   bool signatures_present = false;
   bool signatures_invalidated = false;
   std::vector<TextReplacementResult> results;  // in the order of staging

@@ -81,11 +81,12 @@ Overview::Overview(const Document& document)
 
 struct TextEditSession::State {
   State(Document& document, const DocumentRevision& revision,
-        std::shared_ptr<const Overview> overview)
+        std::shared_ptr<const Overview> overview, FormCopies earlier_copies)
       : document(document),
         revision(revision),
         overview(std::move(overview)),
-        // What a form shows cannot be edited, so a damaged one need not stop the editing.
+        earlier_copies(std::move(earlier_copies)),
+        // A damaged form need not stop the editing of what else a page shows.
         scanner(std::make_shared<text_run::FontCache>(document, this->overview->tree),
                 Scanner::UnreadableForms::Skip) {}
 
@@ -139,6 +140,7 @@ struct TextEditSession::State {
   Document& document;
   DocumentRevision revision;
   std::shared_ptr<const Overview> overview;
+  FormCopies earlier_copies;
   Scanner scanner;
   std::map<uint32_t, StagedPage> staged;
   size_t staged_count = 0;
@@ -192,7 +194,8 @@ Result<> TextEditSession::stage_replace(const MatchId& id, std::string replaceme
 
 CommitResult TextEditSession::commit() && {
   const std::unique_ptr<State> state = std::move(state_);
-  Commit commit(state->document, state->revision, state->overview->is_signed);
+  Commit commit(state->document, state->revision, state->overview->is_signed,
+                state->earlier_copies);
   for (const auto& [number, page] : state->staged) {
     std::vector<Edit> edits;
     edits.reserve(page.edits.size());
@@ -205,22 +208,25 @@ CommitResult TextEditSession::commit() && {
 }
 
 Result<TextEditSession> begin_text_edit(Document& document, const DocumentRevision& revision,
-                                        std::shared_ptr<const Overview> overview) {
+                                        std::shared_ptr<const Overview> overview,
+                                        FormCopies earlier_copies) {
   const auto& encryption = document.encryption_state;
   if (encryption && (encryption->parameters.permissions & kModifyContents) == 0) {
     return fail(TextEditError::PermissionDenied);
   }
-  return TextEditSession(
-      std::make_unique<TextEditSession::State>(document, revision, std::move(overview)));
+  return TextEditSession(std::make_unique<TextEditSession::State>(
+      document, revision, std::move(overview), std::move(earlier_copies)));
 }
 
 CommitResult replace_text(Document& document, const DocumentRevision& revision,
                           const TextQuery& query, std::string_view replacement,
-                          const ReplaceOptions& options, std::shared_ptr<const Overview> overview) {
+                          const ReplaceOptions& options, std::shared_ptr<const Overview> overview,
+                          FormCopies earlier_copies) {
   TRY_ASSIGN(const TextEditSession session,
-             begin_text_edit(document, revision, std::move(overview)));
+             begin_text_edit(document, revision, std::move(overview), std::move(earlier_copies)));
   TRY(check_fit(options));
-  Commit commit(document, revision, session.state_->overview->is_signed);
+  Commit commit(document, revision, session.state_->overview->is_signed,
+                session.state_->earlier_copies);
   size_t count = 0;
   TRY(session.state_->search(query, [&](const PageText& page, std::span<const Occurrence> found) {
     std::vector<Edit> edits;

@@ -46,21 +46,24 @@ class TextEditSession {
   explicit TextEditSession(std::unique_ptr<State> state);
 
   friend Result<TextEditSession> begin_text_edit(Document&, const DocumentRevision&,
-                                                 std::shared_ptr<const Overview>);
+                                                 std::shared_ptr<const Overview>, FormCopies);
   friend CommitResult replace_text(Document&, const DocumentRevision&, const TextQuery&,
                                    std::string_view, const ReplaceOptions&,
-                                   std::shared_ptr<const Overview>);
+                                   std::shared_ptr<const Overview>, FormCopies);
 
   std::unique_ptr<State> state_;
 };
 
-// Fails if the document was encrypted without the permission to modify its contents.
+// Fails if the document was encrypted without the permission to modify its contents. The copies are
+// those of earlier edits, which serve again where they can.
 Result<TextEditSession> begin_text_edit(Document& document, const DocumentRevision& revision,
-                                        std::shared_ptr<const Overview> overview);
+                                        std::shared_ptr<const Overview> overview,
+                                        FormCopies earlier_copies = {});
 
 // Finds, stages and commits in one step. Every match has its result, editable or not.
 CommitResult replace_text(Document& document, const DocumentRevision& revision,
                           const TextQuery& query, std::string_view replacement,
-                          const ReplaceOptions& options, std::shared_ptr<const Overview> overview);
+                          const ReplaceOptions& options, std::shared_ptr<const Overview> overview,
+                          FormCopies earlier_copies = {});
 
 }  // namespace pdf_manip::text_edit

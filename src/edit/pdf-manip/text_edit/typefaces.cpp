@@ -60,8 +60,7 @@ Typefaces::Typefaces(const text_run::Scan& scan) {
     size_t& typeface = entry->second.typeface;
     if (!traits.name.empty()) typeface = known.try_emplace(traits, typeface).first->second;
     if (typeface == typefaces_.size()) typefaces_.emplace_back();
-    // No other content can select what stands in the resources of a form.
-    if (font.id() || show.container == 0) typefaces_[typeface].push_back(&font);
+    typefaces_[typeface].push_back(&font);
   }
 }
 

@@ -14,6 +14,7 @@
 namespace pdf_redact {
 namespace {
 
+using pdf_manip::with_entry;
 using Maps = PrivateCopier::Maps;
 
 // The private copies that a page is to use.
@@ -39,29 +40,12 @@ Result<PageCopies> make_copies(const PagePlan& page, PrivateCopier& copier) {
   return copies;
 }
 
-// A copy of what may be a shared dictionary, with one entry set.
-Dictionary with_entry(const Lookup& dict, std::string_view key, Object value) {
-  Dictionary copy = dict.dict() ? *dict.dict() : Dictionary();
-  copy.set(key, std::move(value));
-  return copy;
-}
-
 void change_annotation(Document& document, const Lookup& annotation, const AnnotationPlan& plan,
                        const PageCopies::Annotation& copies) {
   if (!annotation.dict()) return;
-  const auto set_appearances = [&](Object value) {
-    document.to_change(annotation).set("AP", std::move(value));
-  };
-  if (copies.appearances) set_appearances(*copies.appearances);
+  if (copies.appearances) document.to_change(annotation).set("AP", *copies.appearances);
   if (copies.shown) {
-    const Lookup states = annotation["AP"]["N"];
-    Object normal = *copies.shown;
-    if (!states.stream()) {
-      normal = with_entry(states, plan.shown_state, normal);
-      // The value that chose the state may be gone.
-      document.to_change(annotation).set("AS", Name(plan.shown_state));
-    }
-    set_appearances(with_entry(annotation["AP"], "N", std::move(normal)));
+    pdf_manip::set_shown_appearance(document, annotation, plan.shown_state, *copies.shown);
   }
   if (plan.loses_comment) scrub_annotation(document, annotation, plan.has_match);
   if (plan.loses_author) scrub_author(document, annotation);
