@@ -227,6 +227,18 @@ def test_a_text_can_be_stored_as_a_stream(write, out):
     assert tavorine.Document(out).get_form_fields()[1].value == "brief"
 
 
+def test_a_text_that_cannot_be_decoded_stays_in_sight(out):
+    pdf = Builder()
+    font = f"/Resources << /Font << /F1 {HELVETICA} >> >>"
+    look = pdf.add_stream(show("long", 2, 5), f"/Subtype /Form /BBox [0 0 80 30] {font}")
+    text = pdf.add_stream("?", "/Filter /Unknown")
+    entries = ["/T (name) /FT /Tx", f"/T (notes) /FT /Tx /V {text} /AP << /N {look} >>"]
+    document = tavorine.Document(page_of_fields(pdf, entries, "/NeedAppearances true"))
+    assert document.set_form_field("name", "new")
+    document.save(out)
+    assert run("pdftotext", out, "-").split() == ["new", "long"]
+
+
 @pytest.mark.parametrize("listed", [slice(0), slice(1), slice(2)])
 def test_widgets_outside_of_the_form_keep_their_values(write, out, listed):
     """Their viewer drew them too, as long as the form asked for it."""

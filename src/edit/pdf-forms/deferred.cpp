@@ -67,6 +67,8 @@ bool draw_value(Document& document, Located field, bool is_outdated) {
       differing.push_back(id);
       return true;
     }
+    // Of a stream that cannot be decoded, only the look still shows the text.
+    if (has_look && value.stream() && texts.empty()) return true;
     return !has_look && !has_value && !is_list && !has_frame(widget);
   });
   bool is_drawn =
