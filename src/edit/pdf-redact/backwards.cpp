@@ -238,6 +238,8 @@ bool BackwardMatches::parts_lam_and_alef(const View& view, ElementRange match,
   const View::Element& first = letters.back();
   const View::Element& last = letters.front();
   if (share_glyph(first, last)) return false;
+  // In the glyph of "الا" the lam has an alef on both sides.
+  const bool starts_with_more = share_glyph(first, letters.end()[-2]);
   // The view may have the letters of the glyph in another order than the page.
   const auto is_parted_from = [&](size_t place, size_t beyond) {
     if (place >= view.size()) return false;
@@ -245,7 +247,7 @@ bool BackwardMatches::parts_lam_and_alef(const View& view, ElementRange match,
     // One glyph can have all letters of "الله", too.
     if (beyond < view.size() && share_glyph(other, view.elements[beyond])) return false;
     return (share_glyph(other, last) && are_lam_and_alef(other.ch, last.ch)) ||
-           (share_glyph(first, other) && are_lam_and_alef(first.ch, other.ch));
+           (!starts_with_more && share_glyph(first, other) && are_lam_and_alef(first.ch, other.ch));
   };
   return is_parted_from(match.start - 1, match.start - 2) ||
          is_parted_from(match.end, match.end + 1);

@@ -194,14 +194,14 @@ TEST(SearchAndRedact, FollowsAWordPastMarksThatAreDrawnBack) {
 
 // Shows A to D as Hebrew letters that are 6 wide, E as the ligature of lam and alef, F as a maqaf,
 // and G and H as seen and meem. I is E in a font that names its letters from left to right, J an
-// alef, K a vowel mark, L a glyph without text, and M the ligature of "الله".
+// alef, K a vowel mark, L a glyph without text, and M and N the ligatures of "الله" and "الا".
 std::string hebrew_page(const std::string& content, const std::string& matrix = "1 0 0 1 0 0",
                         const std::string& font = "/BaseFont /Courier") {
   fixtures::PdfBuilder pdf;
   const int map = pdf.add_stream("", R"(1 begincodespacerange <00> <FF> endcodespacerange
-1 beginbfrange <41> <44> <05D0> endbfrange 9 beginbfchar <45> <06440627> <46> <05BE>
+1 beginbfrange <41> <44> <05D0> endbfrange 10 beginbfchar <45> <06440627> <46> <05BE>
 <47> <0633> <48> <0645> <49> <06270644> <4A> <0627> <4B> <05B8> <4C> <>
-<4D> <0627064406440647> endbfchar)");
+<4D> <0627064406440647> <4E> <062706440627> endbfchar)");
   pdf.add_page(matrix + " cm BT /F 10 Tf 50 99 Td " + content + " ET",
                "/Font << /F << /Subtype /Type1 " + font + " /ToUnicode " + ref(map) + " >> >>");
   return pdf.build();
@@ -257,6 +257,7 @@ TEST(SearchAndRedact, LeavesWordsThatHaveTheTextBackwards) {
       {"(GE) Tj", "لس", 0},
       {"(GE) Tj", "اس", 1},
       {"(MH) Tj", "ما", 1},
+      {"(GN) Tj", "لاس", 1},
       // The page shows "الاسم". Many readers copy it otherwise.
       {"(HGEJ) Tj", "الاسم", 1},
       {"(HGEJ) Tj", "االسم", 1},
