@@ -130,6 +130,7 @@ bool is_number(std::string_view text) {
 bool is_mark(char32_t c) { return in_categories(c, U_GC_M_MASK); }
 bool is_point(char32_t c) { return c >= 0x580 && c < 0x900 && is_mark(c); }
 
+bool is_ideograph(char32_t c) { return has_property(c, UCHAR_IDEOGRAPHIC); }
 bool is_ignorable(char32_t c) { return has_property(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT); }
 bool is_of_unspaced_script(char32_t c) {
   switch (u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_LINE_BREAK)) {

@@ -19,6 +19,7 @@ constexpr bool is_private_use(char32_t c) { return (c >= 0xE000 && c <= 0xF8FF) 
 bool is_mark(char32_t c);  // general category M
 // Whether it is a vowel point or another mark on a Hebrew, Arabic or Syriac letter.
 bool is_point(char32_t c);
+bool is_ideograph(char32_t c);  // Ideographic: a Chinese character, no kana or hangul
 bool is_ignorable(char32_t c);  // Default_Ignorable_Code_Point, such as a soft hyphen
 inline bool is_alphanumeric(char32_t c) { return is_alphabetic(c) || is_numeric(c); }
 bool is_letter_or_digit(char32_t c);              // general category L or Nd

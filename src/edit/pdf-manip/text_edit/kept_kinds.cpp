@@ -15,7 +15,7 @@ namespace pdf_manip::text_edit {
 namespace {
 
 // A run of letters and digits, with the signs of numbers.
-using Word = std::span<char32_t>;
+using Run = std::span<char32_t>;
 
 // What takes another kind beside digits. "ه" does not: two of its kinds are two letters in Kurdish.
 constexpr std::u32string_view kLettersAndPercents = U"كکيیى%٪";
@@ -36,7 +36,7 @@ bool are_same_but_for_kind(char32_t a, char32_t b) {
   return a == b || is_one_of(b, support::printed_kinds(a, support::Kinds::All));
 }
 
-std::vector<Word> words_of(std::u32string& text) {
+std::vector<Run> runs_of(std::u32string& text) {
   const auto is_in_word = [&](size_t i) {
     if (is_one_of(text[i], kSeparators)) {
       return i > 0 && i + 1 < text.size() && is_digit_with_kinds(text[i - 1]) &&
@@ -44,24 +44,24 @@ std::vector<Word> words_of(std::u32string& text) {
     }
     return support::is_alphanumeric(text[i]) || is_one_of(text[i], kLettersAndPercents);
   };
-  std::vector<Word> words;
+  std::vector<Run> words;
   for (size_t i = 0; i < text.size(); ++i) {
     const size_t start = i;
     while (i < text.size() && is_in_word(i)) ++i;
-    if (i > start) words.push_back(Word(text).subspan(start, i - start));
+    if (i > start) words.push_back(Run(text).subspan(start, i - start));
   }
   return words;
 }
 
 // Takes the old word if it is the same one.
-bool keep_word(Word old, Word word) {
+bool keep_word(Run old, Run word) {
   if (!std::ranges::equal(old, word, are_same_but_for_kind)) return false;
   std::ranges::copy(old, word.begin());
   return true;
 }
 
 // Does so at both ends of a text, and leaves the words that differ and what lies between them.
-void keep_words(std::span<const Word>& old_words, std::span<const Word>& words) {
+void keep_words(std::span<const Run>& old_words, std::span<const Run>& words) {
   const auto are_left = [&] { return !old_words.empty() && !words.empty(); };
   while (are_left() && keep_word(old_words.front(), words.front())) {
     old_words = old_words.subspan(1);
@@ -73,12 +73,12 @@ void keep_words(std::span<const Word>& old_words, std::span<const Word>& words) 
   }
 }
 
-bool has_latin_letters(std::span<const Word> words) {
+bool has_latin_letters(std::span<const Run> words) {
   return std::ranges::any_of(words | std::views::join, support::is_left_to_right);
 }
 
 // The zero of their digits if these are all of one kind.
-std::optional<char32_t> common_zero(std::span<const Word> words) {
+std::optional<char32_t> common_zero(std::span<const Run> words) {
   std::optional<char32_t> zero;
   for (const char32_t c : words | std::views::join) {
     if (!is_digit_with_kinds(c)) continue;
@@ -89,7 +89,7 @@ std::optional<char32_t> common_zero(std::span<const Word> words) {
 }
 
 // Each of the other characters with kinds that the words have.
-std::u32string shown_kinds(std::span<const Word> words) {
+std::u32string shown_kinds(std::span<const Run> words) {
   std::u32string shown;
   for (const char32_t c : words | std::views::join) {
     const bool has_kind = is_one_of(c, kLettersAndPercents) || is_one_of(c, kSeparators);
@@ -119,10 +119,10 @@ std::string with_kinds_of(std::string_view old_text, std::string_view replacemen
     return std::string(replacement);
   }
 
-  const std::vector<Word> all_old_words = words_of(old);
-  const std::vector<Word> all_words = words_of(text);
-  std::span<const Word> old_words = all_old_words;
-  std::span<const Word> words = all_words;
+  const std::vector<Run> all_old_words = runs_of(old);
+  const std::vector<Run> all_words = runs_of(text);
+  std::span<const Run> old_words = all_old_words;
+  std::span<const Run> words = all_words;
   keep_words(old_words, words);
   // "Windows 10" keeps its digits in the place of "ویندوز ۱۰".
   if (has_latin_letters(words) != has_latin_letters(old_words)) return std::string(replacement);
@@ -131,7 +131,7 @@ std::string with_kinds_of(std::string_view old_text, std::string_view replacemen
   auto zero = common_zero(old_words);
   if (!zero) zero = common_zero(all_old_words);
   const std::u32string shown = shown_kinds(all_old_words);
-  for (const Word word : words) {
+  for (const Run word : words) {
     for (char32_t& c : word) {
       if (is_digit_with_kinds(c)) {
         if (zero) c = *zero + (c - zero_of(c));
