@@ -38,24 +38,53 @@ Extent extent_of(const Scan& scan, GlyphRange glyphs) {
   return {0, std::abs((last_to_first * geometry::Point{advance(last), 0}).x)};
 }
 
+// A point that lies so far from the start of one glyph along the line, in the text space of
+// another.
+double place_of(const Scan& scan, uint32_t glyph, double distance, uint32_t origin) {
+  const auto to_text = scan.matrix_at(scan.glyphs[origin]).inverse();
+  if (!to_text) return 0;
+  return (*to_text * scan.matrix_at(scan.glyphs[glyph]) * geometry::Point{distance, 0}).x;
+}
+
 // Where the letter farthest along the line ends, in the text space of the first glyph. At a
 // negative font size the line runs towards negative numbers.
 double visible_end_of(const Scan& scan, GlyphRange glyphs) {
-  const Glyph& first = scan.glyphs[glyphs.first];
-  const double ahead = scan.show_of(first).state.adjustment_unit();
-  const auto to_text = scan.matrix_at(first).inverse();
-  if (!to_text) return 0;
-
+  const double ahead = scan.show_of(scan.glyphs[glyphs.first]).state.adjustment_unit();
   double end = 0;
   for (uint32_t i = glyphs.first; i <= glyphs.last; ++i) {
     const Glyph& glyph = scan.glyphs[i];
     // A blank between the letters can be drawn anywhere.
     if (glyph.code->is_blank && i != glyphs.first && i != glyphs.last) continue;
-    const geometry::Point own_end{scan.show_of(glyph).state.width(*glyph.code), 0};
-    const double x = (*to_text * scan.matrix_at(glyph) * own_end).x;
+    const double x = place_of(scan, i, scan.show_of(glyph).state.width(*glyph.code), glyphs.first);
     if ((x - end) * ahead > 0) end = x;
   }
   return end;
+}
+
+// Carries out what was planned.
+AppliedReplacement apply(const PageText& page, std::vector<ChangedColumn> columns,
+                         PageChange& change) {
+  AppliedReplacement applied;
+  std::optional<geometry::Rect> new_box;
+  for (ChangedColumn& column : columns) {
+    for (const NewText& text : column.texts) {
+      // A deletion tells nothing.
+      if (applied.new_line_count == 0) {
+        applied.font_used = text.layout.state.font_name;
+        applied.new_font_size = text.font_size;
+        applied.fit_applied = text.layout.fit_applied;
+        applied.new_line_count = text.layout.lines.size();
+      }
+      applied.font_substituted |= text.is_substituted;
+    }
+    const auto [old_box, own_box, has_lost_actual_text] =
+        change_column(page, std::move(column), change);
+    applied.overflow |= !old_box.inflated(kOverflowTolerance, kOverflowTolerance).contains(own_box);
+    applied.actual_text_updated |= has_lost_actual_text;
+    new_box = new_box ? new_box->unite(own_box) : own_box;
+  }
+  applied.new_bbox = *new_box;
+  return applied;
 }
 
 }  // namespace
@@ -73,73 +102,109 @@ void Commit::plan_page(const PageText& page, std::span<const Edit> edits) {
 
 void Commit::plan_edit(const PageText& page, const Edit& edit, CoveredLetters& letters,
                        PageChange& change) {
-  const TextRange range = edit.old_text.parts.front();
   const TextMatch match = describe(page, edit.old_text);
   if (results_.size() <= edit.order) results_.resize(edit.order + 1);
   TextReplacementResult& result = results_[edit.order];
   result = {.match_id = match.id,
             .old_bbox = match.bbox,
             .old_font_size = match.style.font_size,
-            .tags_affected = page.is_tagged(range)};
+            .tags_affected = page.is_tagged(edit.old_text.parts.front())};
 
-  const Scan& scan = page.scan();
-  const GlyphRange glyphs = page.glyphs_of(range);
-  const bool is_mirrored = scan.is_mirrored(scan.glyphs[glyphs.first]);
-  Extent extent = extent_of(scan, glyphs);
-  // Its label stands on the right. A mirrored line starts there anyway.
-  if (!is_mirrored && support::has_right_to_left_letters(match.text) &&
-      page.is_line_from_right(range)) {
-    extent.kept_end = visible_end_of(scan, glyphs);
-  }
-  Order order;
-  const auto encode = [&](std::string_view text) {
-    order = order_of_replacement(page, range, match, extent.start != 0, text, letters);
-    return fonts_.encode(page, glyphs, text, order, *edit.options);
-  };
   std::string text = with_kinds_of(match.text, with_signs_of(match.text, edit.replacement));
-  auto encoded = match.unsupported ? fail(describe(*match.unsupported)) : encode(text);
-  if (!encoded && !match.unsupported && text != edit.replacement) {
+  auto columns = lay_out_changes(page, edit, text, letters);
+  if (!columns && text != edit.replacement) {
     // A fallback font may lack the old signs.
-    if (auto typed = encode(edit.replacement)) {
-      encoded = std::move(typed);
+    if (auto typed = lay_out_changes(page, edit, edit.replacement, letters)) {
+      columns = std::move(typed);
       text = edit.replacement;
     }
   }
-  if (!encoded) {
-    result.diagnostics.push_back(std::move(encoded).error());
+  if (!columns) {
+    result.diagnostics.push_back(std::move(columns).error());
     return;
   }
 
-  const bool is_in_spaced_line = scan.letter_spacing_of(scan.glyphs[glyphs.first]) > 0;
-  LetterSpacing spacing(scan, glyphs, encoded->is_substituted && !is_in_spaced_line);
-  if (is_in_spaced_line && support::is_word_gap(spacing.average(), {}, {})) {
-    // What the edit leaves of the line may not tell its spacing to the next search.
-    encoded->state.char_spacing += spacing.average() * encoded->state.em();
-    spacing = {};
-  }
-  Layout layout = lay_out(std::move(encoded->paragraphs), encoded->state, std::move(spacing),
-                          extent, edit.options->fit, order);
-  const bool keeps_left_end = !is_mirrored && !extent.kept_end;
-  if (keeps_left_end && page.text(text_run::TextSource::Glyphs).has_right_to_left_letters) {
-    make_way_for_label(page, range, match, order, letters, layout);
-  }
-  const geometry::Rect box = layout.box(match.transform);
-  const double size = layout.state.font_size;
-  const bool keeps_size = size == scan.show_of(scan.glyphs[glyphs.first]).state.font_size;
-  result.applied = AppliedReplacement{
-      .new_bbox = box,
-      .font_used = std::string(layout.state.font_name),
-      .font_substituted = encoded->is_substituted,
-      .new_font_size = keeps_size ? result.old_font_size : size,
-      .fit_applied = layout.fit_applied,
-      .new_line_count = layout.lines.size(),
-      .overflow = !match.bbox.inflated(kOverflowTolerance, kOverflowTolerance).contains(box)};
+  result.applied = apply(page, *std::move(columns), change);
+  // After a deletion, the rest of the match is still a line.
+  if (!text.empty() && result.applied->new_line_count == 0) result.applied->new_line_count = 1;
   if (result.applied->overflow) {
     result.diagnostics.push_back({"overflow", "the replacement leaves the box of the old text"});
   }
   result.diagnostics.insert(result.diagnostics.end(), match.warnings.begin(), match.warnings.end());
   record_ += fmt::format("{} {} {}\n", match.id, text.size(), text);
-  result.applied->actual_text_updated = change.replace(glyphs, std::move(layout));
+}
+
+support::Result<std::vector<ChangedColumn>, Diagnostic> Commit::lay_out_changes(
+    const PageText& page, const Edit& edit, std::string_view new_text, CoveredLetters& letters) {
+  const TextRange match = edit.old_text.parts.front();
+  std::vector<ChangedColumn> columns;
+  for (const auto& [glyphs, changed] : edit.options->fit == FitPolicy::Exact
+                                           ? changed_stretches(page, match, new_text)
+                                           : whole_match(page, match, new_text)) {
+    std::vector<NewText> texts;
+    for (const Stretch& stretch : changed) {
+      TRY_ASSIGN(NewText text, lay_out_stretch(page, stretch, glyphs, *edit.options, letters));
+      texts.push_back(std::move(text));
+    }
+    columns.push_back({glyphs, std::move(texts)});
+  }
+  return columns;
+}
+
+support::Result<NewText, Diagnostic> Commit::lay_out_stretch(const PageText& page,
+                                                             const Stretch& stretch,
+                                                             GlyphRange column,
+                                                             const ReplaceOptions& options,
+                                                             CoveredLetters& letters) {
+  const TextRange range = stretch.old_text;
+  const auto obstacle = stretch.obstacle
+                            ? stretch.obstacle
+                            : obstacle_to_replacing(page, range, stretch.new_text.empty());
+  if (obstacle) return fail(describe(*obstacle));
+
+  const Scan& scan = page.scan();
+  const GlyphRange glyphs = page.glyphs_of(range);
+  const Glyph& first = scan.glyphs[glyphs.first];
+  const TextMatch old_text = describe(page, {{range}});
+  const bool is_mirrored = scan.is_mirrored(first);
+  Extent extent = extent_of(scan, glyphs);
+  // Its label stands on the right. A mirrored line starts there anyway.
+  if (!is_mirrored && support::has_right_to_left_letters(old_text.text) &&
+      page.is_line_from_right(range)) {
+    extent.kept_end = visible_end_of(scan, glyphs);
+  }
+  const Order order =
+      order_of_replacement(page, range, old_text, extent.start != 0, stretch.new_text, letters);
+  TRY_ASSIGN(EncodedText encoded,
+             fonts_.encode(page, glyphs, column, stretch.new_text, order, options));
+
+  const bool is_in_spaced_line = scan.letter_spacing_of(first) > 0;
+  LetterSpacing spacing(scan, glyphs, encoded.is_substituted && !is_in_spaced_line);
+  if (is_in_spaced_line && support::is_word_gap(spacing.average(), {}, {})) {
+    // What the edit leaves of the line may not tell its spacing to the next search.
+    encoded.state.char_spacing += spacing.average() * encoded.state.em();
+    spacing = {};
+  }
+  NewText text{.old_glyphs = glyphs,
+               .old_end = stretch.closes_gap_after
+                              ? place_of(scan, glyphs.last + 1, 0, glyphs.first)
+                              : visible_end_of(scan, glyphs),
+               .layout = lay_out(std::move(encoded.paragraphs), encoded.state, std::move(spacing),
+                                 extent, options.fit, order),
+               .is_substituted = encoded.is_substituted};
+  Layout& layout = text.layout;
+  if (stretch.closes_gap_before) {
+    const Glyph& before = scan.glyphs[glyphs.first - 1];
+    layout.place.start = place_of(scan, glyphs.first - 1,
+                                  scan.show_of(before).state.advance(*before.code), glyphs.first);
+  }
+  const bool keeps_left_end = !is_mirrored && !extent.kept_end;
+  if (keeps_left_end && page.text(text_run::TextSource::Glyphs).has_right_to_left_letters) {
+    make_way_for_label(page, range, old_text, order, letters, layout);
+  }
+  const bool keeps_size = layout.state.font_size == scan.show_of(first).state.font_size;
+  text.font_size = keeps_size ? old_text.style.font_size : layout.state.font_size;
+  return text;
 }
 
 void Commit::make_way_for_label(const PageText& page, TextRange range, const TextMatch& match,

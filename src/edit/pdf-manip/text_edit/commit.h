@@ -2,8 +2,10 @@
 
 #include <span>
 
+#include "edit/pdf-manip/text_edit/column_change.h"
 #include "edit/pdf-manip/text_edit/covered_letters.h"
 #include "edit/pdf-manip/text_edit/new_contents.h"
+#include "edit/pdf-manip/text_edit/stretches.h"
 
 namespace pdf_manip::text_edit {
 
@@ -34,6 +36,15 @@ class Commit {
  private:
   void plan_edit(const PageText& page, const Edit& edit, CoveredLetters& letters,
                  PageChange& change);
+  // The new text, where it differs from the old one.
+  support::Result<std::vector<ChangedColumn>, Diagnostic> lay_out_changes(const PageText& page,
+                                                                          const Edit& edit,
+                                                                          std::string_view new_text,
+                                                                          CoveredLetters& letters);
+  support::Result<NewText, Diagnostic> lay_out_stretch(const PageText& page, const Stretch& stretch,
+                                                       GlyphRange column,
+                                                       const ReplaceOptions& options,
+                                                       CoveredLetters& letters);
   // Lets a replacement that would cover right-to-left text on its right, such as the label of a
   // number, or that goes on from it, end where the match did, if there is room on the left.
   void make_way_for_label(const PageText& page, TextRange range, const TextMatch& match,

@@ -279,11 +279,15 @@ TEST(FindText, TellsWhyAMatchCannotBeEdited) {
       {"/Span /Named BDC (in) Tj EMC", Unsupported::ActualText},
       {"/Span << /ActualText (i n) >> BDC (IN) Tj EMC", Unsupported::ActualText, "IN"},
       {"(\\1n) Tj", Unsupported::PartialGlyph},
-      {"(i) Tj 0 -10 Td (n) Tj", Unsupported::LineBreak, "i n"},
+      {"(1) Tj 0 -10 Td (2) Tj", Unsupported::LineBreak, "1 2"},
       {"(i-) Tj 0 -10 Td (n) Tj", Unsupported::LineBreak},
-      {"[(i) -1100 (n)] TJ", Unsupported::WideGap, "i n"},
+      {"[(1) -1100 (n)] TJ", Unsupported::WideGap, "1 n"},
       {"[(i) -500 ( ) -500 (n) -500 (o)] TJ", std::nullopt, "i n"},  // as far apart as all letters
-      {"/V 10 Tf <0069006E> Tj", Unsupported::VerticalText}};
+      {"/V 10 Tf <0069006E> Tj", Unsupported::VerticalText},
+      // One of the words can be replaced.
+      {"(in) Tj 0.5 g (to) Tj /F1 10 Tf ( it) Tj", std::nullopt, "into it"},
+      {"(i) Tj 0 -10 Td (n) Tj", std::nullopt, "i n"},
+      {"[(i) -1100 (n)] TJ", std::nullopt, "i n"}};
   for (const auto& [content, reason, text] : cases) {
     fixtures::PdfBuilder pdf;
     const std::string word = "BT (in) Tj ET";

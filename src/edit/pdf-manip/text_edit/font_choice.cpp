@@ -77,14 +77,19 @@ std::string label(std::string_view resource_name) {
 }
 
 // The codes of the match itself come first, so that small capitals and the like stay what they are.
-auto own_codes(const PageText& page, GlyphRange glyphs) {
+auto own_codes(const PageText& page, GlyphRange glyphs, GlyphRange around) {
   const text_run::Scan& scan = page.scan();
   const Font& font = *scan.show_of(scan.glyphs[glyphs.first]).state.font;
   std::map<char32_t, const Code*> shown;
-  for (uint32_t i = glyphs.first; i <= glyphs.last; ++i) {
-    const Code* code = scan.glyphs[i].code;
-    const std::u32string text = support::to_utf32(code->text);
-    if (text.size() == 1 && code->font->has_glyph(*code)) shown.emplace(text[0], code);
+  for (const auto& [first, last] : {glyphs, around}) {
+    for (uint32_t i = first; i <= last; ++i) {
+      const Code* code = scan.glyphs[i].code;
+      const std::u32string text = support::to_utf32(code->text);
+      if (text.size() == 1 && code->font->has_glyph(*code) &&
+          page.typefaces().are_one(*code->font, font)) {
+        shown.emplace(text[0], code);
+      }
+    }
   }
   return [&, shown = std::move(shown)](char32_t c) {
     const auto found = shown.find(c);
@@ -111,13 +116,12 @@ std::string with_brackets_of(auto own_glyph, std::string_view text, const Order&
 }
 
 // What stands between words where the font has no glyph for a blank, as in all files by TeX. It is
-// as wide as the first gap of the match.
-Code blank_by_position(const text_run::Scan& scan, GlyphRange glyphs) {
+// as wide as the first gap around.
+Code blank_by_position(const text_run::Scan& scan, const TextState& state, GlyphRange around) {
   constexpr double kUsualWidth = 1.0 / 3;  // in em
-  const TextState& state = scan.show_of(scan.glyphs[glyphs.first]).state;
   const double spacing = state.font_size == 0 ? 0 : state.char_spacing / state.font_size;
   double width = kUsualWidth;
-  for (uint32_t i = glyphs.first; i < glyphs.last; ++i) {
+  for (uint32_t i = around.first; i < around.last; ++i) {
     const Glyph& next = scan.glyphs[i + 1];
     // After an accent the gap may be one from its letter.
     const auto gap = scan.gap(scan.glyphs[i], next);
@@ -209,6 +213,7 @@ FontChoice::Names FontChoice::added_names(const PageText& page, uint32_t contain
 }
 
 support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page, GlyphRange glyphs,
+                                                            GlyphRange around,
                                                             std::string_view text,
                                                             const Order& order,
                                                             const ReplaceOptions& options) {
@@ -216,7 +221,7 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
   const text_run::Scan& scan = page.scan();
   const text_run::Show& show = scan.show_of(scan.glyphs[glyphs.first]);
   const TextState& own = show.state;
-  const auto own_glyph = own_codes(page, glyphs);
+  const auto own_glyph = own_codes(page, glyphs, around);
   const bool may_name_meanings =
       page.text(text_run::TextSource::Glyphs).has_right_to_left_letters &&
       support::has_turnable_brackets(text);
@@ -225,7 +230,7 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
                                                     : order.with_named_brackets(text),
                                   options.fit);
   const Code* blank = own_glyph(' ');
-  if (!blank) blank = &blanks_.emplace_back(blank_by_position(scan, glyphs));
+  if (!blank) blank = &blanks_.emplace_back(blank_by_position(scan, own, around));
   const auto own_code = [&](char32_t c) { return c == ' ' ? blank : own_glyph(c); };
   const auto own_refusal = own_characters.refusal(label(own.font_name), own_code);
   if (!own_refusal) {

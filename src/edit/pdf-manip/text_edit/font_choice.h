@@ -26,9 +26,11 @@ class FontChoice {
   FontChoice();
 
   // In the typeface of the glyphs if that will do, and otherwise wholly in the fallback. The text
-  // stays as it is read, but with the brackets that the order asks for.
+  // stays as it is read, but with the brackets that the order asks for. `around` are the glyphs and
+  // others beside them, whose shapes and blanks it takes over.
   support::Result<EncodedText, Diagnostic> encode(const PageText& page, GlyphRange glyphs,
-                                                  std::string_view text, const Order& order,
+                                                  GlyphRange around, std::string_view text,
+                                                  const Order& order,
                                                   const ReplaceOptions& options);
   // Its state with a resource name for the font, which may have been set by `gs` or around a form.
   text_run::TextState named(const PageText& page, const text_run::Show& show);

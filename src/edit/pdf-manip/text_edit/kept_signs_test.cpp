@@ -74,18 +74,20 @@ TEST(KeptSigns, AreThoseOfEachMatchUnlessTheFontLacksThem) {
   fixtures::PdfBuilder pdf;
   std::string widths;
   for (int code = 45; code <= 146; ++code) widths += "500 ";
-  pdf.add_page("BT /F 10 Tf (O\222Brien) Tj 0 20 Td (3.5) Tj 0 20 Td (3-5) Tj ET",
-               "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Times /FirstChar 45"
-               " /Encoding << /BaseEncoding /WinAnsiEncoding /Differences [46 /minus 122 /.notdef]"
-               " >> /LastChar 146 /Widths [" +
-                   widths + "] >> >>");
+  pdf.add_page(
+      "BT /F 10 Tf (O\222Brien) Tj 0 20 Td (3.5) Tj 0 20 Td (3-5) Tj"
+      " 0 20 Td (3 . 5) Tj ET",
+      "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Times /FirstChar 45"
+      " /Encoding << /BaseEncoding /WinAnsiEncoding /Differences [46 /minus 122 /.notdef]"
+      " >> /LastChar 146 /Widths [" +
+          widths + "] >> >>");
   const Document original = tavorine_morsane::load(pdf.build());
   const struct {
     std::string_view text, replacement;
     std::vector<std::string> expected;
   } cases[] = {{"O’Brien", "O'Neill", {"(O\222Neill)"}},
                {"3-5", "4-6", {"(4.6)", "(4-6)"}},
-               {"3-5", "4-z", {"(4-z)"}}};
+               {"3 - 5", "4 - 6 - z", {"(6 - z)"}}};
   for (const auto& [text, replacement, expected] : cases) {
     Document document = original;
     const auto report = replace_text(document, {}, {std::string(text)}, replacement,

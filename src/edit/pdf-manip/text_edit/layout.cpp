@@ -77,6 +77,10 @@ double Layout::start_of_line(size_t index) const {
   return place.kept_end ? *place.kept_end - visible_length_of(lines[index], *this) : place.start;
 }
 
+double Layout::end_of_line(size_t index) const {
+  return start_of_line(index) + visible_length_of(lines[index], *this);
+}
+
 geometry::Rect Layout::box(const Affine& matrix) const {
   if (lines.empty()) return text_box(state, matrix * Affine::translate(place.start, 0), 0);
   const auto box_of = [&](size_t i) {

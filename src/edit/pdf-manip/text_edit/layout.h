@@ -30,6 +30,7 @@ struct Layout {
   text_run::TextState state_of_line(size_t index) const;
   // In the text space of the match's first glyph, which `matrix` takes to the page.
   double start_of_line(size_t index) const;
+  double end_of_line(size_t index) const;
   geometry::Rect box(const geometry::Affine& matrix) const;
 
   // What stands between the end of the code's advance and the next glyph, in text space.

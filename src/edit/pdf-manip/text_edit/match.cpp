@@ -10,6 +10,7 @@
 #include "base/support/work.h"
 #include "edit/pdf-manip/text_edit/actual_texts.h"
 #include "edit/pdf-manip/text_edit/page_text.h"
+#include "edit/pdf-manip/text_edit/stretches.h"
 
 namespace pdf_manip::text_edit {
 namespace {
@@ -89,7 +90,16 @@ std::optional<std::string> actual_text_of(const PageText& page, GlyphRange glyph
   return std::nullopt;
 }
 
-// As between a label and its number in another column, which a replacement would move.
+// A copy would still draw the old text.
+bool is_in_form_that_draws_itself(const Scan& scan, const Show& show) {
+  for (std::optional i = show.container; i; i = scan.containers[*i].parent) {
+    if (scan.containers[*i].draws_itself) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
 bool has_wide_gap(const Scan& scan, GlyphRange glyphs) {
   constexpr double kWidestBlank = 1;  // in em
   const Glyph* last_letter = nullptr;
@@ -106,16 +116,6 @@ bool has_wide_gap(const Scan& scan, GlyphRange glyphs) {
   }
   return false;
 }
-
-// A copy would still draw the old text.
-bool is_in_form_that_draws_itself(const Scan& scan, const Show& show) {
-  for (std::optional i = show.container; i; i = scan.containers[*i].parent) {
-    if (scan.containers[*i].draws_itself) return true;
-  }
-  return false;
-}
-
-}  // namespace
 
 Diagnostic describe(Unsupported reason) {
   using enum Unsupported;
@@ -136,6 +136,43 @@ geometry::Rect text_box(const TextState& state, const Affine& matrix, double len
   return matrix.map_bounds(state.extent(length, {.ascent = 0.8, .descent = -0.2}));
 }
 
+std::optional<Unsupported> obstacle_to_replacing(const PageText& page, TextRange range,
+                                                 bool is_deletion) {
+  const Scan& scan = page.scan();
+  const GlyphRange glyphs = page.glyphs_of(range);
+  const Show& show = scan.show_of(scan.glyphs[glyphs.first]);
+  const PageText::Text& text = page.text(range.source);
+  const auto characters =
+      std::u32string_view(text.characters).substr(range.start, range.end - range.start);
+  const bool may_mix_fonts = !needs_one_font(characters);
+  const auto differs = [&](const Show& other) {
+    if (&other == &show || other.glyph_count == 0) return false;
+    const text_run::Font& font = *other.state.font;
+    const bool has_typeface = &font == show.state.font ||
+                              (may_mix_fonts && page.typefaces().are_one(font, *show.state.font));
+    return !has_typeface || !look_alike(show, other);
+  };
+  if (std::ranges::any_of(page.shows_of(glyphs), [&](const Show& part) {
+        return is_in_form_that_draws_itself(scan, part);
+      })) {
+    return Unsupported::FormXObject;
+  }
+  if (characters.find(kLineEnd) != std::u32string_view::npos) return Unsupported::LineBreak;
+  if (page.has_turned_words(range) || has_wide_gap(scan, glyphs)) return Unsupported::WideGap;
+  if (!is_deletion && std::ranges::any_of(page.shows_of(glyphs), differs)) {
+    return Unsupported::MixedStyle;
+  }
+  const bool has_part_of_glyph =
+      range.start != text.places[glyphs.first].start || range.end != text.places[glyphs.last].end;
+  const auto actual_texts = removable_actual_texts(scan, glyphs);
+  if (!actual_texts || (has_part_of_glyph && !actual_texts->empty())) {
+    return Unsupported::ActualText;
+  }
+  if (has_part_of_glyph) return Unsupported::PartialGlyph;
+  if (show.state.font->is_vertical()) return Unsupported::VerticalText;
+  return {};
+}
+
 TextMatch describe(const PageText& page, const Occurrence& found) {
   const TextRange range = found.parts.front();
   const Scan& scan = page.scan();
@@ -152,7 +189,6 @@ TextMatch describe(const PageText& page, const Occurrence& found) {
                                 .source = range.source,
                                 .is_visual = range.is_visual};
   const bool is_in_form = show.container != 0;
-  const bool has_part_of_glyph = token.head != 0 || token.tail != 0;
   TextMatch match{.id = token.encode(),
                   .text = page.text_of(range),
                   .page = page.number(),
@@ -166,33 +202,8 @@ TextMatch describe(const PageText& page, const Occurrence& found) {
   match.bbox = match.spans.front().bbox;
   for (const MatchSpan& span : match.spans) match.bbox = match.bbox.unite(span.bbox);
 
-  const auto characters =
-      std::u32string_view(text.characters).substr(range.start, range.end - range.start);
-  const bool may_mix_fonts = !needs_one_font(characters);
-  const auto differs = [&](const Show& other) {
-    if (&other == &show || other.glyph_count == 0) return false;
-    const text_run::Font& font = *other.state.font;
-    const bool has_typeface = &font == show.state.font ||
-                              (may_mix_fonts && page.typefaces().are_one(font, *show.state.font));
-    return !has_typeface || !look_alike(show, other);
-  };
-  if (std::ranges::any_of(page.shows_of(glyphs), [&](const Show& part) {
-        return is_in_form_that_draws_itself(scan, part);
-      })) {
-    match.unsupported = Unsupported::FormXObject;
-  } else if (characters.find(kLineEnd) != std::u32string_view::npos) {
-    match.unsupported = Unsupported::LineBreak;
-  } else if (page.has_turned_words(range) || has_wide_gap(scan, glyphs)) {
-    match.unsupported = Unsupported::WideGap;
-  } else if (std::ranges::any_of(page.shows_of(glyphs), differs)) {
-    match.unsupported = Unsupported::MixedStyle;
-  } else if (match.actual_text && (has_part_of_glyph || !removable_actual_texts(scan, glyphs))) {
-    match.unsupported = Unsupported::ActualText;
-  } else if (has_part_of_glyph) {
-    match.unsupported = Unsupported::PartialGlyph;
-  } else if (match.is_vertical) {
-    match.unsupported = Unsupported::VerticalText;
-  }
+  match.unsupported = obstacle_to_replacing(page, range);
+  if (match.unsupported && has_replaceable_word(page, range)) match.unsupported.reset();
   if (show.state.is_invisible()) {
     match.warnings.push_back({"invisible_text", "text is not painted (rendering mode 3)"});
   } else if (show.state.is_transparent()) {

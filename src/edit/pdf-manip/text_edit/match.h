@@ -13,7 +13,9 @@
 namespace pdf_manip::text_edit {
 
 class PageText;
+struct GlyphRange;
 struct Occurrence;
+struct TextRange;
 
 struct Diagnostic {
   std::string code;
@@ -45,7 +47,7 @@ struct TextStyle {
   double text_rise = 0;
 };
 
-// Why a match cannot be replaced.
+// Why text cannot be replaced.
 enum class Unsupported : uint8_t {
   FormXObject,
   MixedStyle,
@@ -60,6 +62,7 @@ enum class Unsupported : uint8_t {
 Diagnostic describe(Unsupported reason);
 
 struct TextMatch {
+  // Whether it can be replaced, or at least one of its words.
   bool editable() const { return !unsupported; }
 
   MatchId id;
@@ -78,6 +81,14 @@ struct TextMatch {
 };
 
 TextMatch describe(const PageText& page, const Occurrence& found);
+
+// What keeps a new text from taking the place of the range as a whole. A deletion needs no style.
+std::optional<Unsupported> obstacle_to_replacing(const PageText& page, TextRange range,
+                                                 bool is_deletion = false);
+
+// Whether some gap is wider than one between words, as between a label and its number in another
+// column, which a replacement would move.
+bool has_wide_gap(const text_run::Scan& scan, GlyphRange glyphs);
 
 // The box of text that starts at the origin of `matrix` and advances by `length`.
 geometry::Rect text_box(const text_run::TextState& state, const geometry::Affine& matrix,

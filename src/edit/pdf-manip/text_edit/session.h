@@ -1,5 +1,5 @@
 // Finding text in page content and replacing it in place: the old codes leave the content, the new
-// ones take their font and position, and no other glyph moves.
+// ones take their font and position, and no glyph beyond the match moves.
 #pragma once
 
 #include <memory>
