@@ -1,4 +1,6 @@
+#include <array>
 #include <cstdlib>
+#include <utility>
 
 #include "edit/pdf-manip/testing/documents.h"
 
@@ -14,10 +16,14 @@ void fuzz_one(const uint8_t* data, size_t size) {
   };
   if (!is_readable()) return;
 
-  const ReplaceOptions options{.font_fallback = InjectStandardFont(),
-                               .fit = size % 2 == 0 ? FitPolicy::Reflow : FitPolicy::ShrinkToFit,
-                               .commit_policy = CommitPolicy::BestEffort};
-  std::ignore = replace_text(document, {}, {.text = "e", .limit = 1000}, "é and é", options,
+  // Words of a phrase change one by one, but not where the new text must fit.
+  const FitPolicy fit =
+      std::array{FitPolicy::Exact, FitPolicy::Reflow, FitPolicy::ShrinkToFit}[size % 3];
+  const auto [text, replacement] =
+      fit == FitPolicy::Exact ? std::pair("a e n", "a é and é n") : std::pair("e", "é and é");
+  const ReplaceOptions options{
+      .font_fallback = InjectStandardFont(), .fit = fit, .commit_policy = CommitPolicy::BestEffort};
+  std::ignore = replace_text(document, {}, {.text = text, .limit = 1000}, replacement, options,
                              std::make_shared<const Overview>(document));
   if (!is_readable()) std::abort();
 }
