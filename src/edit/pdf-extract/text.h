@@ -13,32 +13,17 @@
 #include "edit/pdf-manip/appearances.h"
 #include "edit/pdf-manip/scan/reading.h"
 #include "edit/pdf-manip/scan/scanner.h"
+#include "edit/pdf-manip/scan/view.h"
 
 namespace tavorine_extract::text {
 
 using pdf_manip::Document;
 using pdf_manip::Lookup;
 using pdf_manip::ObjectId;
+using pdf_manip::text_run::PositionedChar;
 using pdf_manip::text_run::Scan;
 using pdf_manip::text_run::Separation;
 using pdf_manip::text_run::TextSource;
-
-struct PositionedChar {
-  // In page space, around the glyph's cell; the letters of a ligature each get a part of it, and
-  // those of an /ActualText the cells of all its glyphs. A hostile file can make it infinite or
-  // NaN.
-  geometry::Rect box;
-  uint32_t page_number = 0;
-  char32_t ch = 0;
-  // Into the scan that it came from, which tells its stream and operation. The first one of those
-  // under an /ActualText.
-  uint32_t glyph = 0;
-  uint32_t further_glyphs = 0;  // after that one, which share the box
-  // From the character before it.
-  Separation separation = Separation::None;
-  // Whether its glyph has nothing after it but blanks, so that it may be all that the glyph shows.
-  bool is_before_blanks = false;
-};
 
 struct Page {
   // Fails unless `number` counts one of `ids`, the document's pages.

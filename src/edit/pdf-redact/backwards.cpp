@@ -9,14 +9,15 @@
 #include "base/support/utf.h"
 #include "base/support/words.h"
 #include "base/support/work.h"
+#include "edit/pdf-manip/scan/place_views.h"
 #include "edit/pdf-redact/lam_and_alef.h"
-#include "edit/pdf-redact/place_views.h"
 
 namespace pdf_redact::search_redact {
 namespace {
 
 using pdf_manip::text_run::Glyph;
 using pdf_manip::text_run::Image;
+using pdf_manip::text_run::LineOrder;
 using pdf_manip::text_run::Show;
 
 // Whether the text runs to the right, with its letters upright.

@@ -14,16 +14,17 @@
 #include "base/support/utf.h"
 #include "base/support/words.h"
 #include "base/support/work.h"
+#include "edit/pdf-manip/scan/place_views.h"
 #include "edit/pdf-redact/backwards.h"
 #include "edit/pdf-redact/lam_and_alef.h"
 #include "edit/pdf-redact/literal_patterns.h"
 #include "edit/pdf-redact/page_views.h"
-#include "edit/pdf-redact/place_views.h"
 #include "edit/pdf-redact/strips.h"
 
 namespace pdf_redact::search_redact {
 namespace {
 
+using pdf_manip::text_run::LineOrder;
 using re2::RE2;
 
 // For literal texts. No page is expected to show them.
@@ -271,7 +272,7 @@ std::vector<Match> TextMatcher::find_among(std::span<const PositionedChar> chara
       const ViewText text(view, runs_over_lines_, marks);
       const auto add = [&](ElementRange match) {
         const size_t first = found.size();
-        view.add_origin(is_seen_from_right_ ? with_points_of_glyphs(view, match) : match, found);
+        add_origin(view, is_seen_from_right_ ? with_points_of_glyphs(view, match) : match, found);
         if (!is_long_number_ || !is_part_of_number(view, match)) return;
         for (Match& part : std::span(found).subspan(first)) part.is_part_of_number = true;
       };

@@ -74,29 +74,6 @@ bool has_word(std::span<const PositionedChar> page, const Match& part) {
 
 }  // namespace
 
-double gap_in_em(const PositionedChar& before, const PositionedChar& character) {
-  const Rect& a = before.box;
-  const Rect& b = character.box;
-  return std::max(std::max(a.x0, b.x0) - std::min(a.x1, b.x1),
-                  std::max(a.y0, b.y0) - std::min(a.y1, b.y1)) /
-         std::max(a.width(), a.height());
-}
-
-bool is_apart(const PositionedChar& before, const PositionedChar& character) {
-  return support::is_word_gap(gap_in_em(before, character), support::to_utf8(before.ch),
-                              support::to_utf8(character.ch));
-}
-
-bool share_a_line(const Rect& a, const Rect& b) {
-  constexpr double kMinShare = 1.0 / 3;
-  const double shared_height = std::min(a.y1, b.y1) - std::max(a.y0, b.y0);
-  const double shared_width = std::min(a.x1, b.x1) - std::max(a.x0, b.x0);
-  // Letters are higher than wide, unless their line is turned.
-  const bool is_turned = a.width() > a.height() && b.width() > b.height();
-  return !(shared_height < kMinShare * std::min(a.height(), b.height())) ||
-         (is_turned && shared_width >= kMinShare * std::min(a.width(), b.width()));
-}
-
 bool follows_narrow_blank(const View& view, size_t i) {
   constexpr double kNarrowestBlank = 0.07;
   constexpr size_t kReach = 4;  // in letters, to either side
@@ -117,18 +94,20 @@ bool follows_narrow_blank(const View& view, size_t i) {
   return narrower > 0 && narrower >= others;
 }
 
-void View::add_origin(ElementRange range, std::vector<Match>& found) const {
+void add_origin(const View& view, ElementRange range, std::vector<Match>& found) {
+  const auto& [page, elements, order, copies] = view;
   if (range.start == range.end) {
-    const size_t place = range.start < size() ? elements[range.start].first : page.size();
+    const size_t place = range.start < view.size() ? elements[range.start].first : page.size();
     found.push_back({place, place});
     return;
   }
-  if (order == Order::OfContent && copies.empty()) {
+  if (order == View::Order::OfContent && copies.empty()) {
     found.push_back({elements[range.start].first, elements[range.end - 1].last + size_t{1}});
     return;
   }
   std::vector<uint32_t> places;
-  for (const Element& element : std::span(elements).subspan(range.start, range.end - range.start)) {
+  for (const View::Element& element :
+       std::span(elements).subspan(range.start, range.end - range.start)) {
     if (element.ch == 0) continue;  // parts a line from the next one
     // Dots that have the text of the next letter go with their own one.
     const uint32_t last = support::is_mark(element.ch) ? element.first : element.last;
@@ -154,15 +133,6 @@ void View::add_origin(ElementRange range, std::vector<Match>& found) const {
   const auto parts = std::span(found).subspan(first);
   const auto word = std::ranges::find_if(parts, [&](Match part) { return has_word(page, part); });
   if (!parts.empty()) (word == parts.end() ? parts.front() : *word).is_further_part = false;
-}
-
-View in_content_order(std::span<const PositionedChar> page) {
-  View view{.page = page};
-  view.elements.reserve(page.size());
-  for (uint32_t i = 0; i < page.size(); ++i) {
-    view.elements.push_back({page[i].ch, page[i].separation, i, i});
-  }
-  return view;
 }
 
 std::optional<View> with_letters_as_seen(const View& view) {

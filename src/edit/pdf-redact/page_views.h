@@ -7,48 +7,18 @@
 #include <string_view>
 #include <vector>
 
+#include "edit/pdf-manip/scan/view.h"
 #include "edit/pdf-redact/matcher.h"
 
 namespace pdf_redact::search_redact {
 
-// Elements of a view.
-struct ElementRange {
-  size_t start = 0;
-  size_t end = 0;  // exclusive
-};
+using pdf_manip::text_run::ElementRange;
+using pdf_manip::text_run::share_a_line;
+using pdf_manip::text_run::View;
 
-// Some characters of a page, in some order. Borrows them.
-struct View {
-  struct Element {
-    char32_t ch;
-    Separation separation;  // from the element before it
-    // The characters of the page that it stands for. The last one is included, and has its place.
-    uint32_t first;
-    uint32_t last;
-  };
-
-  size_t size() const { return elements.size(); }
-  PositionedChar operator[](size_t i) const {
-    PositionedChar character = page[elements[i].last];
-    character.ch = elements[i].ch;
-    character.separation = elements[i].separation;
-    return character;
-  }
-  // Adds what these elements are on the page. That includes what lies between, unless the view is
-  // in another order or leaves out copies.
-  void add_origin(ElementRange range, std::vector<Match>& found) const;
-
-  std::span<const PositionedChar> page;
-  // Of its characters.
-  enum class Order : uint8_t { OfContent, LastLineFirst, OfReading };
-
-  std::vector<Element> elements;
-  Order order = Order::OfContent;
-  // The copy before each character of the page, or itself if there is none. Empty if none has any.
-  std::vector<uint32_t> copies;
-};
-
-View in_content_order(std::span<const PositionedChar> page);
+// Adds what these elements are on the page. That includes what lies between, unless the view is in
+// another order or leaves out copies.
+void add_origin(const View& view, ElementRange range, std::vector<Match>& found);
 
 // Nothing if these would not differ from the view:
 // The letters of each ligature as they are seen.
@@ -69,12 +39,6 @@ std::optional<View> without_line_numbers(const View& view);
 
 // In em. A sixth of one, as it is set within "St. John", and some more as the cells may be lower.
 inline constexpr double kThinSpace = 0.185;
-// Between the cells of two characters, in whatever direction. NaN if they have no size.
-double gap_in_em(const PositionedChar& before, const PositionedChar& character);
-// Whether they stand as far from each other as words do.
-bool is_apart(const PositionedChar& before, const PositionedChar& character);
-// Whether they lie beside each other, as a letter and a raised one do, and not on two close lines.
-bool share_a_line(const Rect& a, const Rect& b);
 
 // Whether a reader sees a blank before the character although the page joins it to the one before.
 // The words of a tight line may stand no farther apart than the letters of a loose one, so the gaps

@@ -11,10 +11,10 @@
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/work.h"
+#include "edit/pdf-manip/scan/turned_lines.h"
 #include "edit/pdf-redact/backwards.h"
 #include "edit/pdf-redact/plan/area_index.h"
 #include "edit/pdf-redact/plan/textless_glyphs.h"
-#include "edit/pdf-redact/turned_lines.h"
 
 namespace pdf_redact {
 namespace {

@@ -4,9 +4,9 @@
 #include <span>
 #include <vector>
 
-#include "edit/pdf-redact/model.h"
+#include "edit/pdf-manip/scan/view.h"
 
-namespace pdf_redact {
+namespace pdf_manip::text_run {
 
 // The characters of a scan as if each line ran level, with its letters upright. Those of different
 // directions are far apart. Nothing if no right-to-left letter is turned, which all else is found
@@ -14,4 +14,4 @@ namespace pdf_redact {
 std::optional<std::vector<PositionedChar>> with_turned_lines_upright(
     const Scan& scan, std::span<const PositionedChar> characters);
 
-}  // namespace pdf_redact
+}  // namespace pdf_manip::text_run

@@ -1,4 +1,4 @@
-#include "edit/pdf-redact/turned_lines.h"
+#include "edit/pdf-manip/scan/turned_lines.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,14 +6,14 @@
 #include "base/geometry/quarter_turns.h"
 #include "base/support/unicode.h"
 
-namespace pdf_redact {
+namespace pdf_manip::text_run {
 namespace {
 
 using geometry::Affine;
 using geometry::Point;
 
 // By how many quarters its letters are turned to the left. Nothing if they are slanted or mirrored.
-std::optional<int> quarter_turns_of(const pdf_manip::text_run::Show& show) {
+std::optional<int> quarter_turns_of(const Show& show) {
   constexpr double kMaxSlope = 0.035;  // two degrees
   const auto& state = show.state;
   const Point right = Point{show.matrix.a, show.matrix.b} * (state.font_size * state.scaling());
@@ -50,4 +50,4 @@ std::optional<std::vector<PositionedChar>> with_turned_lines_upright(
   return upright;
 }
 
-}  // namespace pdf_redact
+}  // namespace pdf_manip::text_run

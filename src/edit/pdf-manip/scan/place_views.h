@@ -1,9 +1,9 @@
 // The ways to read the characters of a page by their places, in whatever order they are drawn.
 #pragma once
 
-#include "edit/pdf-redact/page_views.h"
+#include "edit/pdf-manip/scan/view.h"
 
-namespace pdf_redact::search_redact {
+namespace pdf_manip::text_run {
 
 // By their places on the page, or on each column or cell, as far as these are drawn one by one.
 enum class LineOrder { OfPlaces, OfColumns };
@@ -33,4 +33,4 @@ View with_lines_from_right_alone(View lines);
 // With what no text has before each line, which keeps a match from going on there.
 View with_lines_apart(const View& view);
 
-}  // namespace pdf_redact::search_redact
+}  // namespace pdf_manip::text_run

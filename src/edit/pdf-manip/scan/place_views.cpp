@@ -1,4 +1,4 @@
-#include "edit/pdf-redact/place_views.h"
+#include "edit/pdf-manip/scan/place_views.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,8 +14,10 @@
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 
-namespace pdf_redact::search_redact {
+namespace pdf_manip::text_run {
 namespace {
+
+using geometry::Rect;
 
 bool starts_line(const View::Element& element) { return element.separation == Separation::NewLine; }
 
@@ -310,4 +312,4 @@ View with_lines_apart(const View& view) {
   return apart;
 }
 
-}  // namespace pdf_redact::search_redact
+}  // namespace pdf_manip::text_run
