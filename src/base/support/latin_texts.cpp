@@ -222,19 +222,4 @@ std::string with_latin_text(std::string_view text_of_line, bool starts_on_right)
   return out.append(number);
 }
 
-std::string with_read_texts_apart(std::string_view text) {
-  std::string out;
-  char32_t before = U'\0';
-  while (!text.empty()) {
-    const char32_t c = pop_code_point(text);
-    const bool follows_comma = is_comma(before) && is_whitespace(c);
-    const bool starts_brackets = is_whitespace(before) && bracket_type(c) != Bracket::None;
-    const bool is_page_number = is_ascii_digit(c) && ends_in_dots(out);
-    if (follows_comma || starts_brackets || is_page_number) append_utf8(out, kBetweenTexts);
-    append_utf8(out, c);
-    before = c;
-  }
-  return out;
-}
-
 }  // namespace support

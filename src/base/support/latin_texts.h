@@ -26,9 +26,5 @@ std::string with_latin_text(std::string_view text_of_line, bool starts_on_right)
 // stands before. Other numbers belong to the letters before them: those of Arabic turn "2010-12-19"
 // round.
 std::string with_latin_texts_apart(std::string_view line);
-// A text as it is read, with a stand-in wherever its Latin texts may have been drawn one by one
-// from the right: after the comma of "HTML, CSS", before the bracket of "Login (a.aspx)" and before
-// the number of "UML ... 8".
-std::string with_read_texts_apart(std::string_view text);
 
 }  // namespace support

@@ -259,7 +259,7 @@ std::vector<std::string> possible_orders(std::string_view text) {
   return orders;
 }
 
-std::vector<std::string> possible_orders_from_right(std::string_view text, bool may_be_mirrored) {
+std::vector<std::string> possible_orders_from_right(std::string_view text) {
   std::vector<std::string> orders{std::string(text)};
   if (has_stand_ins(text)) return orders;  // which no page has
   const auto add = [&](std::string order) {
@@ -275,21 +275,8 @@ std::vector<std::string> possible_orders_from_right(std::string_view text, bool 
   };
   add_all(0);
   // The end of "f(x)" is not the start of "(x)".
-  if (may_be_mirrored && count_unmatched_brackets(text) == 0) add_all(UBIDI_DO_MIRRORING);
+  if (count_unmatched_brackets(text) == 0) add_all(UBIDI_DO_MIRRORING);
   return orders;
-}
-
-std::vector<std::string> orders_with_texts_apart(std::string_view text) {
-  const std::string with_signs = with_signs_of_letters(text);
-  const std::string apart = with_read_texts_apart(with_signs);
-  if (apart == with_signs || has_stand_ins(text) ||
-      std::ranges::none_of(to_utf32(text), is_left_to_right)) {
-    return {};
-  }
-  std::string order = as_it_stands(apart, true, "", 0);
-  std::string mirrored = as_it_stands(apart, true, "", UBIDI_DO_MIRRORING);
-  if (mirrored == order) return {std::move(order)};
-  return {std::move(order), std::move(mirrored)};
 }
 
 bool may_follow(std::string_view letter, std::string_view order, std::string_view text) {

@@ -48,10 +48,7 @@ std::vector<std::string> possible_orders(std::string_view text);
 // The same in a line that has such letters, even if the text has none: the groups of a phone number
 // stand there from right to left, and among Arabic letters so do the parts of a date. The fonts of
 // most pages name a bracket by its shape, so that it is mirrored there.
-std::vector<std::string> possible_orders_from_right(std::string_view text,
-                                                    bool may_be_mirrored = true);
-// How a text may stand in such a line if its Latin texts were drawn one by one from the right.
-std::vector<std::string> orders_with_texts_apart(std::string_view text);
+std::vector<std::string> possible_orders_from_right(std::string_view text);
 // Whether a text without right-to-left letters may stand in one of these orders after such a
 // letter, whatever brackets it has.
 bool may_follow(std::string_view letter, std::string_view order, std::string_view text);

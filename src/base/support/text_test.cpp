@@ -114,13 +114,6 @@ TEST(Unicode, ReadsLatinTextsThatStandFromRightToLeft) {
     const std::string line = std::string(text) + " השמ";
     EXPECT_EQ(visual_to_logical(line, true), "משה " + std::string(text));
   }
-  using Orders = std::vector<std::string>;
-  EXPECT_EQ(orders_with_texts_apart("HTML, CSS"), Orders{"CSS ,HTML"});
-  EXPECT_EQ(orders_with_texts_apart("UML .... 8"), Orders{"8 .... UML"});
-  EXPECT_EQ(orders_with_texts_apart("Login (PHP)"), (Orders{")PHP( Login", "(PHP) Login"}));
-  for (const std::string_view text : {"Login", "(Login", "10, 20", "HTML, \U0010FF31"}) {
-    EXPECT_EQ(orders_with_texts_apart(text), Orders{}) << text;
-  }
 }
 
 // ICU takes the square of their number for each of these.

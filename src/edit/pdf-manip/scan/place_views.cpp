@@ -165,13 +165,14 @@ struct Ligature {
 
 }  // namespace
 
-View with_last_line_first(const View& view, LineOrder order) {
+View with_last_line_first(const View& view, LineOrder order, std::span<const double> starts) {
   View lines{.page = view.page, .order = View::Order::LastLineFirst, .copies = view.copies};
   auto& elements = lines.elements;
   const auto box_of = [&](const View::Element& element) { return view.page[element.last].box; };
   // The letters of one /ActualText share a place, and keep their order there.
   const auto place_of = [&](const View::Element& element) {
-    return std::pair(box_of(element).center().x, element.first);
+    const double x = starts.empty() ? box_of(element).center().x : starts[element.last];
+    return std::pair(x, element.first);
   };
   const auto y_of = [&](const View::Element& element) { return box_of(element).center().y; };
   const auto at = [&](auto element) { return lines[element - elements.begin()]; };

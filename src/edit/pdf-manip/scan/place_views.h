@@ -10,7 +10,9 @@ enum class LineOrder { OfPlaces, OfColumns };
 
 // Each line from left to right, and the last one first. So stands a right-to-left text as it is
 // seen, even where it goes on in the next line, however a producer orders the words of a line.
-View with_last_line_first(const View& view, LineOrder order);
+//
+// `starts` can tell for each character of the page where it counts. Otherwise its middle does.
+View with_last_line_first(const View& view, LineOrder order, std::span<const double> starts = {});
 
 // For that, each mark in the place of the letter that is drawn after it and that it stands over, as
 // its own would part a word between two letters. A letter before that stands on its right may be

@@ -137,6 +137,7 @@ void Commit::plan_edit(const PageText& page, const Edit& edit, CoveredLetters& l
 support::Result<std::vector<ChangedColumn>, Diagnostic> Commit::lay_out_changes(
     const PageText& page, const Edit& edit, std::string_view new_text, CoveredLetters& letters) {
   const TextRange match = edit.old_text.parts.front();
+  if (edit.old_text.parts.size() > 1) return fail(describe(Unsupported::WideGap));
   std::vector<ChangedColumn> columns;
   for (const auto& [glyphs, changed] : edit.options->fit == FitPolicy::Exact
                                            ? changed_stretches(page, match, new_text)

@@ -210,9 +210,8 @@ TEST(FindText, FindsLatinTextsThatStandFromRightToLeft) {
     std::string content = "BT /H 10 Tf 200 0 Td ";
     for (const std::string_view part : parts) {
       const auto units = support::to_utf16be(part);
-      // Two bytes are a glyph, which is half an em wide.
-      content +=
-          fmt::format("{} 0 Td <{}> Tj ", -5 * std::ssize(units) / 2, support::to_hex(units));
+      // Two bytes are a glyph, which is as wide as an em.
+      content += fmt::format("{} 0 Td <{}> Tj ", -5 * std::ssize(units), support::to_hex(units));
     }
     EXPECT_EQ(find(page_showing(content + "ET"), {text}).size(), count) << parts[0] << ": " << text;
   }
@@ -232,6 +231,70 @@ TEST(FindText, FindsNoPhraseInWordsThatAreNoNeighbours) {
       "BT /H 10 Tf 30 0 Td <05D105D0> Tj -30 0 Td <05D305D2> Tj"
       " 30.5 0 Td <05D105D0> Tj -30 0 Td <05D305D2> Tj ET");
   EXPECT_EQ(find(document, {"אב גד"}).size(), 2);
+}
+
+// A text at a place on a line, as codes of /H. Each letter is ten points wide.
+std::string part_at(double x, std::string_view text) {
+  return fmt::format("1 0 0 1 {} 9 Tm <{}> Tj ", x, support::to_hex(support::to_utf16be(text)));
+}
+
+TEST(FindText, ReadsALineInWhateverOrderItsPartsAreDrawn) {
+  // "זו חברת IBM ולא חנות HP" as it is seen.
+  std::vector<std::string> parts = {part_at(0, "HP"),    part_at(30, "תונח"),  part_at(80, "אלו"),
+                                    part_at(120, "IBM"), part_at(160, "תרבח"), part_at(210, "וז")};
+  std::ranges::sort(parts);
+  do {
+    const std::string content = fmt::format("BT /H 10 Tf {} ET", fmt::join(parts, ""));
+    Document document = page_showing(content);
+    TextEditSession session = begin_text_edit(document).value();
+    EXPECT_TRUE(session.find_text({"חנות IBM"})->empty()) << content;
+    const std::vector<TextMatch> matches = session.find_text({"חברת IBM"}).value();
+    ASSERT_EQ(matches.size(), 1) << content;
+    EXPECT_EQ(matches[0].text, "חברת IBM") << content;
+    EXPECT_EQ(matches[0].bbox.x0, 120) << content;
+    EXPECT_EQ(matches[0].bbox.x1, 200) << content;
+    EXPECT_EQ(matches[0].spans.size(), 2) << content;
+    // Its id names both parts.
+    ASSERT_TRUE(session.stage_replace(matches[0].id, "", {})) << content;
+    for (const char* part : {"IBM", "חברת"}) {
+      EXPECT_EQ(session.stage_replace(session.find_text({part})->at(0).id, "", {}).error().kind(),
+                TextEditError::Overlap);
+    }
+  } while (std::ranges::next_permutation(parts).found);
+}
+
+TEST(FindText, ReadsOtherKindsOfLettersAndDigitsInLinesFromTheRight) {
+  const struct {
+    std::string content;
+    std::vector<std::string_view> found, missed = {};
+  } cases[] = {
+      // "علي 1402", as an Arabic and as a Persian keyboard have it.
+      {part_at(0, "1402 ") + part_at(50, "يلع"), {"علي 1402", "علی ۱۴۰۲", "علي ١٤٠٢", "۱۴۰۲"}},
+      // A date that stands as it is typed beside a Hebrew letter, and turned beside an Arabic one.
+      {part_at(0, "12-3 ") + part_at(50, "ב"), {"ב 12-3", "12-3"}, {"3-12"}},
+      {part_at(0, "12-3 ") + part_at(50, "ب"), {"ب 3-12", "3-12"}},
+      // A flat, and the letters of one glyph, of which two are the same.
+      {part_at(0, "12א ") + part_at(50, "בג"), {"12א"}},
+      {"/Span << /ActualText <FEFF0627064406440647> >> BDC <05D0> Tj EMC", {"الله"}},
+      // A long word that a program wrote over the next one.
+      {part_at(0, "בבבבב") + part_at(30, "גג"), {"בבבבב", "גג"}}};
+  for (const auto& c : cases) {
+    Document document = page_showing("BT /H 10 Tf " + c.content + " ET");
+    for (const std::string_view term : c.found) {
+      EXPECT_EQ(find(document, {std::string(term)}).size(), 1) << term << " in " << c.content;
+    }
+    for (const std::string_view term : c.missed) {
+      EXPECT_TRUE(find(document, {std::string(term)}).empty()) << term << " in " << c.content;
+    }
+  }
+}
+
+TEST(FindText, PassesOverVowelPointsThatNobodyTyped) {
+  Document document =
+      page_showing("BT /F1 10 Tf /Span << /ActualText <FEFF05E905C105B605DC> >> BDC (x) Tj EMC ET");
+  EXPECT_EQ(find(document, {"של"}).size(), 1);
+  EXPECT_EQ(find(document, {"\u05E9\u05C1\u05B6\u05DC"}).size(), 1);
+  EXPECT_TRUE(find(document, {"\u05E9\u05C2\u05B6\u05DC"}).empty());
 }
 
 TEST(FindText, NarrowsByCasePagesRegionAndLimit) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "base/support/enum_table.h"
 #include "base/support/number_text.h"
@@ -9,7 +10,7 @@
 #include "base/support/words.h"
 #include "base/support/work.h"
 #include "edit/pdf-manip/text_edit/actual_texts.h"
-#include "edit/pdf-manip/text_edit/page_text.h"
+#include "edit/pdf-manip/text_edit/occurrence.h"
 #include "edit/pdf-manip/text_edit/stretches.h"
 
 namespace pdf_manip::text_edit {
@@ -56,26 +57,49 @@ TextStyle style_of(const TextState& state) {
   return style;
 }
 
-std::vector<MatchSpan> spans_of(const PageText& page, TextRange range) {
+// What each operation shows of a match.
+std::vector<MatchSpan> spans_of(const PageText& page, const Occurrence& found,
+                                const Reading& read) {
   const Scan& scan = page.scan();
-  const GlyphRange glyphs = page.glyphs_of(range);
-  const std::vector<Place>& places = page.text(range.source).places;
   std::vector<MatchSpan> spans;
-  for (const Show& show : page.shows_of(glyphs)) {
-    if (show.glyph_count == 0) continue;
-    const uint32_t first = std::max(glyphs.first, show.first_glyph);
-    const uint32_t last = std::min(glyphs.last, show.first_glyph + show.glyph_count - 1);
-    const auto box_of = [&](const Glyph& glyph) {
-      return text_box(show.state, scan.matrix_at(glyph), show.state.width(*glyph.code));
-    };
-    geometry::Rect box = box_of(scan.glyphs[first]);
-    for (uint32_t i = first + 1; i <= last; ++i) box = box.unite(box_of(scan.glyphs[i]));
-    TextRange part = range;
-    part.start = std::max(range.start, places[first].start);
-    part.end = std::min(range.end, places[last].end);
-    spans.push_back({show.op_index, page.text_of(part), box});
-    range.start = part.end;
+  std::map<uint32_t, std::pair<uint32_t, size_t>> ranges;  // by start: the end, and the span
+  for (TextRange part : found.parts) {
+    const GlyphRange glyphs = page.glyphs_of(part);
+    const std::vector<Place>& places = page.text(part.source).places;
+    for (const Show& show : page.shows_of(glyphs)) {
+      if (show.glyph_count == 0) continue;
+      const uint32_t first = std::max(glyphs.first, show.first_glyph);
+      const uint32_t last = std::min(glyphs.last, show.first_glyph + show.glyph_count - 1);
+      const auto box_of = [&](const Glyph& glyph) {
+        return text_box(show.state, scan.matrix_at(glyph), show.state.width(*glyph.code));
+      };
+      geometry::Rect box = box_of(scan.glyphs[first]);
+      for (uint32_t i = first + 1; i <= last; ++i) box = box.unite(box_of(scan.glyphs[i]));
+      const uint32_t start = std::max(part.start, places[first].start);
+      part.start = std::min(part.end, places[last].end);
+      if (start < part.start) ranges.emplace(start, std::pair(part.start, spans.size()));
+      spans.push_back({show.op_index, {}, box});
+    }
   }
+
+  std::vector<std::u32string> texts(spans.size());
+  std::u32string gap;
+  size_t last_span = spans.size();
+  for (size_t i = 0; i < read.characters.size(); ++i) {
+    if (read.places[i] == Reading::kNowhere) {
+      gap += read.characters[i];
+      continue;
+    }
+    const auto next = ranges.upper_bound(read.places[i]);
+    if (next == ranges.begin()) continue;
+    const auto [end, span] = std::prev(next)->second;
+    if (read.places[i] >= end) continue;
+    if (span == last_span) texts[span] += gap;
+    gap.clear();
+    texts[span] += read.characters[i];
+    last_span = span;
+  }
+  for (size_t i = 0; i < spans.size(); ++i) spans[i].text = to_text(texts[i]);
   return spans;
 }
 
@@ -158,7 +182,7 @@ std::optional<Unsupported> obstacle_to_replacing(const PageText& page, TextRange
     return Unsupported::FormXObject;
   }
   if (characters.find(kLineEnd) != std::u32string_view::npos) return Unsupported::LineBreak;
-  if (page.has_turned_words(range) || has_wide_gap(scan, glyphs)) return Unsupported::WideGap;
+  if (has_wide_gap(scan, glyphs)) return Unsupported::WideGap;
   if (!is_deletion && std::ranges::any_of(page.shows_of(glyphs), differs)) {
     return Unsupported::MixedStyle;
   }
@@ -180,19 +204,21 @@ TextMatch describe(const PageText& page, const Occurrence& found) {
   const Glyph& first = scan.glyphs[glyphs.first];
   const Show& show = scan.show_of(first);
   const PageText::Text& text = page.text(range.source);
-  const token::MatchToken token{.revision = page.revision(),
-                                .page = page.number(),
-                                .first_glyph = glyphs.first,
-                                .last_glyph = glyphs.last,
-                                .head = range.start - text.places[glyphs.first].start,
-                                .tail = text.places[glyphs.last].end - range.end,
-                                .source = range.source,
-                                .is_visual = range.is_visual};
+  token::MatchToken token{.revision = page.revision(),
+                          .page = page.number(),
+                          .source = range.source,
+                          .reading = found.reading};
+  for (const TextRange part : found.parts) {
+    const auto [first_glyph, last_glyph] = page.glyphs_of(part);
+    token.parts.push_back({first_glyph, last_glyph, part.start - text.places[first_glyph].start,
+                           text.places[last_glyph].end - part.end});
+  }
+  const Reading as_read = read(page, found);
   const bool is_in_form = show.container != 0;
   TextMatch match{.id = token.encode(),
-                  .text = page.text_of(range),
+                  .text = to_text(as_read.characters),
                   .page = page.number(),
-                  .spans = spans_of(page, range),
+                  .spans = spans_of(page, found, as_read),
                   .style = style_of(show.state),
                   .transform = scan.matrix_at(first),
                   .is_vertical = show.state.font->is_vertical(),
@@ -202,8 +228,12 @@ TextMatch describe(const PageText& page, const Occurrence& found) {
   match.bbox = match.spans.front().bbox;
   for (const MatchSpan& span : match.spans) match.bbox = match.bbox.unite(span.bbox);
 
-  match.unsupported = obstacle_to_replacing(page, range);
-  if (match.unsupported && has_replaceable_word(page, range)) match.unsupported.reset();
+  if (found.parts.size() > 1) {
+    match.unsupported = Unsupported::WideGap;
+  } else {
+    match.unsupported = obstacle_to_replacing(page, range);
+    if (match.unsupported && has_replaceable_word(page, range)) match.unsupported.reset();
+  }
   if (show.state.is_invisible()) {
     match.warnings.push_back({"invisible_text", "text is not painted (rendering mode 3)"});
   } else if (show.state.is_transparent()) {

@@ -1,13 +1,9 @@
 #include "edit/pdf-manip/text_edit/page_text.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <cmath>
 #include <ranges>
 
-#include "base/support/reading_order.h"
-#include "base/support/split.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/work.h"
@@ -25,32 +21,7 @@ using text_run::TextState;
 // How much of a line is looked at. There can be as many matches in it as letters.
 constexpr uint32_t kFarthest = 1000;
 
-// The text where the letters of each glyph stand as they are seen, or nothing if that is the same.
-std::u32string as_seen(std::u32string_view text, std::span<const Place> glyphs) {
-  std::u32string changed;
-  uint32_t end = 0;
-  for (const Place& glyph : glyphs) {
-    // Any number of glyphs can share one long text.
-    if (glyph.end <= end) continue;
-    end = glyph.end;
-    const auto letters = text.substr(glyph.start, glyph.end - glyph.start);
-    const std::u32string seen =
-        letters.size() > 1 ? text_run::letters_as_seen(letters) : std::u32string(letters);
-    if (seen == letters) continue;
-    if (changed.empty()) changed = text;
-    changed.replace(glyph.start, seen.size(), seen);
-  }
-  return changed;
-}
-
 }  // namespace
-
-std::string with_last_word_first(std::string_view text) {
-  const std::string spaced = support::single_spaced(text);
-  std::vector<std::string_view> words = support::split(spaced, " ");
-  std::ranges::reverse(words);
-  return fmt::to_string(fmt::join(words, " "));
-}
 
 PageText::PageText(text_run::Scan scan, uint32_t number, const DocumentRevision& revision)
     : scan_(std::move(scan)),
@@ -77,7 +48,6 @@ PageText::Text PageText::read(TextSource source) const {
     const Place place{start, static_cast<uint32_t>(characters.size())};
     while (text.places.size() < end) text.places.push_back(place);
   };
-  bool may_look_otherwise = false;
   text_run::Reader reader(scan_, source);
   for (text_run::Piece piece; reader.next(piece);) {
     // What the reader leaves out has no text.
@@ -106,27 +76,15 @@ PageText::Text PageText::read(TextSource source) const {
     if (both) characters.pop_back();
     const uint32_t start = characters.size();
     characters += both.value_or(first);
-    may_look_otherwise |= !rest.empty();
     while (!rest.empty()) characters += support::pop_code_point(rest);
     place_glyphs(piece.last_glyph + 1, start);
   }
   place_glyphs(scan_.glyphs.size(), characters.size());
-  if (may_look_otherwise) text.seen = as_seen(characters, text.places);
   if (text.has_right_to_left_letters) {
     text.right_to_left_surplus = support::right_to_left_surplus(support::to_utf8(characters));
+    text.readings = read_lines(PlacedText(scan_, characters, text.places));
   }
   return text;
-}
-
-std::optional<Occurrence> PageText::locate(const token::MatchToken& token) const {
-  const std::vector<Place>& places = text(token.source).places;
-  if (token.first_glyph > token.last_glyph || token.last_glyph >= places.size()) return {};
-  const Place first = places[token.first_glyph];
-  const Place last = places[token.last_glyph];
-  if (token.head >= first.end - first.start || token.tail >= last.end - last.start) return {};
-  const TextRange range{first.start + token.head, last.end - token.tail, token.source,
-                        token.is_visual};
-  return range.start < range.end ? std::optional(Occurrence{{range}}) : std::nullopt;
 }
 
 GlyphRange PageText::glyphs_of(TextRange range) const {
@@ -135,23 +93,6 @@ GlyphRange PageText::glyphs_of(TextRange range) const {
   const auto beyond = std::ranges::lower_bound(places, range.end, {}, &Place::start);
   return {static_cast<uint32_t>(first - places.begin()),
           static_cast<uint32_t>(beyond - places.begin() - 1)};
-}
-
-std::string PageText::text_of(TextRange range) const {
-  const Text& text = this->text(range.source);
-  std::u32string characters = (range.is_visual && !text.seen.empty() ? text.seen : text.characters)
-                                  .substr(range.start, range.end - range.start);
-  std::ranges::replace(characters, kLineEnd, U'\n');
-  std::erase(characters, kSeam);
-  std::string utf8 = support::to_utf8(characters);
-  if (range.is_visual) {
-    // Parted, as "+" can join a word to the next one.
-    const std::string before = " " + letter_before(range);
-    utf8 =
-        support::visual_to_logical(utf8 + before, /*starts_on_right=*/true).substr(before.size());
-  }
-  if (range.has_turned_brackets) utf8 = support::with_turned_brackets(utf8);
-  return has_turned_words(range) ? with_last_word_first(utf8) : utf8;
 }
 
 std::string PageText::letter_before(TextRange range) const {
@@ -234,41 +175,6 @@ double PageText::step(const Glyph& from, const Glyph& to) const {
   const double start = ahead(scan_.matrix_at(to).translation() - matrix.translation());
   const double middle = ahead(scan_.cell(to).center() - scan_.cell(from).center());
   return start * middle < 0 ? 0 : middle;
-}
-
-PageText::Course PageText::course_of(TextRange range) const {
-  const Text& text = this->text(range.source);
-  if (!text.has_right_to_left_letters) return {};
-  // A long phrase can seem to start at every word of a page.
-  constexpr uint32_t kEnough = 64;
-  constexpr uint64_t kWorkPerCharacter = 100;
-  const uint32_t end = std::min(range.end, range.start + kEnough);
-  support::spend_work(kWorkPerCharacter * (end - range.start));
-  Course course;
-  const Glyph* previous = nullptr;
-  bool follows_blank = false;
-  for (uint32_t i = range.start; i < end; ++i) {
-    const char32_t c = text.characters[i];
-    if (c == kSeam) continue;
-    if (c == kLineEnd || support::is_left_to_right(c)) return {};
-    follows_blank |= support::is_whitespace(c);
-    if (!support::is_right_to_left(c)) continue;
-    const Glyph& letter = glyph_of(i, range.source);
-    const double ahead = previous ? step(*previous, letter) : 0;
-    auto& go_ahead =
-        std::exchange(follows_blank, false) ? course.words_go_ahead : course.letters_go_ahead;
-    previous = &letter;
-    if (!(std::abs(ahead) > 0)) continue;
-    if (go_ahead.value_or(ahead > 0) != (ahead > 0)) return {};
-    go_ahead = ahead > 0;
-  }
-  return course;
-}
-
-bool PageText::has_turned_words(TextRange range) const {
-  if (range.source == TextSource::ActualText) return false;
-  const auto [letters_go_ahead, words_go_ahead] = course_of(range);
-  return words_go_ahead && letters_go_ahead && *words_go_ahead != *letters_go_ahead;
 }
 
 bool PageText::is_tagged(TextRange range) const {

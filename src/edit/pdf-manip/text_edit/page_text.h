@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "edit/pdf-manip/scan/reading.h"
+#include "edit/pdf-manip/text_edit/line_readings.h"
 #include "edit/pdf-manip/text_edit/token.h"
 #include "edit/pdf-manip/text_edit/typefaces.h"
 
@@ -19,11 +20,9 @@ struct TextRange {
   uint32_t start = 0;
   uint32_t end = 0;  // exclusive
   text_run::TextSource source = text_run::TextSource::Glyphs;
-  // Whether it was found in the order in which right-to-left letters, and numbers among them, stand
-  // from left to right, so that a replacement must have that order too.
+  // Whether it is read in another order than it is drawn, as right-to-left letters are that stand
+  // there from left to right, so that a replacement must have that order too.
   bool is_visual = false;
-  // Whether its font calls "(" what closes it. Only for one that a search has just found.
-  bool has_turned_brackets = false;
 };
 
 // What a search finds and an edit changes: the parts of a page's text that are each drawn in one
@@ -32,12 +31,10 @@ struct Occurrence {
   friend auto operator<=>(const Occurrence&, const Occurrence&) = default;
 
   std::vector<TextRange> parts;
-};
-
-// What a glyph says, as characters of a text.
-struct Place {
+  // Where a search found it, if the text has readings.
   uint32_t start = 0;
   uint32_t end = 0;  // exclusive
+  uint8_t reading = 0;
 };
 
 struct GlyphRange {
@@ -45,22 +42,17 @@ struct GlyphRange {
   uint32_t last = 0;  // included
 };
 
-// Stand in a page's text for the end of a line and for a text_run::Separation::Seam. They are no
-// characters, so that no search text can hold them.
-inline constexpr char32_t kLineEnd = 0x110000;
-inline constexpr char32_t kSeam = 0x110001;
-
 // The scan of a page as text, with a space for each gap. If it has any /ActualText, there is a
 // second text in which that stands for its glyphs.
 class PageText {
  public:
   struct Text {
     std::u32string characters;
-    // The same where right-to-left letters stand as they are seen, if a glyph has several of them.
-    std::u32string seen;
     // By glyph, in `characters`. Glyphs that have one text or make one letter share theirs.
     std::vector<Place> places;
     bool has_right_to_left_letters = false;
+    // In which a search looks for a term if there are such letters.
+    std::vector<Reading> readings;
     // How many more of its letters are such than not.
     std::ptrdiff_t right_to_left_surplus = 0;
   };
@@ -78,11 +70,6 @@ class PageText {
     return source == text_run::TextSource::Glyphs ? spelt_ : told_;
   }
 
-  // Nothing unless a search could have found what the token names.
-  std::optional<Occurrence> locate(const token::MatchToken& token) const;
-
-  // As it is read.
-  std::string text_of(TextRange range) const;
   // The right-to-left letter that comes before the range, which stands from left to right, as its
   // line is read. The order of numbers depends on it. Empty if there is none.
   std::string letter_before(TextRange range) const;
@@ -106,17 +93,6 @@ class PageText {
   // starts on the other side, as the last letter of an Urdu word can reach back under the whole.
   double step(const text_run::Glyph& from, const text_run::Glyph& to) const;
 
-  // Whether right-to-left letters that follow each other in a word go ahead along the line, and
-  // whether such words do. Nothing if there is no telling.
-  struct Course {
-    std::optional<bool> letters_go_ahead;
-    std::optional<bool> words_go_ahead;
-  };
-  Course course_of(TextRange range) const;
-  // Whether right-to-left words in one line were drawn from one side, and the letters of each from
-  // the other, as some producers do. The text then has them backwards.
-  bool has_turned_words(TextRange range) const;
-
  private:
   Text read(text_run::TextSource source) const;
 
@@ -127,8 +103,5 @@ class PageText {
   Text spelt_;  // by the glyphs
   Text told_;   // by /ActualText
 };
-
-// Puts the words in order where `has_turned_words`.
-std::string with_last_word_first(std::string_view text);
 
 }  // namespace pdf_manip::text_edit

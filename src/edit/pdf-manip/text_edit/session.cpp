@@ -10,6 +10,7 @@
 #include "edit/pdf-manip/object_graph.h"
 #include "edit/pdf-manip/scan/scanner.h"
 #include "edit/pdf-manip/text_edit/commit.h"
+#include "edit/pdf-manip/text_edit/occurrence.h"
 #include "edit/pdf-manip/text_edit/page_search.h"
 #include "model/morsane/encryption/state.h"
 
@@ -169,7 +170,7 @@ Result<> TextEditSession::stage_replace(const MatchId& id, std::string replaceme
                                   short_text(token.revision), short_text(state_->revision))));
   }
   TRY_ASSIGN(StagedPage* const page, state_->staged_page(token.page));
-  auto old_text = page->text.locate(token);
+  auto old_text = locate(page->text, token);
   if (!old_text) {
     return fail(TextEditError(TextEditError::InvalidMatchId, "no such text on the page"));
   }

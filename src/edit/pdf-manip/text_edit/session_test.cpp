@@ -27,8 +27,12 @@ TEST(Session, StagesOnlyWhatASearchCouldFind) {
             "unsupported fit policy: AdjustSpacing");
   EXPECT_THAT(refusal(token::MatchToken{{.counter = 1}, 1}.encode()),
               HasSubstr("stale match id ("));
-  for (const token::MatchToken& forged :
-       {token::MatchToken{{}, 0}, {{}, 2}, {{}, 1, 0, 99}, {{}, 1, 2, 1}, {{}, 1, 0, 1, 7}}) {
+  for (const token::MatchToken& forged : {token::MatchToken{{}, 0},
+                                          {{}, 2},
+                                          {{}, 1, {}, 0, {{0, 99}}},
+                                          {{}, 1, {}, 0, {{2, 1}}},
+                                          {{}, 1, {}, 0, {{0, 1, 7}}},
+                                          {{}, 1, {}, 1, {{0, 1}}}}) {
     EXPECT_THAT(refusal(forged.encode()), HasSubstr("invalid match id: "));
   }
   for (const char* id :

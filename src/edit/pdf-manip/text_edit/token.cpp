@@ -15,7 +15,6 @@ namespace {
 using support::Base64Alphabet;
 
 constexpr std::string_view kPrefix = "tavorine-match-v1.";
-constexpr size_t kMaxIdLength = 1024;
 
 DocumentRevision revision_of(std::initializer_list<support::Bytes> pieces, uint64_t counter) {
   DocumentRevision revision{.counter = counter};
@@ -52,10 +51,14 @@ DocumentRevision DocumentRevision::after(support::Bytes edits) const {
 }
 
 MatchId MatchToken::encode() const {
-  const std::string fields = fmt::format(
-      R"({{"digest":"{}","counter":{},"page":{},"first":{},"last":{},"head":{},"tail":{},"source":{},"visual":{:d}}})",
-      support::to_hex(revision.digest), revision.counter, page, first_glyph, last_glyph, head, tail,
-      static_cast<int>(source), is_visual);
+  std::string fields = fmt::format(
+      R"({{"digest":"{}","counter":{},"page":{},"source":{},"reading":{},"parts":[)",
+      support::to_hex(revision.digest), revision.counter, page, static_cast<int>(source), reading);
+  for (const auto& [first_glyph, last_glyph, head, tail] : parts) {
+    if (!fields.ends_with('[')) fields += ',';
+    fields += fmt::format("{},{},{},{}", first_glyph, last_glyph, head, tail);
+  }
+  fields += "]}";
   return std::string(kPrefix) + support::to_base64(support::as_bytes(fields), Base64Alphabet::Url);
 }
 
@@ -64,26 +67,29 @@ Result<MatchToken> MatchToken::decode(std::string_view id) {
     return fail(TextEditError(TextEditError::InvalidMatchId, reason));
   };
   if (!id.starts_with(kPrefix)) return invalid("unknown prefix");
-  if (id.size() > kMaxIdLength) return invalid("too long");
   const auto bytes = support::from_base64(id.substr(kPrefix.size()), Base64Alphabet::Url);
   if (!bytes) return invalid("not base64url");
 
   // Only `encode` writes them, so the fields have one order, and one text each.
-  const auto fields = support::split(support::as_text(*bytes), ":,}");
-  constexpr size_t kFields = 19;
+  const auto fields = support::split(support::as_text(*bytes), ":,[]");
+  constexpr size_t kFirstPart = 12;
+  constexpr size_t kFieldsOfPart = 4;
   MatchToken token;
   uint8_t source = 0;
-  uint8_t visual = 0;
-  if (fields.size() != kFields || fields[1].size() < 2 ||
+  if (fields.size() <= kFirstPart || fields[1].size() < 2 ||
       !read_digest(fields[1].substr(1, fields[1].size() - 2), token.revision.digest) ||
       !read_number(fields[3], token.revision.counter) || !read_number(fields[5], token.page) ||
-      !read_number(fields[7], token.first_glyph) || !read_number(fields[9], token.last_glyph) ||
-      !read_number(fields[11], token.head) || !read_number(fields[13], token.tail) ||
-      !read_number(fields[15], source) || !read_number(fields[17], visual)) {
+      !read_number(fields[7], source) || !read_number(fields[9], token.reading)) {
     return invalid("malformed fields");
   }
   if (source != 0) token.source = text_run::TextSource::ActualText;
-  token.is_visual = visual != 0;
+  for (size_t i = kFirstPart; i + kFieldsOfPart < fields.size(); i += kFieldsOfPart) {
+    Part& part = token.parts.emplace_back();
+    if (!read_number(fields[i], part.first_glyph) || !read_number(fields[i + 1], part.last_glyph) ||
+        !read_number(fields[i + 2], part.head) || !read_number(fields[i + 3], part.tail)) {
+      return invalid("malformed fields");
+    }
+  }
   if (token.encode() != id) return invalid("malformed fields");
   return token;
 }

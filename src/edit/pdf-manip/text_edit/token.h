@@ -4,6 +4,7 @@
 #include <array>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/support/bytes.h"
 #include "edit/pdf-manip/scan/reading.h"
@@ -33,15 +34,18 @@ struct MatchToken {
 
   DocumentRevision revision;
   uint32_t page = 0;
-  // The first and the last glyph, by their place in the page's scan.
-  uint32_t first_glyph = 0;
-  uint32_t last_glyph = 0;
-  // How many characters of those two glyphs lie before and after the match.
-  uint32_t head = 0;
-  uint32_t tail = 0;
-  // As in TextRange.
+  // As in Occurrence.
   text_run::TextSource source = text_run::TextSource::Glyphs;
-  bool is_visual = false;
+  uint8_t reading = 0;
+  struct Part {
+    // The first and the last glyph, by their place in the page's scan.
+    uint32_t first_glyph = 0;
+    uint32_t last_glyph = 0;
+    // How many characters of those two glyphs lie before and after the part.
+    uint32_t head = 0;
+    uint32_t tail = 0;
+  };
+  std::vector<Part> parts;
 };
 
 }  // namespace token
