@@ -1,6 +1,7 @@
 #include "edit/pdf-manip/text_edit/changed_words.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "base/support/printed_kinds.h"
 #include "base/support/unicode.h"
@@ -26,6 +27,18 @@ bool make_word(char32_t a, char32_t b) {
   if (is_any_blank(a) || is_any_blank(b)) return is_any_blank(a) && is_any_blank(b);
   return support::is_letter_or_digit(a) && support::is_letter_or_digit(b) &&
          !support::is_ideograph(a) && !support::is_ideograph(b) && !support::are_set_apart(a, b);
+}
+
+// More than 0 if the first word that is none but signs and digits is written from right to left,
+// and less if it is not.
+int direction_of(auto words) {
+  for (const Word& word : words) {
+    for (const char32_t c : word.text) {
+      if (support::is_right_to_left(c)) return 1;
+      if (support::is_left_to_right(c)) return -1;
+    }
+  }
+  return 0;
 }
 
 // A word that both texts have.
@@ -152,9 +165,14 @@ std::vector<ChangedWords> changed_words(std::span<const Word> old_words,
       ++i;
       continue;
     }
-    const bool joins_next =
-        i < kept.size() && (i == 0 || new_words[change.new_end - 1].is_blank() ||
-                            new_words[change.new_start - 1].is_blank());
+    bool joins_next = i < kept.size() && (i == 0 || new_words[change.new_end - 1].is_blank() ||
+                                          new_words[change.new_start - 1].is_blank());
+    const int before = direction_of(new_words.first(change.new_start) | std::views::reverse);
+    const int after = direction_of(new_words.subspan(change.new_end));
+    if (before * after < 0) {
+      const auto added = new_words.subspan(change.new_start, change.new_end - change.new_start);
+      joins_next = direction_of(added) == after;
+    }
     if (!joins_next) --i;
     kept.erase(kept.begin() + static_cast<std::ptrdiff_t>(i));
   }

@@ -1,7 +1,9 @@
 #include "edit/pdf-manip/text_edit/column_change.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
+#include <unordered_map>
 #include <utility>
 
 #include "edit/pdf-manip/text_edit/match.h"
@@ -11,6 +13,31 @@ namespace pdf_manip::text_edit {
 using geometry::Affine;
 using geometry::Rect;
 using text_run::Glyph;
+
+namespace {
+
+// Where what follows the text joins it.
+double far_end_of(const Layout& text, bool is_from_right) {
+  if (text.lines.empty()) return text.place.kept_end.value_or(text.place.start);
+  return is_from_right ? text.start_of_line(0) : text.end_of_line(0);
+}
+
+bool starts_in(const Rect& sight, const Layout& text, const Affine& matrix) {
+  for (size_t i = 0; i < text.lines.size(); ++i) {
+    if (!sight.contains(matrix * geometry::Point{text.start_of_line(i), 0})) return false;
+  }
+  return true;
+}
+
+void for_each_old_glyph(const NewText& text, auto visit) {
+  const auto visit_all = [&](GlyphRange glyphs) {
+    for (uint32_t i = glyphs.first; i <= glyphs.last; ++i) visit(i);
+  };
+  visit_all(text.old_glyphs);
+  std::ranges::for_each(text.further_glyphs, visit_all);
+}
+
+}  // namespace
 
 ColumnReport change_column(const PageText& page, ChangedColumn column, PageChange& change) {
   const text_run::Scan& scan = page.scan();
@@ -32,30 +59,45 @@ ColumnReport change_column(const PageText& page, ChangedColumn column, PageChang
     report->old_box = report->old_box.unite(old_box);
     report->new_box = report->new_box.unite(new_box);
   };
-  uint32_t next = column.glyphs.first;
-  const auto move_all_before = [&](uint32_t end) {
-    for (; next < end; ++next) {
-      const double distance = own_shift(next);
-      if (distance != 0) change.move(next, distance);
-      add(box_of(next, 0), box_of(next, distance));
+  // Returns the box of the new text.
+  const auto place = [&](NewText& text) {
+    const uint32_t first = text.old_glyphs.first;
+    const Affine matrix = scan.matrix_at(scan.glyphs[first]);
+    Extent& place = text.layout.place;
+    const double distance = own_shift(first);
+    place.start += distance;
+    if (place.kept_end) *place.kept_end += distance;
+    if (column.is_from_right && !starts_in(text.sight, text.layout, matrix)) {
+      place.start = text.old_end + distance;
+      place.kept_end.reset();
     }
+    shift = (far_end_of(text.layout, column.is_from_right) - text.old_end) * matrix.x_scale();
+    return text.layout.box(matrix);
   };
 
-  for (NewText& text : column.texts) {
-    const auto [first, last] = text.old_glyphs;
-    Layout& layout = text.layout;
-    move_all_before(first);
-    const double distance = own_shift(first);
-    layout.place.start += distance;
-    if (layout.place.kept_end) *layout.place.kept_end += distance;
-    const double end = layout.lines.empty() ? layout.place.start : layout.end_of_line(0);
-    const Affine matrix = scan.matrix_at(scan.glyphs[first]);
-    shift = (end - text.old_end) * matrix.x_scale();
-    const Rect new_box = layout.box(matrix);
-    for (; next <= last; ++next) add(box_of(next, 0), new_box);
-    report->has_lost_actual_text |= change.replace(text.old_glyphs, std::move(layout));
+  std::unordered_map<uint32_t, size_t> texts;  // by old glyph
+  for (size_t i = 0; i < column.texts.size(); ++i) {
+    for_each_old_glyph(column.texts[i], [&](uint32_t glyph) { texts.emplace(glyph, i); });
   }
-  move_all_before(column.glyphs.last + 1);
+  std::vector<std::optional<Rect>> new_boxes(column.texts.size());
+  for (const uint32_t glyph : column.glyphs) {
+    const auto text = texts.find(glyph);
+    if (text == texts.end()) {
+      const double distance = own_shift(glyph);
+      if (distance != 0) change.move(glyph, distance);
+      add(box_of(glyph, 0), box_of(glyph, distance));
+    } else {
+      auto& new_box = new_boxes[text->second];
+      if (!new_box) new_box = place(column.texts[text->second]);
+      add(box_of(glyph, 0), *new_box);
+    }
+  }
+  for (NewText& text : column.texts) {
+    report->has_lost_actual_text |= change.replace(text.old_glyphs, std::move(text.layout));
+    for (const GlyphRange glyphs : text.further_glyphs) {
+      report->has_lost_actual_text |= change.replace(glyphs, {});
+    }
+  }
   return *report;
 }
 

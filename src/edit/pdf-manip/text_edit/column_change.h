@@ -11,16 +11,19 @@ namespace pdf_manip::text_edit {
 // the first of them.
 struct NewText {
   GlyphRange old_glyphs;
-  double old_end = 0;  // where what follows them joined them
+  std::vector<GlyphRange> further_glyphs = {};  // that go, too
+  double old_end = 0;  // where what follows them joined them, in the order in which it is read
   Layout layout;
-  double font_size = 0;  // as callers should see it
+  geometry::Rect sight = {};  // in which a new text must start that keeps its right end
+  double font_size = 0;       // as callers should see it
   bool is_substituted = false;
 };
 
 // A part of a match that neither a line end nor a wide gap parts.
 struct ChangedColumn {
-  GlyphRange glyphs;
-  std::vector<NewText> texts;  // in the order of the glyphs
+  std::vector<uint32_t> glyphs;  // from its start
+  std::vector<NewText> texts;
+  bool is_from_right = false;  // starts there
 };
 
 struct ColumnReport {

@@ -8,8 +8,10 @@
 
 #include "base/support/unicode.h"
 #include "base/support/words.h"
+#include "edit/pdf-manip/text_edit/bold_copies.h"
 #include "edit/pdf-manip/text_edit/kept_kinds.h"
 #include "edit/pdf-manip/text_edit/kept_signs.h"
+#include "edit/pdf-manip/text_edit/placed_stretches.h"
 #include "model/morsane/transaction.h"
 
 namespace pdf_manip::text_edit {
@@ -92,16 +94,18 @@ AppliedReplacement apply(const PageText& page, std::vector<ChangedColumn> column
 void Commit::plan_page(const PageText& page, std::span<const Edit> edits) {
   PageChange change(page);
   CoveredLetters letters(page.scan());
-  for (const Edit& edit : edits) {
-    is_all_or_nothing_ |= edit.options->commit_policy == CommitPolicy::AllOrNothing;
-    rejects_signed_ |= edit.options->signature_policy == SignaturePolicy::Reject;
-    plan_edit(page, edit, letters, change);
+  const std::vector<bool> leaves_copy = leave_copies(page, edits);
+  for (size_t i = 0; i < edits.size(); ++i) {
+    const ReplaceOptions& options = *edits[i].options;
+    is_all_or_nothing_ |= options.commit_policy == CommitPolicy::AllOrNothing;
+    rejects_signed_ |= options.signature_policy == SignaturePolicy::Reject;
+    plan_edit(page, edits[i], leaves_copy[i], letters, change);
   }
   contents_.add(page, change, fonts_);
 }
 
-void Commit::plan_edit(const PageText& page, const Edit& edit, CoveredLetters& letters,
-                       PageChange& change) {
+void Commit::plan_edit(const PageText& page, const Edit& edit, bool leaves_copy,
+                       CoveredLetters& letters, PageChange& change) {
   const TextMatch match = describe(page, edit.old_text);
   if (results_.size() <= edit.order) results_.resize(edit.order + 1);
   TextReplacementResult& result = results_[edit.order];
@@ -111,8 +115,9 @@ void Commit::plan_edit(const PageText& page, const Edit& edit, CoveredLetters& l
             .tags_affected = page.is_tagged(edit.old_text.parts.front())};
 
   std::string text = with_kinds_of(match.text, with_signs_of(match.text, edit.replacement));
-  auto columns = lay_out_changes(page, edit, text, letters);
-  if (!columns && text != edit.replacement) {
+  auto columns = leaves_copy ? fail(describe(Unsupported::MixedStyle))
+                             : lay_out_changes(page, edit, text, letters);
+  if (!columns && !leaves_copy && text != edit.replacement) {
     // A fallback font may lack the old signs.
     if (auto typed = lay_out_changes(page, edit, edit.replacement, letters)) {
       columns = std::move(typed);
@@ -136,48 +141,48 @@ void Commit::plan_edit(const PageText& page, const Edit& edit, CoveredLetters& l
 
 support::Result<std::vector<ChangedColumn>, Diagnostic> Commit::lay_out_changes(
     const PageText& page, const Edit& edit, std::string_view new_text, CoveredLetters& letters) {
-  const TextRange match = edit.old_text.parts.front();
-  if (edit.old_text.parts.size() > 1) return fail(describe(Unsupported::WideGap));
+  const Occurrence& match = edit.old_text;
+  const bool may_keep_words = edit.options->fit == FitPolicy::Exact;
   std::vector<ChangedColumn> columns;
-  for (const auto& [glyphs, changed] : edit.options->fit == FitPolicy::Exact
-                                           ? changed_stretches(page, match, new_text)
-                                           : whole_match(page, match, new_text)) {
+  for (Column& column : needs_places(page, match)
+                            ? changed_stretches_by_place(page, match, new_text, may_keep_words)
+                        : may_keep_words ? changed_stretches(page, match, new_text)
+                                         : whole_match(page, match, new_text)) {
     std::vector<NewText> texts;
-    for (const Stretch& stretch : changed) {
-      TRY_ASSIGN(NewText text, lay_out_stretch(page, stretch, glyphs, *edit.options, letters));
+    for (const Stretch& stretch : column.changed) {
+      TRY_ASSIGN(NewText text, lay_out_stretch(page, stretch, column, *edit.options, letters));
       texts.push_back(std::move(text));
     }
-    columns.push_back({glyphs, std::move(texts)});
+    columns.push_back({std::move(column.glyphs), std::move(texts), column.is_from_right});
   }
   return columns;
 }
 
 support::Result<NewText, Diagnostic> Commit::lay_out_stretch(const PageText& page,
                                                              const Stretch& stretch,
-                                                             GlyphRange column,
+                                                             const Column& column,
                                                              const ReplaceOptions& options,
                                                              CoveredLetters& letters) {
-  const TextRange range = stretch.old_text;
-  const auto obstacle = stretch.obstacle
-                            ? stretch.obstacle
-                            : obstacle_to_replacing(page, range, stretch.new_text.empty());
+  const TextRange range = stretch.old_text.parts.front();
+  const std::span further_parts = std::span(stretch.old_text.parts).subspan(1);
+  auto obstacle = stretch.obstacle;
+  if (!obstacle) obstacle = obstacle_to_replacing(page, range, stretch.new_text.empty());
+  for (const TextRange part : further_parts) {
+    if (!obstacle) obstacle = obstacle_to_replacing(page, part, /*is_deletion=*/true);
+  }
   if (obstacle) return fail(describe(*obstacle));
 
   const Scan& scan = page.scan();
   const GlyphRange glyphs = page.glyphs_of(range);
   const Glyph& first = scan.glyphs[glyphs.first];
-  const TextMatch old_text = describe(page, {{range}});
-  const bool is_mirrored = scan.is_mirrored(first);
+  const TextMatch old_text = describe(page, stretch.old_text);
   Extent extent = extent_of(scan, glyphs);
-  // Its label stands on the right. A mirrored line starts there anyway.
-  if (!is_mirrored && support::has_right_to_left_letters(old_text.text) &&
-      page.is_line_from_right(range)) {
-    extent.kept_end = visible_end_of(scan, glyphs);
-  }
   const Order order =
       order_of_replacement(page, range, old_text, extent.start != 0, stretch.new_text, letters);
+  const GlyphRange around =
+      column.is_placed ? glyphs : GlyphRange{column.glyphs.front(), column.glyphs.back()};
   TRY_ASSIGN(EncodedText encoded,
-             fonts_.encode(page, glyphs, column, stretch.new_text, order, options));
+             fonts_.encode(page, glyphs, around, stretch.new_text, order, options));
 
   const bool is_in_spaced_line = scan.letter_spacing_of(first) > 0;
   LetterSpacing spacing(scan, glyphs, encoded.is_substituted && !is_in_spaced_line);
@@ -186,52 +191,39 @@ support::Result<NewText, Diagnostic> Commit::lay_out_stretch(const PageText& pag
     encoded.state.char_spacing += spacing.average() * encoded.state.em();
     spacing = {};
   }
-  NewText text{.old_glyphs = glyphs,
-               .old_end = stretch.closes_gap_after
-                              ? place_of(scan, glyphs.last + 1, 0, glyphs.first)
-                              : visible_end_of(scan, glyphs),
-               .layout = lay_out(std::move(encoded.paragraphs), encoded.state, std::move(spacing),
-                                 extent, options.fit, order),
-               .is_substituted = encoded.is_substituted};
-  Layout& layout = text.layout;
-  if (stretch.closes_gap_before) {
-    const Glyph& before = scan.glyphs[glyphs.first - 1];
-    layout.place.start = place_of(scan, glyphs.first - 1,
-                                  scan.show_of(before).state.advance(*before.code), glyphs.first);
+  NewText text{.old_glyphs = glyphs, .is_substituted = encoded.is_substituted};
+  for (const TextRange part : further_parts) text.further_glyphs.push_back(page.glyphs_of(part));
+  if (column.is_placed) {
+    const auto [start, end] = place_in_line(page, stretch);
+    extent.start = start;
+    if (!further_parts.empty()) extent.width = std::abs(end - start);
+    if (column.is_from_right) extent.kept_end = end;
+    text.old_end = column.is_from_right ? start : end;
+    text.sight = sight_of(page, first);
+  } else {
+    if (stretch.glyph_before) {
+      const Glyph& before = scan.glyphs[*stretch.glyph_before];
+      extent.start = place_of(scan, *stretch.glyph_before,
+                              scan.show_of(before).state.advance(*before.code), glyphs.first);
+    }
+    text.old_end = stretch.glyph_after ? place_of(scan, *stretch.glyph_after, 0, glyphs.first)
+                                       : visible_end_of(scan, glyphs);
   }
-  const bool keeps_left_end = !is_mirrored && !extent.kept_end;
-  if (keeps_left_end && page.text(text_run::TextSource::Glyphs).has_right_to_left_letters) {
-    make_way_for_label(page, range, old_text, order, letters, layout);
-  }
+  text.layout = lay_out(std::move(encoded.paragraphs), encoded.state, std::move(spacing), extent,
+                        options.fit, order);
+  const Layout& layout = text.layout;
   const bool keeps_size = layout.state.font_size == scan.show_of(first).state.font_size;
   text.font_size = keeps_size ? old_text.style.font_size : layout.state.font_size;
   return text;
 }
 
-void Commit::make_way_for_label(const PageText& page, TextRange range, const TextMatch& match,
-                                const Order& order, CoveredLetters& letters, Layout& layout) const {
-  const auto covered = [&] {
-    return letters.right_to_left_surplus(layout.box(match.transform), match.bbox);
-  };
-  const auto surplus = covered();
-  if (!order.follows_letter &&
-      (!surplus || *surplus < 0 || (*surplus == 0 && !page.is_line_from_right(range)))) {
-    return;
-  }
-
-  const Scan& scan = page.scan();
-  const GlyphRange glyphs = page.glyphs_of(range);
-  geometry::Rect seen = scan.show_of(scan.glyphs[glyphs.first]).clip;
+geometry::Rect Commit::sight_of(const PageText& page, const Glyph& glyph) const {
+  geometry::Rect sight = page.scan().show_of(glyph).clip;
   for (const char* key : {"MediaBox", "CropBox"}) {
     const auto box = document_.lookup(page.id()).inherited(key).rect();
-    if (box) seen = seen.intersect(*box);
+    if (box) sight = sight.intersect(*box);
   }
-  const auto starts_in_sight = [&](size_t line) {
-    return seen.contains(match.transform * geometry::Point{layout.start_of_line(line), 0});
-  };
-  layout.place.kept_end = visible_end_of(scan, glyphs);
-  const auto lines = std::views::iota(size_t{0}, layout.lines.size());
-  if (covered() || !std::ranges::all_of(lines, starts_in_sight)) layout.place.kept_end.reset();
+  return sight;
 }
 
 CommitResult Commit::finish() && {

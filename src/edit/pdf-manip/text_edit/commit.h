@@ -34,7 +34,8 @@ class Commit {
   CommitResult finish() &&;
 
  private:
-  void plan_edit(const PageText& page, const Edit& edit, CoveredLetters& letters,
+  // An edit that leaves a copy of its old text in sight is refused.
+  void plan_edit(const PageText& page, const Edit& edit, bool leaves_copy, CoveredLetters& letters,
                  PageChange& change);
   // The new text, where it differs from the old one.
   support::Result<std::vector<ChangedColumn>, Diagnostic> lay_out_changes(const PageText& page,
@@ -42,13 +43,11 @@ class Commit {
                                                                           std::string_view new_text,
                                                                           CoveredLetters& letters);
   support::Result<NewText, Diagnostic> lay_out_stretch(const PageText& page, const Stretch& stretch,
-                                                       GlyphRange column,
+                                                       const Column& column,
                                                        const ReplaceOptions& options,
                                                        CoveredLetters& letters);
-  // Lets a replacement that would cover right-to-left text on its right, such as the label of a
-  // number, or that goes on from it, end where the match did, if there is room on the left.
-  void make_way_for_label(const PageText& page, TextRange range, const TextMatch& match,
-                          const Order& order, CoveredLetters& letters, Layout& layout) const;
+  // What shows of the page where the glyph is drawn.
+  geometry::Rect sight_of(const PageText& page, const text_run::Glyph& glyph) const;
   void write(TextReplacementReport& report);
 
   Document& document_;

@@ -153,6 +153,7 @@ bool CoveredLetters::touches_right_to_left(const TextMatch& match) {
 }
 
 bool CoveredLetters::is_in_line_from_right(const TextMatch& match) {
+  constexpr double kNearby = 2;  // reaches over the signs between two words
   const bool is_on_left = has_right_to_left_within(match, -kNearby);
   const bool is_on_right = has_right_to_left_within(match, kNearby);
   const auto is_anything = [](const Glyph&) { return true; };

@@ -10,29 +10,18 @@
 
 namespace pdf_manip::text_edit {
 
-// Tells which letters of a page a new text would cover or have beside it. It gathers their places
-// when it is first asked. Borrows the scan.
+// Tells which letters of a page a new text would have beside it. It gathers their places when it is
+// first asked. Borrows the scan.
 class CoveredLetters {
  public:
   explicit CoveredLetters(const text_run::Scan& scan) : scan_(scan) {}
 
-  // Of what lies under `box` but not under `old_box`, how many more letters are written from right
-  // to left than from left to right. Figures and signs are neither. Nothing if all is blank there,
-  // with `counts_blanks` only where not even a blank is drawn, and 0 if there is too much to look
-  // at.
-  std::optional<std::ptrdiff_t> right_to_left_surplus(const geometry::Rect& box,
-                                                      const geometry::Rect& old_box,
-                                                      bool counts_blanks = false);
   // Whether others in the line of the match are written from right to left. What is farther away is
   // in another cell. Taken for granted on a page with too much to look at.
   bool has_right_to_left_beside(const TextMatch& match);
 
-  // These three say no on a page with too much to look at.
+  // These two say no on a page with too much to look at.
   //
-  // Whether most letters within this many em to the right of the match, or to its left if that is
-  // negative, are written from right to left.
-  bool has_right_to_left_within(const TextMatch& match, double distance);
-  static constexpr double kNearby = 2;  // reaches over the signs between two words
   // Whether such a letter is part of the same word.
   bool touches_right_to_left(const TextMatch& match);
   // Whether such letters stand on both sides of the match or, where its line ends there, on one,
@@ -46,6 +35,16 @@ class CoveredLetters {
     uint32_t glyph;
   };
 
+  // Of what lies under `box` but not under `old_box`, how many more letters are written from right
+  // to left than from left to right. Figures and signs are neither. Nothing if all is blank there,
+  // with `counts_blanks` only where not even a blank is drawn, and 0 if there is too much to look
+  // at.
+  std::optional<std::ptrdiff_t> right_to_left_surplus(const geometry::Rect& box,
+                                                      const geometry::Rect& old_box,
+                                                      bool counts_blanks = false);
+  // Whether most letters within this many em to the right of the match, or to its left if that is
+  // negative, are written from right to left.
+  bool has_right_to_left_within(const TextMatch& match, double distance);
   // Whether such a glyph, which can be a blank, stands next to the match: to its right or, if the
   // direction is negative, to its left.
   bool touches(const TextMatch& match, int direction,

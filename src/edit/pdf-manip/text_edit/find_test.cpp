@@ -96,26 +96,23 @@ TEST(FindText, JoinsWhatAReaderTakesForOneLine) {
 }
 
 TEST(FindText, ReadsWordsAndLettersDrawnFromEitherSide) {
-  const struct {
-    const char* content;
-    std::optional<Unsupported> reason = {};
-  } cases[] = {
-      {"<05D505D405D3 0020 05D205D105D0> Tj"},
-      {"60 0 Td -20 Tc <05D005D105D2 0020 05D305D405D5> Tj"},
-      {"35 0 Td <05D205D105D0> Tj -35 0 Td <05D505D405D3> Tj", Unsupported::WideGap},
-      {"20 0 Td -20 Tc <05D305D405D5> Tj 35 0 Td <05D005D105D2> Tj", Unsupported::WideGap}};
-  for (const auto& [content, reason] : cases) {
+  for (const char* const content :
+       {"<05D505D405D3 0020 05D205D105D0> Tj", "60 0 Td -20 Tc <05D005D105D2 0020 05D305D405D5> Tj",
+        "35 0 Td <05D205D105D0> Tj -35 0 Td <05D505D405D3> Tj",
+        "20 0 Td -20 Tc <05D305D405D5> Tj 35 0 Td <05D005D105D2> Tj"}) {
     Document document = page_showing("BT /H 10 Tf " + std::string(content) + " ET");
     TextEditSession session = begin_text_edit(document).value();
     const auto matches = session.find_text({"אבג דהו"}).value();
     ASSERT_EQ(matches.size(), 1) << content;
     EXPECT_EQ(matches[0].text, "אבג דהו") << content;
-    EXPECT_EQ(matches[0].unsupported, reason) << content;
+    EXPECT_TRUE(matches[0].editable()) << content;
     EXPECT_TRUE(session.find_text({"דהו אבג"})->empty()) << content;
     // The start of the first word and the end of the last.
     EXPECT_TRUE(session.find_text({"אב הו"})->empty()) << content;
     ASSERT_TRUE(session.stage_replace(matches[0].id, "גד", {}));
-    EXPECT_EQ(std::move(session).commit().has_value(), !reason) << content;
+    ASSERT_TRUE(std::move(session).commit()) << content;
+    EXPECT_EQ(find(document, {"גד"}).size(), 1) << content;
+    EXPECT_TRUE(find(document, {"ה"}).empty()) << content;
   }
 
   // The line "אב אב ב", where the first word and the start of the second look like a match.

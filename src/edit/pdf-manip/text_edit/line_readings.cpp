@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <optional>
 
 #include "base/support/unicode.h"
@@ -20,6 +21,7 @@ using text_run::View;
 struct Copy {
   uint8_t number = 0;
   bool is_last = true;
+  uint32_t first = 0;
 };
 
 // By character.
@@ -28,6 +30,7 @@ std::vector<Copy> find_copies(const View& lines) {
   constexpr uint8_t kMostCopies = 8;
   support::WorkTally work;
   std::vector<Copy> copies(lines.page.size());
+  for (uint32_t i = 0; i < copies.size(); ++i) copies[i].first = i;
   const auto is_copy = [](const PositionedChar& letter, const PositionedChar& other) {
     const double reach = std::min(letter.box.height() / 8, letter.box.width() / 2);
     return letter.ch == other.ch && letter.glyph != other.glyph &&
@@ -47,7 +50,9 @@ std::vector<Copy> find_copies(const View& lines) {
       if (!is_copy(letter, other)) continue;
       Copy& before = copies[lines.elements[k - 1].first];
       before.is_last = false;
-      copies[lines.elements[i].first].number = std::min<uint8_t>(before.number + 1, kMostCopies);
+      Copy& own = copies[lines.elements[i].first];
+      own.number = std::min<uint8_t>(before.number + 1, kMostCopies);
+      own.first = before.first;
       break;
     }
   }
@@ -61,20 +66,55 @@ class LineReader {
       if (!text.is_part_of_letter(element.first)) letters_.elements.push_back(element);
     }
     lines_ = with_last_line_first(letters_, LineOrder::OfPlaces);
+    copies_ = find_copies(lines_);
     is_from_right_.resize(text.characters.size());
     for (const View::Element& element : with_lines_from_right_alone(lines_).elements) {
       is_from_right_[element.first] = element.ch != 0;
     }
   }
 
-  std::vector<Reading> read() const {
+  LineReadings read(size_t text_size) const {
+    LineReadings lines{.readings = readings(),
+                       .are_from_right = std::vector<bool>(text_size),
+                       .surplus = std::vector<int32_t>(text_size)};
+    const std::vector<int32_t> surplus = surplus_of_lines();
+    if (std::ranges::any_of(copies_, [](const Copy& copy) { return copy.number > 0; })) {
+      lines.first_copies.resize(text_size);
+      std::iota(lines.first_copies.begin(), lines.first_copies.end(), 0);
+    }
+    for (size_t i = 0; i < text_.characters.size(); ++i) {
+      const uint32_t place = text_.origins[i];
+      lines.are_from_right[place] = is_from_right_[i];
+      lines.surplus[place] = surplus[text_.letters[i]];
+      if (!lines.first_copies.empty()) lines.first_copies[place] = text_.origins[copies_[i].first];
+    }
+    return lines;
+  }
+
+ private:
+  std::vector<int32_t> surplus_of_lines() const {
+    constexpr double kWidestGap = 1;  // in em
+    std::vector<int32_t> surplus(text_.characters.size());
+    for (size_t start = 0, end = 0; start < lines_.size(); start = end) {
+      int32_t sum = 0;
+      do {
+        const char32_t c = lines_.elements[end].ch;
+        sum += support::is_right_to_left(c) - support::is_left_to_right(c);
+        ++end;
+      } while (end < lines_.size() && lines_.elements[end].separation != Separation::NewLine &&
+               !(gap_in_em(lines_[end - 1], lines_[end]) > kWidestGap));
+      for (size_t i = start; i < end; ++i) surplus[lines_.elements[i].first] = sum;
+    }
+    return surplus;
+  }
+
+  std::vector<Reading> readings() const {
     std::vector<Reading> readings{read_content(Reading::Form::AsDrawn)};
-    const std::vector<Copy> copies = find_copies(lines_);
-    const uint8_t last_copy = std::ranges::max(copies, {}, &Copy::number).number;
+    const uint8_t last_copy = std::ranges::max(copies_, {}, &Copy::number).number;
     for (uint8_t number = 0; number <= last_copy; ++number) {
       View letters = letters_;
       std::erase_if(letters.elements, [&](const View::Element& element) {
-        const Copy& copy = copies[element.first];
+        const Copy& copy = copies_[element.first];
         return copy.number != number && (copy.number > number || !copy.is_last);
       });
       add_lines(with_last_line_first(letters, LineOrder::OfPlaces, text_.starts), readings);
@@ -83,7 +123,6 @@ class LineReader {
     return readings;
   }
 
- private:
   void add_lines(View lines, std::vector<Reading>& readings) const {
     constexpr uint64_t kWorkPerLetter = 500;
     support::spend_work(kWorkPerLetter * lines.size());
@@ -122,7 +161,7 @@ class LineReader {
 
   // In the order of the content. In lines from the right, the letters from there must stand from
   // left to right if they are to be read as they are seen, and otherwise from the right. Nor does a
-  // text go on from one word to another that is no neighbour.
+  // text go on from one word to another that is no neighbour, or from one copy to the next.
   Reading read_content(Reading::Form form) const {
     constexpr double kWidestBlank = 0.5;  // in em, that needs no look at what stands between
     std::vector<int64_t> ranks(text_.characters.size());  // of what is seen in the lines
@@ -138,8 +177,12 @@ class LineReader {
     Reading reading{.form = form};
     std::optional<uint32_t> last;
     std::optional<uint32_t> last_from_right;
+    const auto is_of_other_copy = [&](const Copy& a, const Copy& b) {
+      return a.number != b.number && (a.number > 0 || !a.is_last) && (b.number > 0 || !b.is_last);
+    };
     const auto goes_on = [&](uint32_t i) {
       const PositionedChar& letter = text_.characters[i];
+      if (last && is_of_other_copy(copies_[*last], copies_[i])) return false;
       if (last && support::is_whitespace(reading.characters.back()) &&
           std::abs(ranks[*last] - ranks[i]) > 1 &&
           !(gap_in_em(text_.characters[*last], letter) < kWidestBlank)) {
@@ -207,13 +250,14 @@ class LineReader {
   const PlacedText& text_;
   View letters_;  // without the points on them
   View lines_;
-  std::vector<bool> is_from_right_;  // by character, the line that has it
+  std::vector<Copy> copies_;  // by character
+  std::vector<bool> is_from_right_;
 };
 
 }  // namespace
 
-std::vector<Reading> read_lines(const PlacedText& text) {
-  return text.characters.empty() ? std::vector<Reading>() : LineReader(text).read();
+LineReadings read_lines(const PlacedText& text, size_t text_size) {
+  return text.characters.empty() ? LineReadings() : LineReader(text).read(text_size);
 }
 
 }  // namespace pdf_manip::text_edit

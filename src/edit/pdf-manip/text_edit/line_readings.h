@@ -32,7 +32,19 @@ struct Reading {
   std::vector<uint32_t> places;
 };
 
+struct LineReadings {
+  std::vector<Reading> readings;
+  // By character of the text, whether its line has letters or digits from the right.
+  std::vector<bool> are_from_right;
+  // By character, the first of the copies that are drawn over each other to look bold, or itself.
+  // Empty if there are none.
+  std::vector<uint32_t> first_copies;
+  // By character, how many more letters from the right than others stand in its line, up to a wide
+  // gap.
+  std::vector<int32_t> surplus;
+};
+
 // Text that is drawn again to look bold is read once for each copy.
-std::vector<Reading> read_lines(const PlacedText& text);
+LineReadings read_lines(const PlacedText& text, size_t text_size);
 
 }  // namespace pdf_manip::text_edit

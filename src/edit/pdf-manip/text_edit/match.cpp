@@ -160,6 +160,17 @@ geometry::Rect text_box(const TextState& state, const Affine& matrix, double len
   return matrix.map_bounds(state.extent(length, {.ascent = 0.8, .descent = -0.2}));
 }
 
+bool has_one_style(const PageText& page, GlyphRange glyphs, bool may_mix_fonts) {
+  const Show& show = page.scan().show_of(page.scan().glyphs[glyphs.first]);
+  return std::ranges::all_of(page.shows_of(glyphs), [&](const Show& other) {
+    if (&other == &show || other.glyph_count == 0) return true;
+    const text_run::Font& font = *other.state.font;
+    const bool has_typeface = &font == show.state.font ||
+                              (may_mix_fonts && page.typefaces().are_one(font, *show.state.font));
+    return has_typeface && look_alike(show, other);
+  });
+}
+
 std::optional<Unsupported> obstacle_to_replacing(const PageText& page, TextRange range,
                                                  bool is_deletion) {
   const Scan& scan = page.scan();
@@ -168,14 +179,6 @@ std::optional<Unsupported> obstacle_to_replacing(const PageText& page, TextRange
   const PageText::Text& text = page.text(range.source);
   const auto characters =
       std::u32string_view(text.characters).substr(range.start, range.end - range.start);
-  const bool may_mix_fonts = !needs_one_font(characters);
-  const auto differs = [&](const Show& other) {
-    if (&other == &show || other.glyph_count == 0) return false;
-    const text_run::Font& font = *other.state.font;
-    const bool has_typeface = &font == show.state.font ||
-                              (may_mix_fonts && page.typefaces().are_one(font, *show.state.font));
-    return !has_typeface || !look_alike(show, other);
-  };
   if (std::ranges::any_of(page.shows_of(glyphs), [&](const Show& part) {
         return is_in_form_that_draws_itself(scan, part);
       })) {
@@ -183,7 +186,7 @@ std::optional<Unsupported> obstacle_to_replacing(const PageText& page, TextRange
   }
   if (characters.find(kLineEnd) != std::u32string_view::npos) return Unsupported::LineBreak;
   if (has_wide_gap(scan, glyphs)) return Unsupported::WideGap;
-  if (!is_deletion && std::ranges::any_of(page.shows_of(glyphs), differs)) {
+  if (!is_deletion && !has_one_style(page, glyphs, !needs_one_font(characters))) {
     return Unsupported::MixedStyle;
   }
   const bool has_part_of_glyph =
@@ -228,11 +231,11 @@ TextMatch describe(const PageText& page, const Occurrence& found) {
   match.bbox = match.spans.front().bbox;
   for (const MatchSpan& span : match.spans) match.bbox = match.bbox.unite(span.bbox);
 
-  if (found.parts.size() > 1) {
-    match.unsupported = Unsupported::WideGap;
-  } else {
-    match.unsupported = obstacle_to_replacing(page, range);
-    if (match.unsupported && has_replaceable_word(page, range)) match.unsupported.reset();
+  match.unsupported = obstacle_to_replacing(page, range);
+  const auto is_replaceable = [&](TextRange part) { return !obstacle_to_replacing(page, part); };
+  if (match.unsupported &&
+      (std::ranges::any_of(found.parts, is_replaceable) || has_replaceable_word(page, range))) {
+    match.unsupported.reset();
   }
   if (show.state.is_invisible()) {
     match.warnings.push_back({"invisible_text", "text is not painted (rendering mode 3)"});

@@ -86,6 +86,10 @@ TextMatch describe(const PageText& page, const Occurrence& found);
 std::optional<Unsupported> obstacle_to_replacing(const PageText& page, TextRange range,
                                                  bool is_deletion = false);
 
+// Whether the operations that show them look alike. Only text whose letters do not join may have
+// several fonts of one typeface.
+bool has_one_style(const PageText& page, GlyphRange glyphs, bool may_mix_fonts);
+
 // Whether some gap is wider than one between words, as between a label and its number in another
 // column, which a replacement would move.
 bool has_wide_gap(const text_run::Scan& scan, GlyphRange glyphs);

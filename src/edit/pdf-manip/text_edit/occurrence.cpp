@@ -2,11 +2,15 @@
 
 #include <algorithm>
 #include <numeric>
+#include <ranges>
+#include <span>
 
 #include "base/support/reading_order.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "base/support/work.h"
+#include "edit/pdf-manip/text_edit/match.h"
+#include "edit/pdf-manip/text_edit/typefaces.h"
 
 namespace pdf_manip::text_edit {
 namespace {
@@ -57,7 +61,7 @@ Reading as_read(const Reading& seen, std::string_view before) {
   const std::u32string letters =
       support::to_utf32(support::visual_to_logical(line, /*starts_on_right=*/true));
   const std::vector<uint32_t> order = support::places_as_read(line, /*starts_on_right=*/true);
-  Reading read;
+  Reading read{.form = Reading::Form::AsSeen};
   for (size_t i = 0; i < order.size(); ++i) {
     if (order[i] < places.size()) read.add(letters[i], places[order[i]]);
   }
@@ -69,7 +73,7 @@ Reading as_read(const Reading& seen, std::string_view before) {
 std::optional<Occurrence> occurrence_at(const PageText& page, TextSource source, uint8_t reading,
                                         uint32_t start, uint32_t end) {
   const PageText::Text& text = page.text(source);
-  if (text.readings.empty()) {
+  if (text.lines.readings.empty()) {
     // A gap at either end has no glyph to replace.
     const GlyphRange glyphs = page.glyphs_of({start, end, source});
     if (glyphs.first > glyphs.last) return std::nullopt;
@@ -77,12 +81,32 @@ std::optional<Occurrence> occurrence_at(const PageText& page, TextSource source,
                         std::min(end, text.places[glyphs.last].end), source}}};
   }
 
-  const Reading& read = text.readings[reading];
+  const Reading& read = text.lines.readings[reading];
+  if (read.form == Reading::Form::AsDrawn) {
+    // Lines from the left are as those of other pages.
+    const std::span places = std::span(read.places).subspan(start, end - start);
+    const auto is_from_right = [&](uint32_t place) {
+      return place != Reading::kNowhere && text.lines.are_from_right[place];
+    };
+    if (std::ranges::none_of(places, is_from_right)) {
+      const auto is_shown = [](uint32_t place) { return place != Reading::kNowhere; };
+      const auto first = std::ranges::find_if(places, is_shown);
+      if (first == places.end()) return std::nullopt;
+      const uint32_t last = *std::ranges::find_if(places | std::views::reverse, is_shown);
+      return Occurrence{{{*first, last + 1, source}}, start, end, reading};
+    }
+  }
   const bool is_seen = read.form == Reading::Form::AsSeen;
   const std::u32string_view characters = text.characters;
+  const bool may_mix_fonts =
+      !needs_one_font(std::u32string_view(read.characters).substr(start, end - start));
   const auto goes_on = [&](uint32_t place, uint32_t next) {
-    return std::ranges::all_of(characters.substr(place + 1, next - place - 1),
-                               [](char32_t c) { return c == kSeam || support::is_whitespace(c); });
+    const auto between = characters.substr(place + 1, next - place - 1);
+    const GlyphRange glyphs{page.glyphs_of({place, place + 1, source}).last,
+                            page.glyphs_of({next, next + 1, source}).first};
+    return std::ranges::all_of(
+               between, [](char32_t c) { return c == kSeam || support::is_whitespace(c); }) &&
+           has_one_style(page, glyphs, may_mix_fonts) && !has_wide_gap(page.scan(), glyphs);
   };
   std::vector<std::pair<uint32_t, TextRange>> parts;  // by their first positions
   uint32_t last_position = 0;
@@ -117,11 +141,11 @@ std::optional<Occurrence> locate(const PageText& page, const token::MatchToken& 
     if (parts.back().start >= parts.back().end) return {};
   }
   std::optional<Occurrence> found;
-  if (text.readings.empty()) {
+  if (text.lines.readings.empty()) {
     if (parts.size() != 1 || token.reading != 0) return {};
     found = occurrence_at(page, token.source, 0, parts[0].start, parts[0].end);
-  } else if (token.reading < text.readings.size()) {
-    const std::vector<uint32_t>& places = text.readings[token.reading].places;
+  } else if (token.reading < text.lines.readings.size()) {
+    const std::vector<uint32_t>& places = text.lines.readings[token.reading].places;
     support::spend_work(places.size() + text.characters.size());
     std::vector<bool> is_in_part(text.characters.size());
     for (const TextRange part : parts) {
@@ -145,18 +169,41 @@ std::optional<Occurrence> locate(const PageText& page, const token::MatchToken& 
 Reading read(const PageText& page, const Occurrence& found) {
   const TextRange first = found.parts.front();
   const PageText::Text& text = page.text(first.source);
-  if (text.readings.empty()) {
+  if (text.lines.readings.empty()) {
     Reading read{.characters = text.characters.substr(first.start, first.end - first.start)};
     read.places.resize(read.characters.size());
     std::iota(read.places.begin(), read.places.end(), first.start);
     return read;
   }
   const uint32_t length = found.end - found.start;
-  const Reading& reading = text.readings[found.reading];
+  const Reading& reading = text.lines.readings[found.reading];
   const auto places = reading.places.begin() + found.start;
   Reading read{
       reading.form, reading.characters.substr(found.start, length), {places, places + length}};
   return reading.form == Reading::Form::AsSeen ? as_read(read, page.letter_before(first)) : read;
+}
+
+std::optional<Occurrence> part_of(const PageText& page, const Occurrence& match,
+                                  const Reading& as_read, uint32_t start, uint32_t end) {
+  const TextSource source = match.parts.front().source;
+  if (as_read.form != Reading::Form::AsSeen) {
+    return occurrence_at(page, source, match.reading, match.start + start, match.start + end);
+  }
+  std::vector<uint32_t> places(as_read.places.begin() + start, as_read.places.begin() + end);
+  std::ranges::sort(places);
+  const Reading& seen = page.text(source).lines.readings[match.reading];
+  const auto is_part = [&](uint32_t i) {
+    return seen.places[i] != Reading::kNowhere &&
+           std::ranges::binary_search(places, seen.places[i]);
+  };
+  uint32_t first = match.start;
+  while (first < match.end && !is_part(first)) ++first;
+  uint32_t last = match.end;
+  while (last > first && !is_part(last - 1)) --last;
+  for (uint32_t i = first; i < last; ++i) {
+    if (seen.places[i] != Reading::kNowhere && !is_part(i)) return std::nullopt;
+  }
+  return occurrence_at(page, source, match.reading, first, last);
 }
 
 std::string to_text(std::u32string_view characters) {

@@ -16,6 +16,9 @@ std::optional<Occurrence> locate(const PageText& page, const token::MatchToken& 
 
 // The characters of an occurrence as it is read, with their places in the text.
 Reading read(const PageText& page, const Occurrence& found);
+// Those from `start` to `end` of what `read` gives for a match. Nothing if others stand among them.
+std::optional<Occurrence> part_of(const PageText& page, const Occurrence& match,
+                                  const Reading& as_read, uint32_t start, uint32_t end);
 // Without the marks of gaps and line ends.
 std::string to_text(std::u32string_view characters);
 

@@ -222,8 +222,8 @@ std::vector<Occurrence> find_in_readings(const PageText& page, TextSource source
   std::vector<Occurrence> found;
   std::vector<bool> is_taken(text.characters.size());
   support::WorkTally work;
-  for (uint8_t i = 0; i < text.readings.size(); ++i) {
-    term.find_in(text.readings[i], work, [&](uint32_t start, uint32_t end) {
+  for (uint8_t i = 0; i < text.lines.readings.size(); ++i) {
+    term.find_in(text.lines.readings[i], work, [&](uint32_t start, uint32_t end) {
       auto match = occurrence_at(page, source, i, start, end);
       if (!match) return true;
       for (const TextRange part : match->parts) {
@@ -244,8 +244,9 @@ std::vector<Occurrence> find_in_readings(const PageText& page, TextSource source
 
 std::vector<Occurrence> find_in(const PageText& page, TextSource source, std::string_view sought,
                                 bool ignore_case) {
-  return page.text(source).readings.empty() ? find_in_text(page, source, sought, ignore_case)
-                                            : find_in_readings(page, source, sought, ignore_case);
+  return page.text(source).lines.readings.empty()
+             ? find_in_text(page, source, sought, ignore_case)
+             : find_in_readings(page, source, sought, ignore_case);
 }
 
 }  // namespace

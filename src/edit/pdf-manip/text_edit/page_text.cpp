@@ -82,7 +82,7 @@ PageText::Text PageText::read(TextSource source) const {
   place_glyphs(scan_.glyphs.size(), characters.size());
   if (text.has_right_to_left_letters) {
     text.right_to_left_surplus = support::right_to_left_surplus(support::to_utf8(characters));
-    text.readings = read_lines(PlacedText(scan_, characters, text.places));
+    text.lines = read_lines(PlacedText(scan_, characters, text.places), characters.size());
   }
   return text;
 }
@@ -120,19 +120,16 @@ std::string PageText::letter_before(TextRange range) const {
   return "";
 }
 
-bool PageText::is_line_from_right(TextRange range) const {
-  const Text& text = this->text(range.source);
-  const std::u32string_view characters = text.characters;
-  std::u32string_view before = characters.substr(0, range.start);
-  before.remove_prefix(before.size() - std::min<size_t>(before.size(), kFarthest));
-  before.remove_prefix(before.rfind(kLineEnd) + 1);
-  std::u32string_view after = characters.substr(range.end, kFarthest);
-  after = after.substr(0, after.find(kLineEnd));
-
-  constexpr uint64_t kWorkPerCharacter = 10;
-  support::spend_work(kWorkPerCharacter * (before.size() + after.size()));
-  const std::ptrdiff_t surplus = support::right_to_left_surplus(support::to_utf8(before)) +
-                                 support::right_to_left_surplus(support::to_utf8(after));
+bool PageText::is_line_from_right(std::span<const TextRange> parts) const {
+  const Text& text = this->text(parts.front().source);
+  if (text.lines.surplus.empty()) return false;
+  std::ptrdiff_t surplus = text.lines.surplus[parts.front().start];
+  for (const TextRange part : parts) {
+    for (uint32_t i = part.start; i < part.end; ++i) {
+      const char32_t c = text.characters[i];
+      if (c < kLineEnd) surplus -= support::is_right_to_left(c) - support::is_left_to_right(c);
+    }
+  }
   return (surplus != 0 ? surplus : text.right_to_left_surplus) > 0;
 }
 

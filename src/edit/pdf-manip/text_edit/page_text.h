@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -52,7 +53,7 @@ class PageText {
     std::vector<Place> places;
     bool has_right_to_left_letters = false;
     // In which a search looks for a term if there are such letters.
-    std::vector<Reading> readings;
+    LineReadings lines;
     // How many more of its letters are such than not.
     std::ptrdiff_t right_to_left_surplus = 0;
   };
@@ -73,9 +74,10 @@ class PageText {
   // The right-to-left letter that comes before the range, which stands from left to right, as its
   // line is read. The order of numbers depends on it. Empty if there is none.
   std::string letter_before(TextRange range) const;
-  // Whether what else stands in its line has more right-to-left letters than others or, where it
-  // has as many, the page.
-  bool is_line_from_right(TextRange range) const;
+  // Whether what else stands in the line of a match has more right-to-left letters than others or,
+  // where it has as many, the page.
+  bool is_line_from_right(std::span<const TextRange> parts) const;
+  bool is_line_from_right(TextRange range) const { return is_line_from_right({&range, 1}); }
   // The letter before the range and the one after it, also in the lines around, if both are
   // right-to-left ones, as most of the page, with no number between in the same line. Empty
   // otherwise.

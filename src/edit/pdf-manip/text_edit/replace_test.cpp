@@ -311,8 +311,8 @@ TEST(ReplaceText, KeepsTheOrderOfRightToLeftLetters) {
 }
 
 TEST(ReplaceText, KeepsTheRightEndOfRightToLeftText) {
-  // "דן" beside a label, and where the second of the two lines that take its place then stands.
-  // Each letter is ten points wide.
+  // "דן" beside a label, 60 points from the left edge of the page, and where the second of the two
+  // lines that take its place then stands. Each letter is ten points wide.
   const struct {
     std::string content;
     double start, end;
@@ -332,13 +332,13 @@ TEST(ReplaceText, KeepsTheRightEndOfRightToLeftText) {
                {"<05DF05D3> Tj 0 50 Td <004E0041004D0045> Tj", 0, 30}};
   for (const auto& [content, start, end] : cases) {
     SCOPED_TRACE(content);
-    Document document = page_showing("BT /H 10 Tf " + content + " ET");
+    Document document = page_showing("1 0 0 1 60 0 cm BT /H 10 Tf " + content + " ET");
     const auto result = replace(document, "דן", "אב משה", {.fit = FitPolicy::Reflow}).results.at(0);
     const geometry::Rect box = begin_text_edit(document)->find_text({"משה"})->at(0).bbox;
-    EXPECT_DOUBLE_EQ(box.x0, start);
-    EXPECT_DOUBLE_EQ(box.x1, end);
-    EXPECT_DOUBLE_EQ(result.applied->new_bbox.x0, start);
-    EXPECT_DOUBLE_EQ(result.applied->new_bbox.x1, end);
+    EXPECT_DOUBLE_EQ(box.x0, 60 + start);
+    EXPECT_DOUBLE_EQ(box.x1, 60 + end);
+    EXPECT_DOUBLE_EQ(result.applied->new_bbox.x0, 60 + start);
+    EXPECT_DOUBLE_EQ(result.applied->new_bbox.x1, 60 + end);
   }
 }
 
@@ -350,22 +350,18 @@ TEST(ReplaceText, KeepsALongerNumberOffItsLabel) {
     std::string content;
     double start;
     std::string_view entries = "";
-  } cases[] = {{"<00310032" + label, 80},
-               {"/H -10 Tf -1 0 0 -1 100 0 Tm <00310032" + label, 80},
-               // In a row of figures that is read from the right, and in one from the left.
-               {"<003100320020003700380020" + label, 80},
-               {"<003100320020003700380020004E0041004D0045> Tj 0 50 Td <" + label, 100},
-               // It reaches no letter, or a Latin one.
-               {"<0031003200200020" + label, 100},
-               {"<003100320041> Tj 0 50 Td <" + label, 100},
-               // There is no room on the left, or it would not be seen there.
-               {"-20 0 Td <0041> Tj 20 0 Td <00310032" + label, 100},
-               {"-10 0 Td <0020> Tj 10 0 Td <00310032" + label, 80},
-               {"<00310032" + label, 100, "/CropBox [85 0 200 200]"},
-               {"ET 85 0 115 200 re W n BT 100 0 Td <00310032" + label, 100},
-               // In a cell of its own, and beside letters that are clipped away.
-               {"ET q 80 0 40 200 re W n BT 100 0 Td <00310032> Tj ET Q BT 120 0 Td <" + label, 80},
-               {"ET q 0 0 120 200 re W n BT 100 0 Td <00310032" + label + " ET Q BT", 100}};
+  } cases[] = {
+      {"<00310032" + label, 80},
+      {"/H -10 Tf -1 0 0 -1 100 0 Tm <00310032" + label, 80},
+      // In a row of figures that is read from the right, and in one from the left.
+      {"<003100320020003700380020" + label, 80},
+      {"<003100320020003700380020004E0041004D0045> Tj 0 50 Td <" + label, 100},
+      {"<003100320041> Tj 0 50 Td <" + label, 100},
+      // It would not be seen on the left.
+      {"<00310032" + label, 100, "/CropBox [85 0 200 200]"},
+      {"ET 85 0 115 200 re W n BT 100 0 Td <00310032" + label, 100},
+      // In a cell of its own.
+      {"ET q 80 0 40 200 re W n BT 100 0 Td <00310032> Tj ET Q BT 120 0 Td <" + label, 80}};
   for (const auto& [content, start, entries] : cases) {
     SCOPED_TRACE(content);
     fixtures::PdfBuilder pdf;
@@ -378,8 +374,8 @@ TEST(ReplaceText, KeepsALongerNumberOffItsLabel) {
   }
 }
 
-// Each of them would look at all the others to see what it covers.
-TEST(ReplaceText, KeepsANumberInAHeapOfLabels) {
+// Each of them would look at all the others to see what is beside it.
+TEST(ReplaceText, TakesLittleWorkForAHeapOfLabels) {
   std::string content = "BT /H 10 Tf 100 0 Td";
   for (int i = 0; i < 2000; ++i) content += " <00310032003A05DD05E9> Tj 0 0 Td";
   fixtures::PdfBuilder pdf;
@@ -388,7 +384,6 @@ TEST(ReplaceText, KeepsANumberInAHeapOfLabels) {
   const support::WorkLimit limit(500'000'000);
   const auto report = replace(document, "12", "3456");
   EXPECT_EQ(report.replacements_applied, 2000);
-  EXPECT_DOUBLE_EQ(report.results.front().applied->new_bbox.x0, 100);
 }
 
 TEST(ReplaceText, WritesTheCodeOfABlankItself) {

@@ -198,7 +198,6 @@ Order order_of_replacement(const PageText& page, TextRange range, const TextMatc
   if (!is_mirrored && (joins_word(page, range, match, replacement, letters) ||
                        ends_in_stop_of_line(page, range, match, replacement, letters))) {
     order = {true, page.letter_before(range), std::nullopt};
-    order.follows_letter = letters.has_right_to_left_within(match, CoveredLetters::kNearby);
   } else if (!stands_as_typed(match, replacement, letters)) {
     order = order_of_letters(page, range, old_text, is_from_right, is_mirrored, replacement);
   }

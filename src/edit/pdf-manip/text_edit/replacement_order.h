@@ -30,9 +30,6 @@ struct Order {
   std::optional<bool> names_shapes = true;
   // Whether the words and numbers of a line stand from right to left, whatever signs join them.
   bool turns_parts = false;
-  // Whether it is read on from the right-to-left letters on its right, and so should keep its place
-  // beside them.
-  bool follows_letter = false;
 };
 
 // A number that replaces itself stands as it did, and another one of its shape likewise.

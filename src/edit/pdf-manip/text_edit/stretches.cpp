@@ -23,6 +23,13 @@ bool is_from_right(const PageText& page, TextRange range) {
                     page.glyph_of(range.end - 1, range.source)) < 0);
 }
 
+// With the glyphs from `first` on, and before `end`.
+Column column_of(uint32_t first, uint32_t end) {
+  Column column;
+  for (uint32_t i = first; i < end; ++i) column.glyphs.push_back(i);
+  return column;
+}
+
 // The words of a match, and what lies between them.
 class MatchWords {
  public:
@@ -44,14 +51,17 @@ class MatchWords {
   }
 
   std::vector<Column> columns() const {
-    std::vector<Column> columns{{page_.glyphs_of(match_)}};
+    const GlyphRange glyphs = page_.glyphs_of(match_);
+    uint32_t first = glyphs.first;
+    std::vector<Column> columns;
     for (size_t i = 0; i < words_.size(); ++i) {
       if (!breaks_[i]) continue;
       const auto [start, end] = place_of_break(words_[i]);
-      const uint32_t last = columns.back().glyphs.last;
-      columns.back().glyphs.last = page_.glyphs_of({match_.start, start, match_.source}).last;
-      columns.push_back({{page_.glyphs_of({end, match_.end, match_.source}).first, last}});
+      const uint32_t last = page_.glyphs_of({match_.start, start, match_.source}).last;
+      columns.push_back(column_of(first, last + 1));
+      first = page_.glyphs_of({end, match_.end, match_.source}).first;
     }
+    columns.push_back(column_of(first, glyphs.last + 1));
     return columns;
   }
 
@@ -124,9 +134,11 @@ Stretch MatchWords::stretch(const ChangedWords& change, std::span<const Word> ne
 
   const std::span old_part = std::span(words_).subspan(first, end - first);
   const std::span new_part = new_words.subspan(new_first, new_end - new_first);
-  Stretch stretch{.old_text = without_gaps({old_part.front().start, old_part.back().end}),
-                  .closes_gap_before = first > 0 && old_part.front().is_blank(),
-                  .closes_gap_after = end < words_.size() && old_part.back().is_blank()};
+  const TextRange old_text = without_gaps({old_part.front().start, old_part.back().end});
+  Stretch stretch{.old_text = {{old_text}}};
+  const auto [first_glyph, last_glyph] = page_.glyphs_of(old_text);
+  if (first > 0 && old_part.front().is_blank()) stretch.glyph_before = first_glyph - 1;
+  if (end < words_.size() && old_part.back().is_blank()) stretch.glyph_after = last_glyph + 1;
   for (size_t i = first; i < end && !stretch.obstacle; ++i) stretch.obstacle = breaks_[i];
   if (is_deletion) return stretch;
 
@@ -156,15 +168,19 @@ TextRange MatchWords::without_gaps(TextRange range) const {
 
 }  // namespace
 
-std::vector<Column> whole_match(const PageText& page, TextRange match, std::string_view new_text) {
-  return {{page.glyphs_of(match), {{.old_text = match, .new_text = std::string(new_text)}}}};
+std::vector<Column> whole_match(const PageText& page, const Occurrence& match,
+                                std::string_view new_text) {
+  const GlyphRange glyphs = page.glyphs_of(match.parts.front());
+  Column column = column_of(glyphs.first, glyphs.last + 1);
+  column.changed = {{.old_text = match, .new_text = std::string(new_text)}};
+  return {std::move(column)};
 }
 
-std::vector<Column> changed_stretches(const PageText& page, TextRange match,
+std::vector<Column> changed_stretches(const PageText& page, const Occurrence& match,
                                       std::string_view new_text) {
   const std::u32string text = support::to_utf32(new_text);
   const std::vector<Word> new_words = words_of(text);
-  const MatchWords old(page, match);
+  const MatchWords old(page, match.parts.front());
   const std::vector<ChangedWords> changes = changed_words(old.words(), new_words);
   if (changes.empty() || support::has_right_to_left_letters(new_text) || !old.can_change_alone()) {
     return whole_match(page, match, new_text);
@@ -173,7 +189,8 @@ std::vector<Column> changed_stretches(const PageText& page, TextRange match,
   auto column = columns.begin();
   for (const ChangedWords& change : changes) {
     Stretch stretch = old.stretch(change, new_words, text);
-    while (column->glyphs.last < page.glyphs_of(stretch.old_text).first) ++column;
+    const uint32_t first = page.glyphs_of(stretch.old_text.parts.front()).first;
+    while (column->glyphs.back() < first) ++column;
     column->changed.push_back(std::move(stretch));
   }
   return columns;

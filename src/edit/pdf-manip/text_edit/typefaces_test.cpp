@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "edit/pdf-manip/testing/documents.h"
+#include "edit/pdf-manip/text_edit/typefaces.h"
 
 namespace pdf_manip::text_edit {
 namespace {
@@ -97,16 +98,8 @@ TEST(Typefaces, AreOneAcrossForms) {
 }
 
 TEST(Typefaces, KeepTheFormsOfJoinedLettersApart) {
-  const struct {
-    std::string_view glyphs, text;
-    bool are_one;
-  } cases[] = {{"/uni05D0 /uni05D1", "אב", true}, {"/uni0628 /uni0645", "بم", false}};
-  for (const auto& [glyphs, text, are_one] : cases) {
-    const std::string sans =
-        font("Sans", "") + fmt::format(" /Encoding << /Differences [97 {}] >>", glyphs);
-    Document document = load(page_in_fonts(sans, sans));
-    EXPECT_EQ(begin_text_edit(document)->find_text({std::string(text)})->at(0).editable(), are_one);
-  }
+  EXPECT_FALSE(needs_one_font(U"אב"));
+  EXPECT_TRUE(needs_one_font(U"بم"));
 }
 
 }  // namespace

@@ -1,0 +1,255 @@
+#include "edit/pdf-manip/text_edit/placed_stretches.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <iterator>
+#include <limits>
+#include <ranges>
+#include <unordered_map>
+
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+#include "edit/pdf-manip/text_edit/changed_words.h"
+#include "edit/pdf-manip/text_edit/line_places.h"
+#include "edit/pdf-manip/text_edit/occurrence.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+class PlacedMatch {
+ public:
+  PlacedMatch(const PageText& page, const Occurrence& match)
+      : page_(page),
+        match_(match),
+        text_(page.text(match.parts.front().source)),
+        read_(read(page, match)),
+        words_(words_of(read_.characters)),
+        places_(page.scan(), page.glyphs_of(match.parts.front()).first),
+        is_from_right_(page.is_line_from_right(match.parts)) {}
+
+  const std::vector<Word>& words() const { return words_; }
+  // Parted by line ends and by gaps wider than one between words, and before a word that must stay
+  // where it is.
+  std::vector<Column> columns(std::span<const Stretch> changed) const;
+  bool share_a_line(const Column& a, const Column& b) const {
+    return std::abs(places_.rise_of(a.glyphs.front()) - places_.rise_of(b.glyphs.front())) <=
+           kMaxRise * places_.em();
+  }
+  // Nothing if its words share glyphs with others, or stand in the place of these.
+  std::optional<Stretch> stretch(const ChangedWords& change, std::span<const Word> new_words,
+                                 std::u32string_view new_text) const;
+
+ private:
+  static constexpr double kMaxRise = 0.5;  // in em, within a line
+
+  std::vector<uint32_t> glyphs_of(const Word& word) const;
+  // The glyph of the word that stands nearest to another one.
+  std::optional<uint32_t> nearest_glyph(const Word& word, uint32_t glyph) const;
+  bool goes_on_beyond(const Word& word) const;
+
+  const PageText& page_;
+  const Occurrence& match_;
+  const PageText::Text& text_;
+  Reading read_;
+  std::vector<Word> words_;
+  LinePlaces places_;
+  bool is_from_right_;
+};
+
+std::vector<uint32_t> PlacedMatch::glyphs_of(const Word& word) const {
+  std::vector<uint32_t> glyphs;
+  for (uint32_t i = word.start; i < word.end; ++i) {
+    const uint32_t place = read_.places[i];
+    if (place == Reading::kNowhere) continue;
+    glyphs.push_back(page_.glyphs_of({place, place + 1, match_.parts.front().source}).first);
+  }
+  return glyphs;
+}
+
+std::optional<uint32_t> PlacedMatch::nearest_glyph(const Word& word, uint32_t glyph) const {
+  const std::vector<uint32_t> glyphs = glyphs_of(word);
+  const double start = places_.of(glyph).start;
+  const auto nearest = std::ranges::min_element(
+      glyphs, {}, [&](uint32_t other) { return std::abs(places_.of(other).start - start); });
+  return nearest == glyphs.end() ? std::nullopt : std::optional(*nearest);
+}
+
+// Whether a Latin word or a number at an end of the match goes on there, as "main" does in
+// "main.c".
+bool PlacedMatch::goes_on_beyond(const Word& word) const {
+  const std::u32string_view line = text_.lines.readings[match_.reading].characters;
+  const auto is_joined = [&](size_t i) {
+    return i < line.size() && line[i] != 0 && line[i] < kLineEnd &&
+           !support::is_whitespace(line[i]) && !support::is_right_to_left(line[i]);
+  };
+  return std::ranges::none_of(word.text, support::is_right_to_left) &&
+         ((word.start == 0 && is_joined(match_.start - 1)) ||
+          (word.end == read_.characters.size() && is_joined(match_.end)));
+}
+
+std::vector<Column> PlacedMatch::columns(std::span<const Stretch> changed) const {
+  constexpr double kWidestGap = 1;  // in em
+  struct Placed {
+    uint32_t glyph = 0;
+    double start = 0;  // as the line is read
+    double end = 0;
+    double rise = 0;
+  };
+  std::vector<Placed> glyphs;
+  for (const TextRange part : match_.parts) {
+    const auto [first, last] = page_.glyphs_of(part);
+    for (uint32_t i = first; i <= last; ++i) {
+      const auto [left, right] = places_.of(i);
+      const double rise = places_.rise_of(i);
+      if (!std::isfinite(left + right + rise)) {
+        glyphs.push_back({i});
+      } else if (is_from_right_) {
+        glyphs.push_back({i, -right, -left, rise});
+      } else {
+        glyphs.push_back({i, left, right, rise});
+      }
+    }
+  }
+  const auto is_changed = [&](uint32_t glyph) {
+    return std::ranges::any_of(changed, [&](const Stretch& stretch) {
+      return std::ranges::any_of(stretch.old_text.parts, [&](TextRange part) {
+        const auto [first, last] = page_.glyphs_of(part);
+        return glyph >= first && glyph <= last;
+      });
+    });
+  };
+  std::vector<uint32_t> staying;
+  for (const Word& word : words_) {
+    if (!goes_on_beyond(word)) continue;
+    std::ranges::copy_if(glyphs_of(word), std::back_inserter(staying), std::not_fn(is_changed));
+  }
+
+  std::vector<Column> columns;
+  std::ranges::sort(glyphs, std::greater(), &Placed::rise);
+  for (auto line = glyphs.begin(), next = line; line != glyphs.end(); line = next) {
+    next = std::find_if(line, glyphs.end(), [&](const Placed& glyph) {
+      return line->rise - glyph.rise > kMaxRise * places_.em();
+    });
+    std::sort(line, next, [](const Placed& a, const Placed& b) { return a.start < b.start; });
+    double reach = -std::numeric_limits<double>::infinity();
+    bool stays = false;
+    for (const Placed& placed : std::ranges::subrange(line, next)) {
+      const bool follows_staying =
+          std::exchange(stays, std::ranges::find(staying, placed.glyph) != staying.end());
+      if (placed.start - reach > kWidestGap * places_.em() || (stays && !follows_staying)) {
+        columns.push_back({.is_placed = true, .is_from_right = is_from_right_});
+      }
+      columns.back().glyphs.push_back(placed.glyph);
+      reach = std::max(reach, placed.end);
+    }
+  }
+  return columns;
+}
+
+std::optional<Stretch> PlacedMatch::stretch(const ChangedWords& change,
+                                            std::span<const Word> new_words,
+                                            std::u32string_view new_text) const {
+  const auto [first, end, new_first, new_end] = change;
+  const uint32_t start = words_[first].start;
+  const uint32_t after = words_[end - 1].end;
+  auto old_text = part_of(page_, match_, read_, start, after);
+  if (!old_text) return std::nullopt;
+  Stretch stretch{.old_text = *std::move(old_text)};
+  const uint32_t glyph = page_.glyphs_of(stretch.old_text.parts.front()).first;
+  if (first > 0 && words_[first].is_blank()) {
+    stretch.glyph_before = nearest_glyph(words_[first - 1], glyph);
+  }
+  if (end < words_.size() && words_[end - 1].is_blank()) {
+    stretch.glyph_after = nearest_glyph(words_[end], glyph);
+  }
+  if (new_first < new_end) {
+    const uint32_t new_start = new_words[new_first].start;
+    stretch.new_text =
+        support::to_utf8(new_text.substr(new_start, new_words[new_end - 1].end - new_start));
+  }
+  return stretch;
+}
+
+}  // namespace
+
+bool needs_places(const PageText& page, const Occurrence& match) {
+  const TextRange part = match.parts.front();
+  return !page.text(part.source).lines.readings.empty() &&
+         !page.scan().is_mirrored(page.glyph_of(part.start, part.source)) &&
+         (match.parts.size() > 1 || page.is_line_from_right(match.parts));
+}
+
+std::vector<Column> changed_stretches_by_place(const PageText& page, const Occurrence& match,
+                                               std::string_view new_text, bool may_keep_words) {
+  const std::u32string text = support::to_utf32(new_text);
+  const std::vector<Word> new_words = words_of(text);
+  const PlacedMatch old(page, match);
+  std::vector<Stretch> stretches;
+  if (may_keep_words && match.parts.size() > 1) {
+    for (const ChangedWords& change : changed_words(old.words(), new_words)) {
+      auto stretch = old.stretch(change, new_words, text);
+      if (!stretch) {
+        stretches.clear();
+        break;
+      }
+      stretches.push_back(*std::move(stretch));
+    }
+  }
+  if (stretches.empty()) stretches = {{.old_text = match, .new_text = std::string(new_text)}};
+
+  std::vector<Column> columns = old.columns(stretches);
+  std::unordered_map<uint32_t, size_t> column_of;  // by glyph
+  for (size_t i = 0; i < columns.size(); ++i) {
+    for (const uint32_t glyph : columns[i].glyphs) column_of.emplace(glyph, i);
+  }
+  // A blank between the letters can be drawn anywhere.
+  const auto is_blank = [&](uint32_t glyph) { return page.scan().glyphs[glyph].code->is_blank; };
+  for (Stretch& stretch : stretches) {
+    std::optional<size_t> column;
+    for (const TextRange part : stretch.old_text.parts) {
+      const auto [first, last] = page.glyphs_of(part);
+      for (uint32_t i = first; i <= last; ++i) {
+        if (is_blank(i)) continue;
+        if (!column) column = column_of[i];
+        if (column == column_of[i]) continue;
+        stretch.obstacle = old.share_a_line(columns[*column], columns[column_of[i]])
+                               ? Unsupported::WideGap
+                               : Unsupported::LineBreak;
+      }
+    }
+    const uint32_t first = page.glyphs_of(stretch.old_text.parts.front()).first;
+    columns[column.value_or(column_of[first])].changed.push_back(std::move(stretch));
+  }
+  std::erase_if(columns, [&](const Column& column) {
+    return column.changed.empty() && std::ranges::all_of(column.glyphs, is_blank);
+  });
+  return columns;
+}
+
+PlaceInLine place_in_line(const PageText& page, const Stretch& stretch) {
+  const uint32_t first = page.glyphs_of(stretch.old_text.parts.front()).first;
+  const LinePlaces places(page.scan(), first);
+  auto [start, end] = places.of(first);
+  for (const TextRange part : stretch.old_text.parts) {
+    const GlyphRange glyphs = page.glyphs_of(part);
+    for (uint32_t i = glyphs.first; i <= glyphs.last; ++i) {
+      // A blank between the letters can be drawn anywhere.
+      if (page.scan().glyphs[i].code->is_blank && i != glyphs.first && i != glyphs.last) continue;
+      start = std::min(start, places.of(i).start);
+      end = std::max(end, places.of(i).end);
+    }
+  }
+  for (const auto neighbour : {stretch.glyph_before, stretch.glyph_after}) {
+    if (!neighbour) continue;
+    const LinePlaces::Span span = places.of(*neighbour);
+    if (span.start + span.end > start + end) {
+      end = span.start;
+    } else {
+      start = span.end;
+    }
+  }
+  return {places.in_text_space_of(first, start), places.in_text_space_of(first, end)};
+}
+
+}  // namespace pdf_manip::text_edit

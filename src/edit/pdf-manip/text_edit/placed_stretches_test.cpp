@@ -1,0 +1,105 @@
+#include <fmt/format.h>
+#include <gmock/gmock.h>
+
+#include "base/support/binary_text.h"
+#include "base/support/utf.h"
+#include "edit/pdf-manip/testing/documents.h"
+#include "edit/pdf-manip/text_edit/session.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+// What is drawn at a time: a column, and the characters from there on, as they are seen.
+using Parts = std::vector<std::pair<double, std::string>>;
+
+// Each letter is ten points wide, which is a column.
+Document page_of(const Parts& parts) {
+  std::string content = "BT /H 10 Tf ";
+  for (const auto& [column, text] : parts) {
+    content += fmt::format("1 0 0 1 {} 50 Tm <{}> Tj ", 10 * column,
+                           support::to_hex(support::to_utf16be(text)));
+  }
+  fixtures::PdfBuilder pdf;
+  pdf.add_page(content + "ET", add_fonts(pdf), "/MediaBox [0 0 400 100]");
+  return tavorine_morsane::load(pdf.build());
+}
+
+// The reason, if it is refused.
+std::string refusal(Document& document, std::string_view text, std::string_view replacement) {
+  const auto report = replace_text(document, {}, {std::string(text)}, replacement, {},
+                                   std::make_shared<const Overview>(document));
+  return report ? "" : report.error().message();
+}
+
+TEST(PlacedStretches, ChangeInTheirOwnParts) {
+  const struct {
+    Parts parts;
+    std::string_view text, replacement;
+    Parts seen;  // words as they are read, and the column of their left end
+  } cases[] = {
+      // The sign stays on its side.
+      {{{10, "העש"}, {7, "10"}, {6, ":"}},
+       "שעה 10:",
+       "שעה 13:",
+       {{10, "שעה"}, {7, "13"}, {6, ":"}}},
+      // Each text keeps its right end, and what follows moves along.
+      {{{12, "תרבח"}, {8, "IBM"}, {4, "אלו"}},
+       "חברת IBM ולא",
+       "חברת LINUX ולא",
+       {{12, "חברת"}, {6, "LINUX"}, {2, "ולא"}}},
+      {{{12, "תרבח"}, {8, "IBM"}, {4, "אלו"}}, "חברת IBM", "רב IBM", {{14, "רב"}, {10, "IBM"}}},
+      {{{12, "תרבח"}, {8, "IBM"}, {4, "אלו"}},
+       "חברת IBM ולא",
+       "חברת ולא",
+       {{12, "חברת"}, {8, "ולא"}}},
+      // So the groups of a number keep their order.
+      {{{16, "א"}, {12, "117"}, {11, ","}, {7, "250"}, {6, ","}, {2, "320"}},
+       "117, 250, 320",
+       "118, 25, 3200",
+       {{12, "118"}, {11, ","}, {8, "25"}, {7, ","}, {2, "3200"}}},
+      // A further word goes with the one of its own direction.
+      {{{17, "בא"}, {12, "תרבח"}, {7, "UNIX"}},
+       "חברת UNIX",
+       "חברת גם UNIX",
+       {{12, "חברת"}, {9, "גם"}, {4, "UNIX"}}},
+      // A Latin word stays beside what it is joined to beyond the match.
+      {{{17, "בא"}, {13, "ץבק"}, {6, "MAIN"}, {10, ".C"}},
+       "קבץ MAIN",
+       "קב MAIN",
+       {{14, "קב"}, {6, "MAIN.C"}}},
+      // There is no room at the edge of the page.
+      {{{4, "גבא"}, {0, "ABC"}}, "אבג ABC", "אבג ABCD", {{0, "ABCD"}}},
+  };
+  for (const auto& [parts, text, replacement, seen] : cases) {
+    SCOPED_TRACE(replacement);
+    Document document = page_of(parts);
+    EXPECT_EQ(refusal(document, text, replacement), "");
+    TextEditSession session = begin_text_edit(document).value();
+    for (const auto& [column, word] : seen) {
+      const std::vector<TextMatch> found = session.find_text({word}).value();
+      EXPECT_TRUE(std::ranges::any_of(
+          found,
+          [&](const TextMatch& match) { return std::abs(match.bbox.x0 - 10 * column) < 0.01; }))
+          << word << " at " << (found.empty() ? -1 : found[0].bbox.x0 / 10);
+    }
+  }
+}
+
+TEST(PlacedStretches, AreRefusedIfTheirPartsStandApart) {
+  // A number in two cells of a table.
+  Document document = page_of({{16, "א"}, {12, "12"}, {5, "34"}});
+  EXPECT_THAT(refusal(document, "12 34", "5"), testing::HasSubstr("wide_gap"));
+}
+
+TEST(PlacedStretches, ChangeInAllCopiesThatMakeTheTextBold) {
+  // "אב גד", of which the second word is drawn twice.
+  const Parts parts = {{5, "בא"}, {2, "דג"}, {2.05, "דג"}};
+  Document document = page_of(parts);
+  EXPECT_EQ(refusal(document, "גד", "הו"), "");
+  EXPECT_EQ(begin_text_edit(document)->find_text({"הו"})->size(), 2);
+  document = page_of(parts);
+  EXPECT_THAT(refusal(document, "אב גד", "אב הו"), testing::HasSubstr("mixed_style"));
+}
+
+}  // namespace
+}  // namespace pdf_manip::text_edit
