@@ -142,6 +142,17 @@ bool is_of_unspaced_script(char32_t c) {
     default: return false;
   }
 }
+Joining joining_of(char32_t c) {
+  if (is_left_to_right(c)) return {};  // such as a Mongolian letter
+  switch (u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_JOINING_TYPE)) {
+    case U_JT_JOIN_CAUSING:
+    case U_JT_DUAL_JOINING: return {.before = true, .after = true};
+    case U_JT_RIGHT_JOINING: return {.before = true};
+    case U_JT_LEFT_JOINING: return {.after = true};
+    case U_JT_TRANSPARENT: return {.is_passed_over = true};
+    default: return {};
+  }
+}
 bool is_control(char32_t c) { return c < 0x20 || (c >= 0x7F && c < 0xA0); }
 
 std::string_view trim_start(std::string_view text) {

@@ -28,6 +28,14 @@ std::optional<uint32_t> digit_value(char32_t c);  // of general category Nd
 bool is_number(std::string_view text);
 // Whether lines end beside the character without a space or a hyphen, as in Chinese and Thai.
 bool is_of_unspaced_script(char32_t c);
+// How a character joins those beside it, as they are read, in a word of Arabic or another script
+// that is written from the right.
+struct Joining {
+  bool before = false;
+  bool after = false;
+  bool is_passed_over = false;  // as a mark, which neither joins letters nor parts them
+};
+Joining joining_of(char32_t c);
 // Draws an Arabic word out.
 inline constexpr char32_t kTatweel = 0x640;
 

@@ -225,6 +225,10 @@ void Font::index_codes() const {
     // Some programs call the "-" of their fonts a minus sign.
     if (code.length == 1 && code.value == '-') add_as(code, support::with_plain_hyphens(stated));
     if (stated != code.text) others.push_back(&code);
+    if (support::count_code_points(code.text) > 1 &&
+        support::has_right_to_left_letters(code.text)) {
+      ligatures_[code.text].push_back(&code);
+    }
     return true;
   };
   for (unsigned first = 0; first < 256; ++first) {
@@ -236,6 +240,16 @@ void Font::index_codes() const {
   }
   // What only reads as a character comes last, such as a control character that reads as a blank.
   for (const Code* code : others) add_as(*code, code->text);
+}
+
+std::vector<const Code*> Font::codes_for(std::u32string_view text) const {
+  if (!by_character_) index_codes();
+  if (text.size() > 1) {
+    const auto found = ligatures_.find(support::to_utf8(text));
+    return found == ligatures_.end() ? std::vector<const Code*>() : found->second;
+  }
+  const auto found = by_character_->find(text[0]);
+  return found == by_character_->end() ? std::vector<const Code*>() : found->second.codes;
 }
 
 const Code* Font::code_for(char32_t character) const {

@@ -72,6 +72,9 @@ class Font {
   const Code& read_code(Bytes text) const;
   // A code whose text is this character and whose glyph exists, or null.
   const Code* code_for(char32_t character) const;
+  // All whose text is this: a character, or a ligature of letters that are written from the right.
+  // Their glyphs may not exist.
+  std::vector<const Code*> codes_for(std::u32string_view text) const;
   bool has_glyph(const Code& code) const;
   // Bounds its outline from the pen on, in text space at a font size of 1. Empty if it has none, as
   // in a Type 3 font.
@@ -119,6 +122,7 @@ class Font {
   mutable std::array<const Code*, 256> short_codes_ = {};  // those of one byte, by value
   mutable std::unordered_map<const Code*, geometry::Rect> inks_;
   mutable std::optional<std::unordered_map<char32_t, Candidates>> by_character_;
+  mutable std::unordered_map<std::string, std::vector<const Code*>> ligatures_;
   Lookup dict_;
   bool is_usable_ = false;
   bool is_vertical_ = false;

@@ -31,18 +31,19 @@ void move_before_consonant(Line& line) {
 class Characters {
  public:
   Characters(std::string_view read, std::string_view text, FitPolicy fit)
-      : read_(support::to_utf32(read)),
-        text_(support::to_utf32(text)),
-        has_breaks_(fit == FitPolicy::Reflow) {
-    if (!has_breaks_) return;
-    std::erase(read_, U'\r');
-    std::erase(text_, U'\r');
+      : has_breaks_(fit == FitPolicy::Reflow) {
+    while (!text.empty()) {
+      const Sign sign{support::pop_code_point(read), support::pop_code_point(text)};
+      if (!has_breaks_ || sign.drawn != '\r') signs_.push_back(sign);
+    }
   }
+
+  std::vector<Sign>& signs() { return signs_; }
 
   // The reason for refusing a font, if it lacks one of the characters.
   std::optional<Diagnostic> refusal(std::string_view font, auto has) const {
-    for (const char32_t c : text_) {
-      if (is_break(c) || has(c)) continue;
+    for (const auto& [read, c, code] : signs_) {
+      if (is_break(c) || (code ? *code != nullptr : static_cast<bool>(has(c)))) continue;
       return Diagnostic{"unencodable",
                         fmt::format("{} cannot encode {} (U+{:04X})", font,
                                     support::debug_quoted(support::to_utf8(c)), uint32_t{c})};
@@ -51,13 +52,13 @@ class Characters {
   }
 
   std::vector<Line> encode(auto code_for) const {
-    std::vector<Line> paragraphs(text_.empty() ? 0 : 1);
-    for (size_t i = 0; i < text_.size(); ++i) {
-      if (is_break(text_[i])) {
+    std::vector<Line> paragraphs(signs_.empty() ? 0 : 1);
+    for (const auto& [read, c, code] : signs_) {
+      if (is_break(c)) {
         paragraphs.emplace_back();
       } else {
         Line& line = paragraphs.back();
-        line.push_back({read_[i], code_for(text_[i])});
+        line.push_back({read, code ? *code : code_for(c)});
         if (line.back().code->is_drawn_apart) move_before_consonant(line);
       }
     }
@@ -67,8 +68,7 @@ class Characters {
  private:
   bool is_break(char32_t c) const { return has_breaks_ && c == '\n'; }
 
-  std::u32string read_;
-  std::u32string text_;
+  std::vector<Sign> signs_;
   bool has_breaks_;
 };
 
@@ -225,10 +225,12 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
   const bool may_name_meanings =
       page.text(text_run::TextSource::Glyphs).has_right_to_left_letters &&
       support::has_turnable_brackets(text);
-  const Characters own_characters(text,
-                                  may_name_meanings ? with_brackets_of(own_glyph, text, order)
-                                                    : order.with_named_brackets(text),
-                                  options.fit);
+  Characters own_characters(text,
+                            may_name_meanings ? with_brackets_of(own_glyph, text, order)
+                                              : order.with_named_brackets(text),
+                            options.fit);
+  if (!letter_forms_ || letter_forms_->page_id() != page.id()) letter_forms_.emplace(page);
+  letter_forms_->choose(own_characters.signs(), glyphs, *own.font);
   const Code* blank = own_glyph(' ');
   if (!blank) blank = &blanks_.emplace_back(blank_by_position(scan, own, around));
   const auto own_code = [&](char32_t c) { return c == ' ' ? blank : own_glyph(c); };
@@ -240,7 +242,7 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
   }
 
   // Any other font names brackets by their shape.
-  const Characters characters(text, order.with_drawn_brackets(text), options.fit);
+  Characters characters(text, order.with_drawn_brackets(text), options.fit);
   const auto substitute = [&](const Font& font, std::string_view name, auto code_for) {
     EncodedText encoded{characters.encode(code_for), own, true};
     encoded.state.font = &font;
@@ -267,6 +269,7 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
         const auto code_for = [&](char32_t c) {
           return font.is_vertical() ? nullptr : font.code_for(c);
         };
+        letter_forms_->choose(characters.signs(), glyphs, font);
         if (const auto refusal = characters.refusal(label(name), code_for)) return fail(*refusal);
         return substitute(font, resource_name(page, show.container, name, font), code_for);
       },

@@ -7,6 +7,7 @@
 
 #include "edit/pdf-manip/fonts/embedded_font.h"
 #include "edit/pdf-manip/text_edit/layout.h"
+#include "edit/pdf-manip/text_edit/letter_forms.h"
 #include "edit/pdf-manip/text_edit/match.h"
 #include "edit/pdf-manip/text_edit/page_text.h"
 
@@ -62,6 +63,7 @@ class FontChoice {
   text_run::FontCache standard_fonts_{standard_, std::make_shared<const PageTree>(standard_)};
   std::list<EmbeddedFont> embedded_;
   std::list<text_run::Code> blanks_;                      // for fonts without one
+  std::optional<LetterForms> letter_forms_;               // of the page that came last
   std::map<std::pair<ObjectId, uint32_t>, Names> names_;  // by page and container
   std::map<Source, ObjectId> ids_;
   std::map<const Dictionary*, Dictionary> direct_fonts_;  // as resources change before they do

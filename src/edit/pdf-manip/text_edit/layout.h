@@ -11,7 +11,7 @@
 namespace pdf_manip::text_edit {
 
 struct Letter {
-  char32_t character;  // as it is read
+  char32_t character;  // as it is read; of a ligature, the first one
   const text_run::Code* code;
 };
 using Line = std::vector<Letter>;

@@ -17,11 +17,16 @@ using text_run::Scan;
 using text_run::Show;
 using text_run::ShowWriter;
 
+std::string text_of(const Letter& letter) {
+  const std::string first = support::to_utf8(letter.character);
+  return letter.code->text.starts_with(first) ? letter.code->text : first;
+}
+
 // Whether other readers copy the letter from its glyph. A filler is none.
 bool is_copied(const Letter& letter) {
   const text_run::Code& code = *letter.code;
   return code.length == 0 || code.is_filler ||
-         (code.is_text_copied && code.text == support::to_utf8(letter.character));
+         (code.is_text_copied && code.text == text_of(letter));
 }
 
 void write_lines(ShowWriter& writer, const Layout& layout, double pen, const PageText& page,
@@ -38,7 +43,7 @@ void write_lines(ShowWriter& writer, const Layout& layout, double pen, const Pag
       }
       const bool has_actual_text = layout.tells_letters && !is_copied(letter);
       if (has_actual_text) {
-        const auto text = tavorine_morsane::text_string(support::to_utf8(letter.character));
+        const auto text = tavorine_morsane::text_string(text_of(letter));
         writer.add({"BDC", {Name("Span"), Dictionary{{"ActualText", text}}}});
       }
       writer.show(code, layout.spacing_after(code));

@@ -1,0 +1,273 @@
+#include "edit/pdf-manip/text_edit/letter_forms.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+#include "base/support/work.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+using geometry::Point;
+using support::joining_of;
+using text_run::Code;
+using text_run::Font;
+using text_run::Glyph;
+
+bool is_joiner(char32_t c) { return c == 0x200C || c == 0x200D; }
+bool joins_letters(char32_t c) {
+  return !is_joiner(c) && (joining_of(c).before || joining_of(c).after);
+}
+
+// The first character that is no mark, or 0.
+char32_t first_letter(auto&& characters) {
+  const auto is_mark = [](char32_t c) { return joining_of(c).is_passed_over; };
+  const auto letter = std::ranges::find_if_not(characters, is_mark);
+  return letter == characters.end() ? U'\0' : *letter;
+}
+char32_t first_letter_of(const Glyph& glyph) {
+  return first_letter(support::to_utf32(glyph.code->text));
+}
+char32_t last_letter_of(const Glyph& glyph) {
+  const std::u32string text = support::to_utf32(glyph.code->text);
+  return first_letter(text | std::views::reverse);
+}
+
+bool is_lam_with_alef(char32_t first, char32_t second) {
+  constexpr std::u32string_view kAlefs = U"اأإآٱ";
+  return first == U'ل' && kAlefs.find(second) != kAlefs.npos;
+}
+
+// What decides on the glyph of a letter.
+struct Form {
+  friend auto operator<=>(const Form&, const Form&) = default;
+
+  bool is_joined_before = false;
+  bool is_joined_after = false;
+  // Some fonts have no ligature for the two, but a glyph for each of them there.
+  bool is_in_lam_with_alef = false;
+};
+
+Form form_of(std::u32string_view letters, const Joints& joints) {
+  return {joints.before != 0, joints.after != 0,
+          is_lam_with_alef(joints.before, letters.front()) ||
+              is_lam_with_alef(letters.back(), joints.after)};
+}
+
+// Nothing if the glyph has no outline, as in a Type 3 font.
+std::optional<bool> reaches_left_edge(const Font& font, const Code& code) {
+  constexpr double kRoundingError = 0.001;
+  const geometry::Rect& ink = font.ink(code);
+  return ink.is_empty() ? std::nullopt : std::optional(ink.x0 <= kRoundingError);
+}
+
+}  // namespace
+
+void LetterForms::read_page() {
+  constexpr uint64_t kWorkPerGlyph = 10;
+  constexpr uint64_t kWorkPerLetter = 1000;
+  constexpr uint64_t kWorkPerStep = 3;
+  constexpr int kMostSteps = 256;
+  constexpr double kFarthest = 0.1;  // in em, for letters that touch
+
+  struct Placed {
+    uint32_t letter = 0;
+    bool joins_before = false;
+    bool joins_after = false;
+    double em = 0;
+    Point left;
+    Point right;
+  };
+  std::vector<Letter>& letters = letters_.emplace();
+  std::vector<Placed> placed;
+  support::spend_work(kWorkPerGlyph * scan_.glyphs.size());
+  for (uint32_t i = 0; i < scan_.glyphs.size(); ++i) {
+    const Glyph& glyph = scan_.glyphs[i];
+    if (!support::has_right_to_left_letters(glyph.code->text)) continue;
+    const support::Joining first = joining_of(first_letter_of(glyph));
+    const support::Joining last = joining_of(last_letter_of(glyph));
+    if (!first.before && !last.after) continue;
+    support::spend_work(kWorkPerLetter);
+    const text_run::TextState& state = scan_.show_of(glyph).state;
+    const geometry::Affine matrix = scan_.matrix_at(glyph);
+    const double width = glyph.code->letter_width * state.font_size * state.scaling();
+    if (!matrix.is_finite() || !std::isfinite(width)) continue;
+    placed.push_back(
+        {.letter = static_cast<uint32_t>(letters.size()),
+         .joins_before = first.before,
+         .joins_after = last.after && reaches_left_edge(*state.font, *glyph.code).value_or(true),
+         .em = std::abs(state.em()) * matrix.x_scale(),
+         .left = matrix.translation(),
+         .right = matrix * Point{width, 0}});
+    letters.push_back({i});
+  }
+
+  const auto right_end = [](const Placed& letter) { return letter.right.x; };
+  std::ranges::sort(placed, {}, right_end);
+  for (const Placed& letter : placed) {
+    if (!letter.joins_after) continue;
+    double distance = kFarthest * letter.em;
+    const Placed* next = nullptr;
+    auto other = std::ranges::lower_bound(placed, letter.left.x - distance, {}, right_end);
+    for (int i = 0; i < kMostSteps && other != placed.end(); ++i, ++other) {
+      support::spend_work(kWorkPerStep);
+      if (!(other->right.x <= letter.left.x + distance)) break;
+      const double own = (other->right - letter.left).length();
+      if (!other->joins_before || own > distance) continue;
+      distance = own;
+      next = &*other;
+    }
+    if (!next) continue;
+    letters[letter.letter].after = letters[next->letter].glyph;
+    letters[next->letter].before = letters[letter.letter].glyph;
+  }
+
+  for (const Letter& letter : letters) {
+    const Joints joints{letter.before ? last_letter_of(scan_.glyphs[*letter.before]) : 0,
+                        letter.after ? first_letter_of(scan_.glyphs[*letter.after]) : 0};
+    ++shown_code(letter).counts[joints];
+  }
+}
+
+LetterForms::ShownCode& LetterForms::shown_code(const Letter& letter) {
+  const Glyph& glyph = scan_.glyphs[letter.glyph];
+  std::vector<ShownCode>& codes = shown_[{glyph.code->font, glyph.code->text}];
+  const auto known = std::ranges::find(codes, glyph.code, &ShownCode::code);
+  return known != codes.end() ? *known : codes.emplace_back(ShownCode{glyph.code, {}});
+}
+
+Joints LetterForms::ends_of(GlyphRange glyphs) {
+  const auto stays = [&](std::optional<uint32_t> glyph) {
+    return glyph && (*glyph < glyphs.first || *glyph > glyphs.last);
+  };
+  // A final letter can reach its edge, too, and touch the next word. What most of its kind do
+  // tells.
+  const auto is_mostly_joined = [&](const Letter& letter, char32_t Joints::*side) {
+    int64_t surplus = 0;
+    for (const auto& [joints, count] : shown_code(letter).counts) {
+      surplus += joints.*side != 0 ? int64_t{count} : -int64_t{count};
+    }
+    return surplus >= 0;
+  };
+  Joints ends;
+  auto letter = std::ranges::lower_bound(*letters_, glyphs.first, {}, &Letter::glyph);
+  for (; letter != letters_->end() && letter->glyph <= glyphs.last; ++letter) {
+    if (stays(letter->before) && is_mostly_joined(*letter, &Joints::before)) {
+      ends.before = last_letter_of(scan_.glyphs[*letter->before]);
+    }
+    if (stays(letter->after) && is_mostly_joined(*letter, &Joints::after)) {
+      ends.after = first_letter_of(scan_.glyphs[*letter->after]);
+    }
+  }
+  return ends;
+}
+
+const Code* LetterForms::code_for(std::u32string_view letters, const Joints& joints,
+                                  const Font& font) const {
+  constexpr uint64_t kWorkPerCount = 50;
+  std::vector<const ShownCode*> shown;
+  if (const auto codes = shown_.find({&font, support::to_utf8(letters)}); codes != shown_.end()) {
+    for (const ShownCode& code : codes->second) {
+      if (font.has_glyph(*code.code)) shown.push_back(&code);
+    }
+  }
+  std::vector<const Code*> others = font.codes_for(letters);
+  std::erase_if(others, [&](const Code* code) {
+    return !font.has_glyph(*code) || std::ranges::count(shown, code, &ShownCode::code) != 0;
+  });
+  if (letters.size() == 1 && shown.size() + others.size() == 1) {
+    return shown.empty() ? others.front() : shown.front()->code;
+  }
+
+  // Of several, the one that is mostly shown beside the same letters.
+  const auto mostly_shown = [&](const Form& form) {
+    const Code* best = nullptr;
+    std::pair<uint32_t, uint32_t> most;
+    for (const ShownCode* code : shown) {
+      support::spend_work(kWorkPerCount * code->counts.size());
+      std::map<Form, uint32_t> forms;
+      uint32_t alike = 0;
+      for (const auto& [own, count] : code->counts) {
+        forms[form_of(letters, own)] += count;
+        if (own.before != 0 && own.before == joints.before) alike += count;
+        if (own.after != 0 && own.after == joints.after) alike += count;
+      }
+      const std::pair fit{alike, forms[form]};
+      if (fit.second == 0 || fit.second < std::ranges::max(forms | std::views::values)) continue;
+      if (best && fit <= most) continue;
+      best = code->code;
+      most = fit;
+    }
+    return best;
+  };
+  Form form = form_of(letters, joints);
+  if (const Code* code = mostly_shown(form)) return code;
+  // Other ligatures than this one are a matter of taste.
+  if (letters.size() > 1 && !is_lam_with_alef(letters[0], letters[1])) return nullptr;
+  if (std::exchange(form.is_in_lam_with_alef, false)) {
+    if (const Code* code = mostly_shown(form)) return code;
+  }
+
+  std::erase_if(others, [&](const Code* code) {
+    return reaches_left_edge(font, *code) != form.is_joined_after;
+  });
+  if (!others.empty()) {
+    // Most fonts have the form with a joint before it after the one without.
+    const auto [first, last] = std::ranges::minmax(others, {}, &Code::value);
+    return form.is_joined_before ? last : first;
+  }
+  form.is_joined_before = !form.is_joined_before;
+  return mostly_shown(form);
+}
+
+void LetterForms::replace_letters(std::vector<Sign>& text, GlyphRange glyphs, Chooser choose) {
+  constexpr size_t kLongestLigature = 4;
+  std::u32string read;
+  for (const Sign& sign : text) read += sign.read;
+  if (std::ranges::none_of(read, joins_letters)) return;
+  if (!letters_) read_page();
+
+  // The letters on either side of each character, with marks passed over.
+  const Joints ends = ends_of(glyphs);
+  std::vector<Joints> around(read.size(), ends);
+  const auto carry = [](char32_t c, char32_t last) {
+    return joining_of(c).is_passed_over ? last : c;
+  };
+  for (size_t i = 1; i < read.size(); ++i) {
+    around[i].before = carry(read[i - 1], around[i - 1].before);
+  }
+  for (size_t i = read.size() - 1; i > 0; --i) {
+    around[i - 1].after = carry(read[i], around[i].after);
+  }
+  const auto joints_of = [&](size_t first, size_t last) {
+    Joints joints{around[first].before, around[last].after};
+    if (!joining_of(joints.before).after || !joining_of(read[first]).before) joints.before = 0;
+    if (!joining_of(joints.after).before || !joining_of(read[last]).after) joints.after = 0;
+    return joints;
+  };
+
+  std::vector<Sign> chosen;
+  for (size_t i = 0; i < read.size(); ++i) {
+    if (is_joiner(read[i])) continue;
+    Sign& sign = chosen.emplace_back(text[i]);
+    const std::u32string_view rest = std::u32string_view(read).substr(i, kLongestLigature);
+    size_t length = std::ranges::find_if_not(rest, joins_letters) - rest.begin();
+    while (length > 0 && !choose(rest.substr(0, length), joints_of(i, i + length - 1), sign)) {
+      --length;
+    }
+    i += std::max<size_t>(length, 1) - 1;
+  }
+  text = std::move(chosen);
+}
+
+void LetterForms::choose(std::vector<Sign>& text, GlyphRange glyphs, const Font& font) {
+  replace_letters(text, glyphs, [&](std::u32string_view letters, const Joints& joints, Sign& sign) {
+    sign.code = code_for(letters, joints, font);
+    return *sign.code != nullptr;
+  });
+}
+
+}  // namespace pdf_manip::text_edit

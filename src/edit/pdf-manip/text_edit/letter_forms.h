@@ -1,0 +1,73 @@
+// Which glyphs show the letters of Arabic and like scripts, whose form follows from their place in
+// the word.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/support/functional.h"
+#include "edit/pdf-manip/text_edit/page_text.h"
+
+namespace pdf_manip::text_edit {
+
+// A character of a replacement.
+struct Sign {
+  char32_t read;
+  char32_t drawn;  // what a font is to show for it, such as the other bracket of its pair
+  // What shows it, if its form decides that. Null if the font has no such glyph.
+  std::optional<const text_run::Code*> code = std::nullopt;
+};
+
+// The letters to which one is joined, as they are read. 0 where it is joined to none.
+struct Joints {
+  friend auto operator<=>(const Joints&, const Joints&) = default;
+
+  char32_t before = 0;
+  char32_t after = 0;
+};
+
+// Chooses what shows the letters of a text that takes the place of glyphs of a page. Ligatures
+// replace their letters, and zero-width joiners are left out once they have had their effect. The
+// page is read when it is first needed.
+class LetterForms {
+ public:
+  explicit LetterForms(const PageText& page) : scan_(page.scan()), page_id_(page.id()) {}
+
+  ObjectId page_id() const { return page_id_; }
+
+  // In a font of the document, by what the page shows.
+  void choose(std::vector<Sign>& text, GlyphRange glyphs, const text_run::Font& font);
+
+ private:
+  struct Letter {
+    uint32_t glyph = 0;
+    std::optional<uint32_t> before;  // the glyphs to which it is joined
+    std::optional<uint32_t> after;
+  };
+  struct ShownCode {
+    const text_run::Code* code = nullptr;
+    std::map<Joints, uint32_t> counts;
+  };
+  // Notes in the sign what shows the letters, or gives false.
+  using Chooser = support::FunctionRef<bool(std::u32string_view letters, const Joints&, Sign&)>;
+
+  void read_page();
+  ShownCode& shown_code(const Letter& letter);
+  // The letters around the glyphs that are joined to them.
+  Joints ends_of(GlyphRange glyphs);
+  const text_run::Code* code_for(std::u32string_view letters, const Joints& joints,
+                                 const text_run::Font& font) const;
+  void replace_letters(std::vector<Sign>& text, GlyphRange glyphs, Chooser choose);
+
+  const text_run::Scan& scan_;
+  ObjectId page_id_;
+  std::optional<std::vector<Letter>> letters_;  // in the order of their glyphs
+  std::map<std::pair<const text_run::Font*, std::string>, std::vector<ShownCode>>
+      shown_;  // by text
+};
+
+}  // namespace pdf_manip::text_edit

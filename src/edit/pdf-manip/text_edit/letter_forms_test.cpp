@@ -1,0 +1,137 @@
+#include <fmt/core.h>
+#include <gmock/gmock.h>
+
+#include "base/fixtures/workspace.h"
+#include "base/support/binary_text.h"
+#include "base/support/unicode.h"
+#include "base/support/utf.h"
+#include "edit/pdf-manip/testing/documents.h"
+#include "edit/pdf-manip/text_edit/session.h"
+#include "edit/pdf-manip/unicode_font.h"
+#include "fonts/sfnt/face.h"
+
+namespace pdf_manip::text_edit {
+namespace {
+
+// Texts are spelt in the shapes that Unicode has for joined letters, which tell the glyphs apart.
+constexpr std::string_view kShapes = "ﺍﺎﺏﺐﺑﺒﺕﺖﺗﺘﺳﺴﻚﻛﻝﻞﻟﻠﻻﻼﻡﻢﻣﻤﻥﻦﻧﻨﻭﻱﻲﻳﻴ";
+
+const unicode_font::UnicodeFont& sample_font() {
+  static const auto font = unicode_font::UnicodeFont::from_bytes(
+                               support::to_vector(true_type_subset(std::string(kShapes) + "س")))
+                               .value();
+  return font;
+}
+
+// The codes of a word as they are drawn, from its left end on.
+std::string codes_of(std::string_view word) {
+  std::string codes;
+  while (!word.empty()) {
+    const char32_t shape = support::pop_last_code_point(word);
+    codes += fmt::format("{:04X}", *sample_font().face().glyph_index(shape));
+  }
+  return codes;
+}
+
+// The same for each operation of a page that shows text.
+std::vector<std::string> shown_codes(const Document& document) {
+  std::vector<std::string> words(1);
+  bool is_code = false;
+  for (const char c : first_page_content(document)) {
+    if (c == '<' || c == '>') {
+      is_code = c == '<';
+    } else if (is_code) {
+      words.back() += c;
+    } else if (c == 'T' && !words.back().empty()) {
+      words.emplace_back();
+    }
+  }
+  return words;
+}
+
+// One word in each line, in a font whose text is plain letters.
+Document page_of_words(std::initializer_list<std::string_view> words) {
+  const sfnt::Face& face = sample_font().face();
+  std::string map = "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange ";
+  std::string widths;
+  for (const char32_t shape : support::to_utf32(kShapes)) {
+    const uint16_t glyph = *face.glyph_index(shape);
+    const std::string letters = support::to_plain_letters(support::to_utf8(shape));
+    map += fmt::format("1 beginbfchar <{:04X}> <{}> endbfchar ", glyph,
+                       support::to_hex(support::to_utf16be(letters)));
+    widths += fmt::format("{} [{}] ", glyph, *face.glyph_advance(glyph) * 1000.0 / 2048);
+  }
+  std::string content = "BT /F 10 Tf 20 100 Td ";
+  for (const std::string_view word : words) content += "<" + codes_of(word) + "> Tj 0 -20 Td ";
+
+  fixtures::PdfBuilder pdf;
+  const int program = pdf.add_stream("", support::as_text(face.data()));
+  const int to_unicode = pdf.add_stream("", map + "endcmap");
+  pdf.add_page(
+      content + "ET",
+      "/Font << /F << /Type /Font /Subtype /Type0 /BaseFont /AAAAAA+Sans"
+      " /Encoding /Identity-H /ToUnicode " +
+          fixtures::ref(to_unicode) +
+          " /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /AAAAAA+Sans"
+          " /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> /W [" +
+          widths + "] /FontDescriptor << /FontName /AAAAAA+Sans /Flags 4 /FontFile2 " +
+          fixtures::ref(program) + " >> >>] >> >>");
+  return tavorine_morsane::load(pdf.build());
+}
+
+CommitResult replace_word(Document& document, std::string_view word, std::string_view replacement,
+                          const ReplaceOptions& options = {}) {
+  return replace_text(document, {}, {std::string(word)}, replacement, options,
+                      std::make_shared<const Overview>(document));
+}
+
+TEST(LetterForms, FollowFromThePlaceInTheWord) {
+  const struct {
+    std::string_view old_text, replacement, expected;
+  } cases[] = {
+      {"بيت", "باب", "ﺑﺎﺏ"},
+      // The page shows no such glyph, but the font has it.
+      {"بيت", "تاب", "ﺗﺎﺏ"},
+      {"بيت", "نبت", "ﻧﺒﺖ"},
+      {"بيت", "بنت", "ﺑﻨﺖ"},
+      // It lacks the one for the middle of a word.
+      {"بيت", "بكت", "ﺑﻛﺖ"},
+      // There is just one.
+      {"بيت", "بو", "ﺑﻭ"},
+      {"بيت", "كلام", "ﻛﻼﻡ"},
+      {"بيت", "لا", "ﻻ"},
+      // What stays of a word joins what is new.
+      {"ي", "م", "ﺑﻤﺖ"},
+      {"كت", "بي", "ﺑﻴﺎﺏ"},
+      {"ت", "ن", "ﻛﻨﺎﺏ"},
+      // Joiners show nothing themselves.
+      {"بيت", "بي\u200Cتا", "ﺑﻲﺗﺎ"},
+      {"بيت", "\u200Dب\u200D", "ﺒ"},
+  };
+  for (const auto& [old_text, replacement, expected] : cases) {
+    Document document = page_of_words({"ﻛﺘﺎﺏ", "ﺑﻴﺖ", "ﺳﻼﻡ"});
+    EXPECT_TRUE(replace_word(document, old_text, replacement)) << replacement;
+    EXPECT_THAT(shown_codes(document), testing::Contains(codes_of(expected))) << replacement;
+  }
+}
+
+TEST(LetterForms, AreOthersWhereLamStandsWithAlef) {
+  Document document = page_of_words({"ﺑﻟﺎ", "ﺑﻟﺎ", "ﺑﻠﻢ"});
+  EXPECT_TRUE(replace_word(document, "بلم", "ملب"));
+  EXPECT_THAT(shown_codes(document), testing::Contains(codes_of("ﻣﻠﺐ")));
+}
+
+TEST(LetterForms, AreMissingIfNoGlyphFits) {
+  // The font has the letter for the start and the middle of a word only.
+  Document document = page_of_words({"ﺑﻴﺖ", "ﺳﻼﻡ"});
+  const auto refused = replace_word(document, "بيت", "بس");
+  ASSERT_FALSE(refused);
+  EXPECT_THAT(refused.error().message(), testing::HasSubstr("cannot encode \"س\""));
+  // Joiners mean something else among other letters.
+  const auto joiner = replace_word(document, "بيت", "\u200D");
+  ASSERT_FALSE(joiner);
+  EXPECT_THAT(joiner.error().message(), testing::HasSubstr("U+200D"));
+}
+
+}  // namespace
+}  // namespace pdf_manip::text_edit
