@@ -7,6 +7,7 @@
 #include <unicode/ustring.h>
 
 #include <algorithm>
+#include <map>
 #include <new>
 
 #include "base/support/ascii.h"
@@ -243,6 +244,29 @@ std::string to_plain_letters(std::string_view text) {
   }
   if (plain.empty()) return std::string(text);
   return compose(contains(plain, "\u0640") ? without_tatweels_in_words(plain) : plain);
+}
+
+std::optional<char32_t> joined_shape(std::string_view letters, bool before, bool after) {
+  static const auto shapes = [] {
+    std::map<std::pair<std::string, int>, char32_t> found;
+    const auto add = [&](char32_t first, char32_t last) {
+      for (char32_t c = first; c <= last; ++c) {
+        const int type = u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_DECOMPOSITION_TYPE);
+        found.emplace(std::pair(to_plain_letters(to_utf8(c)), type), c);
+      }
+    };
+    // Without the ligatures that few fonts use by themselves.
+    add(0xFB50, 0xFBE9);
+    add(0xFBFC, 0xFBFF);
+    add(0xFE80, 0xFEFC);
+    return found;
+  }();
+  const int type = before && after ? U_DT_MEDIAL
+                   : before        ? U_DT_FINAL
+                   : after         ? U_DT_INITIAL
+                                   : U_DT_ISOLATED;
+  const auto shape = shapes.find({std::string(letters), type});
+  return shape == shapes.end() ? std::nullopt : std::optional(shape->second);
 }
 
 bool is_right_to_left(char32_t c) {

@@ -49,10 +49,11 @@ const text_run::Code& EmbeddedFont::use(char32_t character) {
   if (is_new) {
     const sfnt::Face& face = font_.face();
     characters_.push_back(character);
+    const std::string text = support::to_utf8(character);
     code->second = {
         .value = static_cast<uint32_t>(characters_.size()),
         .length = 2,
-        .text = support::to_utf8(character),
+        .text = support::is_joined_shape(character) ? support::to_plain_letters(text) : text,
         .is_text_copied = true,
         .width = scaled(face, *face.glyph_advance(*face.glyph_index(character))) / 1000.0};
   }
@@ -89,7 +90,8 @@ ObjectId EmbeddedFont::add_to(Document& document) && {
   std::vector<Type0Font::Character> characters;
   for (const char32_t c : characters_) {
     const text_run::Code& code = codes_.at(c);
-    characters.push_back({static_cast<uint16_t>(code.value), c, std::lround(code.width * 1000)});
+    characters.push_back(
+        {static_cast<uint16_t>(code.value), code.text, std::lround(code.width * 1000)});
   }
   const std::string& name = subset_.postscript_name;
   return Type0Font{.postscript_name = name.empty() ? "Unicode" : name,

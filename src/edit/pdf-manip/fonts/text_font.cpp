@@ -136,7 +136,7 @@ Object TextFont::add_to(Document& document, const std::set<char32_t>& characters
   for (const auto& [cid, c] : codes) {
     const uint16_t glyph = glyph_index(c, face_);
     glyphs.emplace(cid, glyph);
-    widths.push_back({cid, c, substitute(face_).glyph_width(glyph).value()});
+    widths.push_back({cid, support::to_utf8(c), substitute(face_).glyph_width(glyph).value()});
   }
   auto subset =
       pdf_font::font::cff::make_cid_keyed_subset(font_data::substitute_program(face_), glyphs);

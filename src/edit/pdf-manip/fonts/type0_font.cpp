@@ -36,7 +36,7 @@ Array widths(const std::vector<Type0Font::Character>& characters) {
 Stream to_unicode(const std::vector<Type0Font::Character>& characters) {
   const std::string codespaces[] = {"<0000> <FFFF>"};
   const std::string text = to_unicode_cmap(codespaces, characters.size(), [&](size_t i) {
-    const ByteVector units = support::to_utf16be(support::to_utf8(characters[i].text));
+    const ByteVector units = support::to_utf16be(characters[i].text);
     return fmt::format("<{:04x}> <{}>", characters[i].cid, support::to_hex(units));
   });
   return compressed_stream({}, support::to_vector(text));

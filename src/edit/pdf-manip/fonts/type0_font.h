@@ -13,7 +13,7 @@ namespace pdf_manip {
 struct Type0Font {
   struct Character {
     uint16_t cid;
-    char32_t text;
+    std::string text;
     int64_t width;  // in thousandths of an em
   };
 

@@ -276,6 +276,7 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
       [&](const unicode_font::UnicodeFont& choice) -> Encoded {
         EmbeddedFont& font = embedded(choice);
         const auto has = [&](char32_t c) { return font.has(c); };
+        letter_forms_->choose_shapes(characters.signs(), glyphs, has);
         if (const auto refusal = characters.refusal("the Unicode font", has)) return fail(*refusal);
         // Its codes bring their widths; in direction and em it is like the standard font.
         return substitute(standard_font(), resource_name(page, show.container, &font),

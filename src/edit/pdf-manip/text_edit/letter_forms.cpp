@@ -270,4 +270,15 @@ void LetterForms::choose(std::vector<Sign>& text, GlyphRange glyphs, const Font&
   });
 }
 
+void LetterForms::choose_shapes(std::vector<Sign>& text, GlyphRange glyphs,
+                                support::FunctionRef<bool(char32_t)> has) {
+  replace_letters(text, glyphs, [&](std::u32string_view letters, const Joints& joints, Sign& sign) {
+    const auto shape =
+        support::joined_shape(support::to_utf8(letters), joints.before != 0, joints.after != 0);
+    if (!shape || !has(*shape)) return false;
+    sign.drawn = *shape;
+    return true;
+  });
+}
+
 }  // namespace pdf_manip::text_edit

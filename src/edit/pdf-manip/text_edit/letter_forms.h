@@ -41,6 +41,9 @@ class LetterForms {
 
   // In a font of the document, by what the page shows.
   void choose(std::vector<Sign>& text, GlyphRange glyphs, const text_run::Font& font);
+  // In any other font: the characters that Unicode has for joined letters, as far as it has them.
+  void choose_shapes(std::vector<Sign>& text, GlyphRange glyphs,
+                     support::FunctionRef<bool(char32_t)> has);
 
  private:
   struct Letter {

@@ -133,5 +133,28 @@ TEST(LetterForms, AreMissingIfNoGlyphFits) {
   EXPECT_THAT(joiner.error().message(), testing::HasSubstr("U+200D"));
 }
 
+TEST(LetterForms, AreThoseOfTheCallersFont) {
+  Document document = page_of_words({"ﺑﻴﺖ"});
+  const std::string program = true_type_subset(" ابلمسﺎﺑﺲﺳﻼﻢ");
+  const auto font = unicode_font::UnicodeFont::from_bytes(support::to_vector(program)).value();
+  ASSERT_TRUE(replace_word(document, "بيت", "بس سلام ب\u200Cب", {.font_fallback = font}));
+  const fixtures::Workspace workspace;
+  workspace.write("edited.pdf", saved(document));
+  // From left to right. The letters of a ligature have one glyph between them.
+  EXPECT_EQ(workspace.run_python(R"(
+import fitz, io
+from fontTools.ttLib import TTFont
+document = fitz.open("edited.pdf")
+[embedded] = [font[0] for font in document.get_page_fonts(0) if font[4] != "F"]
+font = TTFont(io.BytesIO(document.extract_font(embedded)[3]))
+shapes = {font.getGlyphID(name): chr(c) for c, name in font.getBestCmap().items()}
+[span] = [span for span in document[0].get_texttrace() if "DejaVu" in span["font"]]
+chars = sorted(span["chars"], key=lambda c: c[2])
+print("".join(shapes[c[1]] for c in chars if c[1] >= 0))
+print("".join(chr(c[0]) for c in chars))
+)"),
+            "بب مﻼﺳ ﺲﺑ\nبب ملاس سب\n");
+}
+
 }  // namespace
 }  // namespace pdf_manip::text_edit
