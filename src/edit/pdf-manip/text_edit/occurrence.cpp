@@ -82,21 +82,21 @@ std::optional<Occurrence> occurrence_at(const PageText& page, TextSource source,
   }
 
   const Reading& read = text.lines.readings[reading];
-  if (read.form == Reading::Form::AsDrawn) {
-    // Lines from the left are as those of other pages.
-    const std::span places = std::span(read.places).subspan(start, end - start);
-    const auto is_from_right = [&](uint32_t place) {
-      return place != Reading::kNowhere && text.lines.are_from_right[place];
-    };
-    if (std::ranges::none_of(places, is_from_right)) {
-      const auto is_shown = [](uint32_t place) { return place != Reading::kNowhere; };
-      const auto first = std::ranges::find_if(places, is_shown);
-      if (first == places.end()) return std::nullopt;
-      const uint32_t last = *std::ranges::find_if(places | std::views::reverse, is_shown);
-      return Occurrence{{{*first, last + 1, source}}, start, end, reading};
-    }
-  }
   const bool is_seen = read.form == Reading::Form::AsSeen;
+  const std::span places = std::span(read.places).subspan(start, end - start);
+  const auto is_from_right = [&](uint32_t place) {
+    return place != Reading::kNowhere && text.lines.are_from_right[place];
+  };
+  // Lines from the left are as those of other pages.
+  const bool is_from_left = std::ranges::none_of(places, is_from_right);
+  if (is_seen && is_from_left) return std::nullopt;
+  if (read.form == Reading::Form::AsDrawn && is_from_left) {
+    const auto is_shown = [](uint32_t place) { return place != Reading::kNowhere; };
+    const auto first = std::ranges::find_if(places, is_shown);
+    if (first == places.end()) return std::nullopt;
+    const uint32_t last = *std::ranges::find_if(places | std::views::reverse, is_shown);
+    return Occurrence{{{*first, last + 1, source}}, start, end, reading};
+  }
   const std::u32string_view characters = text.characters;
   const bool may_mix_fonts =
       !needs_one_font(std::u32string_view(read.characters).substr(start, end - start));
