@@ -22,7 +22,8 @@ using geometry::Rect;
 bool starts_line(const View::Element& element) { return element.separation == Separation::NewLine; }
 
 // Many programs draw a line from the right, in parts that can start within a word. Each starts with
-// a blank that its first letter covers.
+// a blank that its first letter covers. Where parts are kept together, the blanks at the end of one
+// can lie under another.
 void drop_covered_blanks(View& lines) {
   constexpr double kWidestGap = 0.04;
   auto& elements = lines.elements;
@@ -32,10 +33,22 @@ void drop_covered_blanks(View& lines) {
     View::Element element = elements[i];
     if (starts_line(element)) after_letter = 0;
     if (!support::is_whitespace(element.ch)) {
-      const bool follows_blank = after_letter > 0 && after_letter < kept;
-      if (follows_blank && gap_in_em(lines[after_letter - 1], lines[i]) < kWidestGap) {
-        kept = after_letter;
-        if (!starts_line(element)) element.separation = Separation::Seam;
+      if (after_letter > 0 && after_letter < kept) {
+        const PositionedChar before = lines[after_letter - 1];
+        const PositionedChar letter = lines[i];
+        const auto lies_elsewhere = [&](const View::Element& blank) {
+          const Rect& box = lines.page[blank.last].box;
+          return box.x1 < before.box.x0 || box.x0 > letter.box.x1;
+        };
+        if (gap_in_em(before, letter) < kWidestGap) {
+          kept = after_letter;
+          element.separation = Separation::Seam;
+        } else if (is_apart(before, letter)) {
+          const auto blanks = std::span(elements).subspan(after_letter, kept - after_letter);
+          const size_t others = std::ranges::remove_if(blanks, lies_elsewhere).size();
+          kept -= others;
+          if (others > 0) element.separation = Separation::Gap;
+        }
       }
       after_letter = kept + 1;
     }

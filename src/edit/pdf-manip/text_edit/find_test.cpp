@@ -274,7 +274,9 @@ TEST(FindText, ReadsOtherKindsOfLettersAndDigitsInLinesFromTheRight) {
       {part_at(0, "12א ") + part_at(50, "בג"), {"12א"}},
       {"/Span << /ActualText <FEFF0627064406440647> >> BDC <05D0> Tj EMC", {"الله"}},
       // A long word that a program wrote over the next one.
-      {part_at(0, "בבבבב") + part_at(30, "גג"), {"בבבבב", "גג"}}};
+      {part_at(0, "בבבבב") + part_at(30, "גג"), {"בבבבב", "גג"}},
+      // A blank that a program drew under another word.
+      {part_at(0, "הדגבא") + part_at(1, " ") + part_at(55, "HP IBM"), {"IBM אבגדה"}}};
   for (const auto& c : cases) {
     Document document = page_showing("BT /H 10 Tf " + c.content + " ET");
     for (const std::string_view term : c.found) {

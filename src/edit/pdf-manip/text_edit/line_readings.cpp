@@ -239,12 +239,10 @@ class LineReader {
   }
 
   static void add_gap(Separation separation, char32_t next, Reading& reading) {
-    if (separation == Separation::NewLine) reading.add(kLineEnd, Reading::kNowhere);
+    if (separation == Separation::NewLine) return reading.add(kLineEnd, Reading::kNowhere);
+    if (support::is_whitespace(next) || support::is_whitespace(reading.characters.back())) return;
     if (separation == Separation::Seam) reading.add(kSeam, Reading::kNowhere);
-    if (separation == Separation::Gap && !support::is_whitespace(next) &&
-        !support::is_whitespace(reading.characters.back())) {
-      reading.add(U' ', Reading::kNowhere);
-    }
+    if (separation == Separation::Gap) reading.add(U' ', Reading::kNowhere);
   }
 
   const PlacedText& text_;
