@@ -386,6 +386,17 @@ TEST(FindText, CountsTheWorkOnALongTextThatManyGlyphsHave) {
   EXPECT_THROW((void)find(document, {"y"}), support::WorkLimitExceeded);
 }
 
+// A million letters, of which the lines have several readings.
+TEST(FindText, CountsTheMemoryForLongTextsBesideRightToLeftLetters) {
+  std::string content = "BT /H 1 Tf <05D0> Tj ";
+  const std::string text(10'000, 'x');
+  for (int i = 0; i < 100; ++i)
+    content += "/Span << /ActualText (" + text + ") >> BDC <0041> Tj EMC ";
+  Document document = page_showing(content + "ET");
+  const support::WorkLimit limit(6'000'000'000);
+  EXPECT_THROW((void)find(document, {"y"}), support::WorkLimitExceeded);
+}
+
 // The second operation under the /ActualText has no letter of its own, at the very end of the page.
 TEST(FindText, FindsHebrewThatEndsInSeveralOperationsOfOneText) {
   Document document = page_showing(

@@ -81,6 +81,10 @@ PageText::Text PageText::read(TextSource source) const {
   }
   place_glyphs(scan_.glyphs.size(), characters.size());
   if (text.has_right_to_left_letters) {
+    // A few glyphs can have the letters of a whole book.
+    constexpr uint64_t kBytesPerLetter = 200;
+    const size_t letters = std::max(characters.size(), scan_.glyphs.size()) - scan_.glyphs.size();
+    support::spend_memory(kBytesPerLetter * letters);
     text.right_to_left_surplus = support::right_to_left_surplus(support::to_utf8(characters));
     text.lines = read_lines(PlacedText(scan_, characters, text.places), characters.size());
   }
