@@ -173,7 +173,9 @@ support::Result<NewText, Diagnostic> Commit::lay_out_stretch(const PageText& pag
   if (obstacle) return fail(describe(*obstacle));
 
   const Scan& scan = page.scan();
-  const GlyphRange glyphs = page.glyphs_of(range);
+  std::vector<GlyphRange> old_glyphs;
+  for (const TextRange part : stretch.old_text.parts) old_glyphs.push_back(page.glyphs_of(part));
+  const GlyphRange glyphs = old_glyphs.front();
   const Glyph& first = scan.glyphs[glyphs.first];
   const TextMatch old_text = describe(page, stretch.old_text);
   Extent extent = extent_of(scan, glyphs);
@@ -182,7 +184,7 @@ support::Result<NewText, Diagnostic> Commit::lay_out_stretch(const PageText& pag
   const GlyphRange around =
       column.is_placed ? glyphs : GlyphRange{column.glyphs.front(), column.glyphs.back()};
   TRY_ASSIGN(EncodedText encoded,
-             fonts_.encode(page, glyphs, around, stretch.new_text, order, options));
+             fonts_.encode(page, old_glyphs, around, stretch.new_text, order, options));
 
   const bool is_in_spaced_line = scan.letter_spacing_of(first) > 0;
   LetterSpacing spacing(scan, glyphs, encoded.is_substituted && !is_in_spaced_line);
@@ -191,8 +193,9 @@ support::Result<NewText, Diagnostic> Commit::lay_out_stretch(const PageText& pag
     encoded.state.char_spacing += spacing.average() * encoded.state.em();
     spacing = {};
   }
-  NewText text{.old_glyphs = glyphs, .is_substituted = encoded.is_substituted};
-  for (const TextRange part : further_parts) text.further_glyphs.push_back(page.glyphs_of(part));
+  NewText text{.old_glyphs = glyphs,
+               .further_glyphs = {old_glyphs.begin() + 1, old_glyphs.end()},
+               .is_substituted = encoded.is_substituted};
   if (column.is_placed) {
     const auto [start, end] = place_in_line(page, stretch);
     extent.start = start;

@@ -212,13 +212,12 @@ FontChoice::Names FontChoice::added_names(const PageText& page, uint32_t contain
   return added == names_.end() ? Names() : added->second;
 }
 
-support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page, GlyphRange glyphs,
-                                                            GlyphRange around,
-                                                            std::string_view text,
-                                                            const Order& order,
-                                                            const ReplaceOptions& options) {
+support::Result<EncodedText, Diagnostic> FontChoice::encode(
+    const PageText& page, std::span<const GlyphRange> old_glyphs, GlyphRange around,
+    std::string_view text, const Order& order, const ReplaceOptions& options) {
   using Encoded = support::Result<EncodedText, Diagnostic>;
   const text_run::Scan& scan = page.scan();
+  const GlyphRange glyphs = old_glyphs.front();
   const text_run::Show& show = scan.show_of(scan.glyphs[glyphs.first]);
   const TextState& own = show.state;
   const auto own_glyph = own_codes(page, glyphs, around);
@@ -230,7 +229,7 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
                                               : order.with_named_brackets(text),
                             options.fit);
   if (!letter_forms_ || letter_forms_->page_id() != page.id()) letter_forms_.emplace(page);
-  letter_forms_->choose(own_characters.signs(), glyphs, *own.font);
+  letter_forms_->choose(own_characters.signs(), old_glyphs, *own.font);
   const Code* blank = own_glyph(' ');
   if (!blank) blank = &blanks_.emplace_back(blank_by_position(scan, own, around));
   const auto own_code = [&](char32_t c) { return c == ' ' ? blank : own_glyph(c); };
@@ -269,14 +268,14 @@ support::Result<EncodedText, Diagnostic> FontChoice::encode(const PageText& page
         const auto code_for = [&](char32_t c) {
           return font.is_vertical() ? nullptr : font.code_for(c);
         };
-        letter_forms_->choose(characters.signs(), glyphs, font);
+        letter_forms_->choose(characters.signs(), old_glyphs, font);
         if (const auto refusal = characters.refusal(label(name), code_for)) return fail(*refusal);
         return substitute(font, resource_name(page, show.container, name, font), code_for);
       },
       [&](const unicode_font::UnicodeFont& choice) -> Encoded {
         EmbeddedFont& font = embedded(choice);
         const auto has = [&](char32_t c) { return font.has(c); };
-        letter_forms_->choose_shapes(characters.signs(), glyphs, has);
+        letter_forms_->choose_shapes(characters.signs(), old_glyphs, has);
         if (const auto refusal = characters.refusal("the Unicode font", has)) return fail(*refusal);
         // Its codes bring their widths; in direction and em it is like the standard font.
         return substitute(standard_font(), resource_name(page, show.container, &font),

@@ -3,6 +3,7 @@
 
 #include <list>
 #include <map>
+#include <span>
 #include <variant>
 
 #include "edit/pdf-manip/fonts/embedded_font.h"
@@ -26,10 +27,11 @@ class FontChoice {
  public:
   FontChoice();
 
-  // In the typeface of the glyphs if that will do, and otherwise wholly in the fallback. The text
-  // stays as it is read, but with the brackets that the order asks for. `around` are the glyphs and
-  // others beside them, whose shapes and blanks it takes over.
-  support::Result<EncodedText, Diagnostic> encode(const PageText& page, GlyphRange glyphs,
+  // In the typeface of the first glyphs if that will do, and otherwise wholly in the fallback. The
+  // text stays as it is read, but with the brackets that the order asks for. `around` are the
+  // first glyphs and others beside them, whose shapes and blanks it takes over.
+  support::Result<EncodedText, Diagnostic> encode(const PageText& page,
+                                                  std::span<const GlyphRange> old_glyphs,
                                                   GlyphRange around, std::string_view text,
                                                   const Order& order,
                                                   const ReplaceOptions& options);

@@ -139,9 +139,11 @@ LetterForms::ShownCode& LetterForms::shown_code(const Letter& letter) {
   return known != codes.end() ? *known : codes.emplace_back(ShownCode{glyph.code, {}});
 }
 
-Joints LetterForms::ends_of(GlyphRange glyphs) {
+Joints LetterForms::ends_of(OldGlyphs old) {
   const auto stays = [&](std::optional<uint32_t> glyph) {
-    return glyph && (*glyph < glyphs.first || *glyph > glyphs.last);
+    return glyph && std::ranges::none_of(old, [&](GlyphRange glyphs) {
+             return *glyph >= glyphs.first && *glyph <= glyphs.last;
+           });
   };
   // A final letter can reach its edge, too, and touch the next word. What most of its kind do
   // tells.
@@ -153,13 +155,15 @@ Joints LetterForms::ends_of(GlyphRange glyphs) {
     return surplus >= 0;
   };
   Joints ends;
-  auto letter = std::ranges::lower_bound(*letters_, glyphs.first, {}, &Letter::glyph);
-  for (; letter != letters_->end() && letter->glyph <= glyphs.last; ++letter) {
-    if (stays(letter->before) && is_mostly_joined(*letter, &Joints::before)) {
-      ends.before = last_letter_of(scan_.glyphs[*letter->before]);
-    }
-    if (stays(letter->after) && is_mostly_joined(*letter, &Joints::after)) {
-      ends.after = first_letter_of(scan_.glyphs[*letter->after]);
+  for (const auto& [first, last] : old) {
+    auto letter = std::ranges::lower_bound(*letters_, first, {}, &Letter::glyph);
+    for (; letter != letters_->end() && letter->glyph <= last; ++letter) {
+      if (stays(letter->before) && is_mostly_joined(*letter, &Joints::before)) {
+        ends.before = last_letter_of(scan_.glyphs[*letter->before]);
+      }
+      if (stays(letter->after) && is_mostly_joined(*letter, &Joints::after)) {
+        ends.after = first_letter_of(scan_.glyphs[*letter->after]);
+      }
     }
   }
   return ends;
@@ -223,7 +227,7 @@ const Code* LetterForms::code_for(std::u32string_view letters, const Joints& joi
   return mostly_shown(form);
 }
 
-void LetterForms::replace_letters(std::vector<Sign>& text, GlyphRange glyphs, Chooser choose) {
+void LetterForms::replace_letters(std::vector<Sign>& text, OldGlyphs old, Chooser choose) {
   constexpr size_t kLongestLigature = 4;
   std::u32string read;
   for (const Sign& sign : text) read += sign.read;
@@ -231,7 +235,7 @@ void LetterForms::replace_letters(std::vector<Sign>& text, GlyphRange glyphs, Ch
   if (!letters_) read_page();
 
   // The letters on either side of each character, with marks passed over.
-  const Joints ends = ends_of(glyphs);
+  const Joints ends = ends_of(old);
   std::vector<Joints> around(read.size(), ends);
   const auto carry = [](char32_t c, char32_t last) {
     return joining_of(c).is_passed_over ? last : c;
@@ -263,16 +267,16 @@ void LetterForms::replace_letters(std::vector<Sign>& text, GlyphRange glyphs, Ch
   text = std::move(chosen);
 }
 
-void LetterForms::choose(std::vector<Sign>& text, GlyphRange glyphs, const Font& font) {
-  replace_letters(text, glyphs, [&](std::u32string_view letters, const Joints& joints, Sign& sign) {
+void LetterForms::choose(std::vector<Sign>& text, OldGlyphs old, const Font& font) {
+  replace_letters(text, old, [&](std::u32string_view letters, const Joints& joints, Sign& sign) {
     sign.code = code_for(letters, joints, font);
     return *sign.code != nullptr;
   });
 }
 
-void LetterForms::choose_shapes(std::vector<Sign>& text, GlyphRange glyphs,
+void LetterForms::choose_shapes(std::vector<Sign>& text, OldGlyphs old,
                                 support::FunctionRef<bool(char32_t)> has) {
-  replace_letters(text, glyphs, [&](std::u32string_view letters, const Joints& joints, Sign& sign) {
+  replace_letters(text, old, [&](std::u32string_view letters, const Joints& joints, Sign& sign) {
     const auto shape =
         support::joined_shape(support::to_utf8(letters), joints.before != 0, joints.after != 0);
     if (!shape || !has(*shape)) return false;

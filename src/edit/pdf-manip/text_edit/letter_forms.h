@@ -4,6 +4,7 @@
 
 #include <map>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -30,19 +31,21 @@ struct Joints {
   char32_t after = 0;
 };
 
-// Chooses what shows the letters of a text that takes the place of glyphs of a page. Ligatures
+// Chooses what shows the letters of a text that takes the place of another one on a page. Ligatures
 // replace their letters, and zero-width joiners are left out once they have had their effect. The
 // page is read when it is first needed.
 class LetterForms {
  public:
+  using OldGlyphs = std::span<const GlyphRange>;
+
   explicit LetterForms(const PageText& page) : scan_(page.scan()), page_id_(page.id()) {}
 
   ObjectId page_id() const { return page_id_; }
 
   // In a font of the document, by what the page shows.
-  void choose(std::vector<Sign>& text, GlyphRange glyphs, const text_run::Font& font);
+  void choose(std::vector<Sign>& text, OldGlyphs old, const text_run::Font& font);
   // In any other font: the characters that Unicode has for joined letters, as far as it has them.
-  void choose_shapes(std::vector<Sign>& text, GlyphRange glyphs,
+  void choose_shapes(std::vector<Sign>& text, OldGlyphs old,
                      support::FunctionRef<bool(char32_t)> has);
 
  private:
@@ -60,11 +63,11 @@ class LetterForms {
 
   void read_page();
   ShownCode& shown_code(const Letter& letter);
-  // The letters around the glyphs that are joined to them.
-  Joints ends_of(GlyphRange glyphs);
+  // The letters that stay and are joined to the old text.
+  Joints ends_of(OldGlyphs old);
   const text_run::Code* code_for(std::u32string_view letters, const Joints& joints,
                                  const text_run::Font& font) const;
-  void replace_letters(std::vector<Sign>& text, GlyphRange glyphs, Chooser choose);
+  void replace_letters(std::vector<Sign>& text, OldGlyphs old, Chooser choose);
 
   const text_run::Scan& scan_;
   ObjectId page_id_;

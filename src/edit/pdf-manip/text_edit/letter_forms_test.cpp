@@ -3,6 +3,7 @@
 
 #include "base/fixtures/workspace.h"
 #include "base/support/binary_text.h"
+#include "base/support/split.h"
 #include "base/support/unicode.h"
 #include "base/support/utf.h"
 #include "edit/pdf-manip/testing/documents.h"
@@ -49,20 +50,33 @@ std::vector<std::string> shown_codes(const Document& document) {
   return words;
 }
 
-// One word in each line, in a font whose text is plain letters.
+// One word in each line, in a font whose text is plain letters. What follows a "|" is drawn by
+// itself, to the left.
 Document page_of_words(std::initializer_list<std::string_view> words) {
   const sfnt::Face& face = sample_font().face();
   std::string map = "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange ";
   std::string widths;
+  const auto width_of = [&](char32_t shape) {
+    return *face.glyph_advance(*face.glyph_index(shape)) * 1000.0 / 2048;
+  };
   for (const char32_t shape : support::to_utf32(kShapes)) {
     const uint16_t glyph = *face.glyph_index(shape);
     const std::string letters = support::to_plain_letters(support::to_utf8(shape));
     map += fmt::format("1 beginbfchar <{:04X}> <{}> endbfchar ", glyph,
                        support::to_hex(support::to_utf16be(letters)));
-    widths += fmt::format("{} [{}] ", glyph, *face.glyph_advance(glyph) * 1000.0 / 2048);
+    widths += fmt::format("{} [{}] ", glyph, width_of(shape));
   }
-  std::string content = "BT /F 10 Tf 20 100 Td ";
-  for (const std::string_view word : words) content += "<" + codes_of(word) + "> Tj 0 -20 Td ";
+  std::string content = "BT /F 10 Tf 100 100 Td ";
+  for (const std::string_view word : words) {
+    double left = 0;
+    for (const std::string_view part : support::split(word, "|")) {
+      double width = 0;
+      for (const char32_t shape : support::to_utf32(part)) width += width_of(shape) / 100;
+      content += fmt::format("{} 0 Td <{}> Tj ", -width, codes_of(part));
+      left -= width;
+    }
+    content += fmt::format("{} -20 Td ", -left);
+  }
 
   fixtures::PdfBuilder pdf;
   const int program = pdf.add_stream("", support::as_text(face.data()));
@@ -113,6 +127,12 @@ TEST(LetterForms, FollowFromThePlaceInTheWord) {
     EXPECT_TRUE(replace_word(document, old_text, replacement)) << replacement;
     EXPECT_THAT(shown_codes(document), testing::Contains(codes_of(expected))) << replacement;
   }
+}
+
+TEST(LetterForms, JoinNoLetterThatGoes) {
+  Document document = page_of_words({"ﻛﺎﺑﻴ|ﺖ"});
+  EXPECT_TRUE(replace_word(document, "بيت", "نبت"));
+  EXPECT_THAT(shown_codes(document), testing::Contains(codes_of("ﻛﺎﻧﺒﺖ")));
 }
 
 TEST(LetterForms, AreOthersWhereLamStandsWithAlef) {
