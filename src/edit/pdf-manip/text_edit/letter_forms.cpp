@@ -128,15 +128,11 @@ void LetterForms::read_page() {
   for (const Letter& letter : letters) {
     const Joints joints{letter.before ? last_letter_of(scan_.glyphs[*letter.before]) : 0,
                         letter.after ? first_letter_of(scan_.glyphs[*letter.after]) : 0};
-    ++shown_code(letter).counts[joints];
+    const Code* code = scan_.glyphs[letter.glyph].code;
+    const auto [counts, is_new] = counts_.try_emplace(code);
+    if (is_new) shown_[{code->font, code->text}].push_back(code);
+    ++counts->second[joints];
   }
-}
-
-LetterForms::ShownCode& LetterForms::shown_code(const Letter& letter) {
-  const Glyph& glyph = scan_.glyphs[letter.glyph];
-  std::vector<ShownCode>& codes = shown_[{glyph.code->font, glyph.code->text}];
-  const auto known = std::ranges::find(codes, glyph.code, &ShownCode::code);
-  return known != codes.end() ? *known : codes.emplace_back(ShownCode{glyph.code, {}});
 }
 
 Joints LetterForms::ends_of(OldGlyphs old) {
@@ -149,7 +145,7 @@ Joints LetterForms::ends_of(OldGlyphs old) {
   // tells.
   const auto is_mostly_joined = [&](const Letter& letter, char32_t Joints::*side) {
     int64_t surplus = 0;
-    for (const auto& [joints, count] : shown_code(letter).counts) {
+    for (const auto& [joints, count] : counts_.at(scan_.glyphs[letter.glyph].code)) {
       surplus += joints.*side != 0 ? int64_t{count} : -int64_t{count};
     }
     return surplus >= 0;
@@ -172,29 +168,31 @@ Joints LetterForms::ends_of(OldGlyphs old) {
 const Code* LetterForms::code_for(std::u32string_view letters, const Joints& joints,
                                   const Font& font) const {
   constexpr uint64_t kWorkPerCount = 50;
-  std::vector<const ShownCode*> shown;
+  constexpr uint64_t kWorkPerCode = 50;
+  const auto has_no_glyph = [&](const Code* code) { return !font.has_glyph(*code); };
+  std::vector<const Code*> shown;
   if (const auto codes = shown_.find({&font, support::to_utf8(letters)}); codes != shown_.end()) {
-    for (const ShownCode& code : codes->second) {
-      if (font.has_glyph(*code.code)) shown.push_back(&code);
-    }
+    shown = codes->second;
+    std::erase_if(shown, has_no_glyph);
   }
   std::vector<const Code*> others = font.codes_for(letters);
-  std::erase_if(others, [&](const Code* code) {
-    return !font.has_glyph(*code) || std::ranges::count(shown, code, &ShownCode::code) != 0;
-  });
+  support::spend_work(kWorkPerCode * others.size());
+  std::erase_if(others,
+                [&](const Code* code) { return counts_.contains(code) || has_no_glyph(code); });
   if (letters.size() == 1 && shown.size() + others.size() == 1) {
-    return shown.empty() ? others.front() : shown.front()->code;
+    return shown.empty() ? others.front() : shown.front();
   }
 
   // Of several, the one that is mostly shown beside the same letters.
   const auto mostly_shown = [&](const Form& form) {
     const Code* best = nullptr;
     std::pair<uint32_t, uint32_t> most;
-    for (const ShownCode* code : shown) {
-      support::spend_work(kWorkPerCount * code->counts.size());
+    for (const Code* code : shown) {
+      const Counts& counts = counts_.at(code);
+      support::spend_work(kWorkPerCount * counts.size());
       std::map<Form, uint32_t> forms;
       uint32_t alike = 0;
-      for (const auto& [own, count] : code->counts) {
+      for (const auto& [own, count] : counts) {
         forms[form_of(letters, own)] += count;
         if (own.before != 0 && own.before == joints.before) alike += count;
         if (own.after != 0 && own.after == joints.after) alike += count;
@@ -202,7 +200,7 @@ const Code* LetterForms::code_for(std::u32string_view letters, const Joints& joi
       const std::pair fit{alike, forms[form]};
       if (fit.second == 0 || fit.second < std::ranges::max(forms | std::views::values)) continue;
       if (best && fit <= most) continue;
-      best = code->code;
+      best = code;
       most = fit;
     }
     return best;
@@ -269,7 +267,9 @@ void LetterForms::replace_letters(std::vector<Sign>& text, OldGlyphs old, Choose
 
 void LetterForms::choose(std::vector<Sign>& text, OldGlyphs old, const Font& font) {
   replace_letters(text, old, [&](std::u32string_view letters, const Joints& joints, Sign& sign) {
-    sign.code = code_for(letters, joints, font);
+    const auto [known, is_new] = chosen_.try_emplace({&font, std::u32string(letters), joints});
+    if (is_new) known->second = code_for(letters, joints, font);
+    sign.code = known->second;
     return *sign.code != nullptr;
   });
 }

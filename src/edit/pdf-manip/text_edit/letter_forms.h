@@ -7,6 +7,8 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <tuple>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -54,15 +56,11 @@ class LetterForms {
     std::optional<uint32_t> before;  // the glyphs to which it is joined
     std::optional<uint32_t> after;
   };
-  struct ShownCode {
-    const text_run::Code* code = nullptr;
-    std::map<Joints, uint32_t> counts;
-  };
+  using Counts = std::map<Joints, uint32_t>;
   // Notes in the sign what shows the letters, or gives false.
   using Chooser = support::FunctionRef<bool(std::u32string_view letters, const Joints&, Sign&)>;
 
   void read_page();
-  ShownCode& shown_code(const Letter& letter);
   // The letters that stay and are joined to the old text.
   Joints ends_of(OldGlyphs old);
   const text_run::Code* code_for(std::u32string_view letters, const Joints& joints,
@@ -71,9 +69,13 @@ class LetterForms {
 
   const text_run::Scan& scan_;
   ObjectId page_id_;
-  std::optional<std::vector<Letter>> letters_;  // in the order of their glyphs
-  std::map<std::pair<const text_run::Font*, std::string>, std::vector<ShownCode>>
-      shown_;  // by text
+  std::optional<std::vector<Letter>> letters_;                // in the order of their glyphs
+  std::unordered_map<const text_run::Code*, Counts> counts_;  // of those that the page shows
+  std::map<std::pair<const text_run::Font*, std::string>, std::vector<const text_run::Code*>>
+      shown_;  // the same, by text
+  // By letters and what they are joined to. A font can have thousands of codes for one letter.
+  std::map<std::tuple<const text_run::Font*, std::u32string, Joints>, const text_run::Code*>
+      chosen_;
 };
 
 }  // namespace pdf_manip::text_edit
