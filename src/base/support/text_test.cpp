@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "base/support/binary_text.h"
 #include "base/support/reading_order.h"
 #include "base/support/text_string.h"
@@ -36,6 +38,8 @@ TEST(Unicode, TransformsText) {
   EXPECT_EQ(to_plain_letters("كتـــاب"), "كتاب");
   for (const char* text : {"\u200B", "\u0640", "١٤٤٥ هـ", "ـه"})
     EXPECT_EQ(to_plain_letters(text), text);
+  EXPECT_TRUE(std::ranges::all_of(to_utf32("ﻓﺎﯾﻞﻻ"), is_joined_shape));
+  EXPECT_TRUE(std::ranges::none_of(to_utf32("﷼ﷺ"), is_joined_shape));
   EXPECT_EQ(trim("\u00A0 é\u2003\n"), "é");
   EXPECT_EQ(debug_quoted("é\"\n\u200B"), R"("é\"\n\u{200b}")");
 }

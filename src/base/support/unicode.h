@@ -70,7 +70,10 @@ std::string to_plain_letters(std::string_view text);
 
 // The character that Unicode has for an Arabic letter, or for lam and alef, joined on these sides.
 std::optional<char32_t> joined_shape(std::string_view letters, bool before, bool after);
-constexpr bool is_joined_shape(char32_t c) { return c >= 0xFB50 && c <= 0xFEFC; }
+// Not for a sign such as "﷼", which is more than its letters.
+constexpr bool is_joined_shape(char32_t c) {
+  return (c >= 0xFB50 && c <= 0xFBFF) || (c >= 0xFE80 && c <= 0xFEFC);
+}
 
 // Whether the letter is written from right to left, as in Hebrew and Arabic.
 bool is_right_to_left(char32_t c);
