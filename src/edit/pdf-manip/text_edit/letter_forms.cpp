@@ -47,14 +47,21 @@ struct Form {
 
   bool is_joined_before = false;
   bool is_joined_after = false;
-  // Some fonts have no ligature for the two, but a glyph for each of them there.
-  bool is_in_lam_with_alef = false;
+  // Some fonts have no ligature of lam with alef, but glyphs that fit only each other. This is the
+  // other letter of the two.
+  char32_t partner = 0;
+  bool is_lam_joined = false;  // for an alef: whether that lam is joined to a letter before it
 };
 
 Form form_of(std::u32string_view letters, const Joints& joints) {
-  return {joints.before != 0, joints.after != 0,
-          is_lam_with_alef(joints.before, letters.front()) ||
-              is_lam_with_alef(letters.back(), joints.after)};
+  Form form{joints.before != 0, joints.after != 0};
+  if (is_lam_with_alef(joints.before, letters.front())) {
+    form.partner = joints.before;
+    form.is_lam_joined = joints.is_before_joined;
+  } else if (is_lam_with_alef(letters.back(), joints.after)) {
+    form.partner = joints.after;
+  }
+  return form;
 }
 
 // Nothing if the glyph has no outline, as in a Type 3 font.
@@ -77,6 +84,7 @@ void LetterForms::read_page() {
     uint32_t letter = 0;
     bool joins_before = false;
     bool joins_after = false;
+    bool reaches_left_edge = false;
     double em = 0;
     Point left;
     Point right;
@@ -98,13 +106,19 @@ void LetterForms::read_page() {
     placed.push_back(
         {.letter = static_cast<uint32_t>(letters.size()),
          .joins_before = first.before,
-         .joins_after = last.after && reaches_left_edge(*state.font, *glyph.code).value_or(true),
+         .joins_after = last.after,
+         .reaches_left_edge = reaches_left_edge(*state.font, *glyph.code).value_or(true),
          .em = std::abs(state.em()) * matrix.x_scale(),
          .left = matrix.translation(),
          .right = matrix * Point{width, 0}});
     letters.push_back({i});
   }
 
+  // The alef can stand within the lam.
+  const auto are_lam_with_alef = [&](const Placed& first, const Placed& second) {
+    return is_lam_with_alef(last_letter_of(scan_.glyphs[letters[first.letter].glyph]),
+                            first_letter_of(scan_.glyphs[letters[second.letter].glyph]));
+  };
   const auto right_end = [](const Placed& letter) { return letter.right.x; };
   std::ranges::sort(placed, {}, right_end);
   for (const Placed& letter : placed) {
@@ -117,28 +131,41 @@ void LetterForms::read_page() {
       if (!(other->right.x <= letter.left.x + distance)) break;
       const double own = (other->right - letter.left).length();
       if (!other->joins_before || own > distance) continue;
+      if (!letter.reaches_left_edge && !are_lam_with_alef(letter, *other)) continue;
       distance = own;
       next = &*other;
     }
     if (!next) continue;
-    letters[letter.letter].after = letters[next->letter].glyph;
-    letters[next->letter].before = letters[letter.letter].glyph;
+    letters[letter.letter].after = next->letter;
+    letters[next->letter].before = letter.letter;
   }
 
   for (const Letter& letter : letters) {
-    const Joints joints{letter.before ? last_letter_of(scan_.glyphs[*letter.before]) : 0,
-                        letter.after ? first_letter_of(scan_.glyphs[*letter.after]) : 0};
     const Code* code = scan_.glyphs[letter.glyph].code;
     const auto [counts, is_new] = counts_.try_emplace(code);
     if (is_new) shown_[{code->font, code->text}].push_back(code);
-    ++counts->second[joints];
+    ++counts->second[joints_of(letter)];
   }
 }
 
+Joints LetterForms::joints_of(const Letter& letter) const {
+  Joints joints;
+  if (letter.before) {
+    const Letter& before = (*letters_)[*letter.before];
+    joints.before = last_letter_of(scan_.glyphs[before.glyph]);
+    joints.is_before_joined = before.before.has_value();
+  }
+  if (letter.after) {
+    joints.after = first_letter_of(scan_.glyphs[(*letters_)[*letter.after].glyph]);
+  }
+  return joints;
+}
+
 Joints LetterForms::ends_of(OldGlyphs old) {
-  const auto stays = [&](std::optional<uint32_t> glyph) {
-    return glyph && std::ranges::none_of(old, [&](GlyphRange glyphs) {
-             return *glyph >= glyphs.first && *glyph <= glyphs.last;
+  const auto stays = [&](std::optional<uint32_t> letter) {
+    return letter && std::ranges::none_of(old, [&](GlyphRange glyphs) {
+             const uint32_t glyph = (*letters_)[*letter].glyph;
+             return glyph >= glyphs.first && glyph <= glyphs.last;
            });
   };
   // A final letter can reach its edge, too, and touch the next word. What most of its kind do
@@ -155,10 +182,11 @@ Joints LetterForms::ends_of(OldGlyphs old) {
     auto letter = std::ranges::lower_bound(*letters_, first, {}, &Letter::glyph);
     for (; letter != letters_->end() && letter->glyph <= last; ++letter) {
       if (stays(letter->before) && is_mostly_joined(*letter, &Joints::before)) {
-        ends.before = last_letter_of(scan_.glyphs[*letter->before]);
+        ends.before = joints_of(*letter).before;
+        ends.is_before_joined = joints_of(*letter).is_before_joined;
       }
       if (stays(letter->after) && is_mostly_joined(*letter, &Joints::after)) {
-        ends.after = first_letter_of(scan_.glyphs[*letter->after]);
+        ends.after = joints_of(*letter).after;
       }
     }
   }
@@ -193,7 +221,8 @@ const Code* LetterForms::code_for(std::u32string_view letters, const Joints& joi
       std::map<Form, uint32_t> forms;
       uint32_t alike = 0;
       for (const auto& [own, count] : counts) {
-        forms[form_of(letters, own)] += count;
+        const Form own_form = form_of(letters, own);
+        if (own_form.partner == form.partner) forms[own_form] += count;
         if (own.before != 0 && own.before == joints.before) alike += count;
         if (own.after != 0 && own.after == joints.after) alike += count;
       }
@@ -209,7 +238,8 @@ const Code* LetterForms::code_for(std::u32string_view letters, const Joints& joi
   if (const Code* code = mostly_shown(form)) return code;
   // Other ligatures than this one are a matter of taste.
   if (letters.size() > 1 && !is_lam_with_alef(letters[0], letters[1])) return nullptr;
-  if (std::exchange(form.is_in_lam_with_alef, false)) {
+  if (form.partner != 0) {
+    form = {form.is_joined_before, form.is_joined_after};
     if (const Code* code = mostly_shown(form)) return code;
   }
 
@@ -238,16 +268,25 @@ void LetterForms::replace_letters(std::vector<Sign>& text, OldGlyphs old, Choose
   const auto carry = [](char32_t c, char32_t last) {
     return joining_of(c).is_passed_over ? last : c;
   };
+  const auto are_joined = [](char32_t first, char32_t second) {
+    return joining_of(first).after && joining_of(second).before;
+  };
   for (size_t i = 1; i < read.size(); ++i) {
-    around[i].before = carry(read[i - 1], around[i - 1].before);
+    const char32_t last = around[i - 1].before;
+    around[i].before = carry(read[i - 1], last);
+    around[i].is_before_joined = joining_of(read[i - 1]).is_passed_over
+                                     ? around[i - 1].is_before_joined
+                                     : are_joined(last, read[i - 1]);
   }
   for (size_t i = read.size() - 1; i > 0; --i) {
     around[i - 1].after = carry(read[i], around[i].after);
   }
   const auto joints_of = [&](size_t first, size_t last) {
-    Joints joints{around[first].before, around[last].after};
-    if (!joining_of(joints.before).after || !joining_of(read[first]).before) joints.before = 0;
-    if (!joining_of(joints.after).before || !joining_of(read[last]).after) joints.after = 0;
+    const auto [before, _, is_before_joined] = around[first];
+    const char32_t after = around[last].after;
+    Joints joints;
+    if (are_joined(before, read[first])) joints = {before, 0, is_before_joined};
+    if (are_joined(read[last], after)) joints.after = after;
     return joints;
   };
 

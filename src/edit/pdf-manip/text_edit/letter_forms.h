@@ -31,6 +31,7 @@ struct Joints {
 
   char32_t before = 0;
   char32_t after = 0;
+  bool is_before_joined = false;  // whether the one before is joined to a further one
 };
 
 // Chooses what shows the letters of a text that takes the place of another one on a page. Ligatures
@@ -53,7 +54,7 @@ class LetterForms {
  private:
   struct Letter {
     uint32_t glyph = 0;
-    std::optional<uint32_t> before;  // the glyphs to which it is joined
+    std::optional<uint32_t> before;  // the letters to which it is joined, by their indexes
     std::optional<uint32_t> after;
   };
   using Counts = std::map<Joints, uint32_t>;
@@ -61,6 +62,7 @@ class LetterForms {
   using Chooser = support::FunctionRef<bool(std::u32string_view letters, const Joints&, Sign&)>;
 
   void read_page();
+  Joints joints_of(const Letter& letter) const;
   // The letters that stay and are joined to the old text.
   Joints ends_of(OldGlyphs old);
   const text_run::Code* code_for(std::u32string_view letters, const Joints& joints,

@@ -15,7 +15,7 @@ namespace pdf_manip::text_edit {
 namespace {
 
 // Texts are spelt in the shapes that Unicode has for joined letters, which tell the glyphs apart.
-constexpr std::string_view kShapes = "ﺍﺎﺏﺐﺑﺒﺕﺖﺗﺘﺳﺴﻚﻛﻝﻞﻟﻠﻻﻼﻡﻢﻣﻤﻥﻦﻧﻨﻭﻱﻲﻳﻴ";
+constexpr std::string_view kShapes = "ﺁﺂﺍﺎﺏﺐﺑﺒﺕﺖﺗﺘﺳﺴﻚﻛﻝﻞﻟﻠﻻﻼﻡﻢﻣﻤﻥﻦﻧﻨﻭﻱﻲﻳﻴ";
 
 const unicode_font::UnicodeFont& sample_font() {
   static const auto font = unicode_font::UnicodeFont::from_bytes(
@@ -139,6 +139,13 @@ TEST(LetterForms, AreOthersWhereLamStandsWithAlef) {
   Document document = page_of_words({"ﺑﻟﺎ", "ﺑﻟﺎ", "ﺑﻠﻢ"});
   EXPECT_TRUE(replace_word(document, "بلم", "ملب"));
   EXPECT_THAT(shown_codes(document), testing::Contains(codes_of("ﻣﻠﺐ")));
+
+  // Such a lam need not reach to its left edge.
+  for (const auto& [replacement, expected] : {std::pair("لآ", "ﻝﺂ"), std::pair("ول", "ﻭﻞ")}) {
+    document = page_of_words({"ﻝﺂ", "ﺑﻴﺖ"});
+    EXPECT_TRUE(replace_word(document, "بيت", replacement));
+    EXPECT_EQ(shown_codes(document)[1], codes_of(expected));
+  }
 }
 
 TEST(LetterForms, AreMissingIfNoGlyphFits) {
