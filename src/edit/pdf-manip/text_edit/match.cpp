@@ -35,7 +35,7 @@ bool look_alike(const Show& first, const Show& second) {
   const Affine n = shape(second);
   const double drift = std::hypot(m.a - n.a, m.b - n.b) + std::hypot(m.c - n.c, m.d - n.d);
   return a.render_mode == b.render_mode && a.fill_color == b.fill_color &&
-         a.text_rise == b.text_rise && drift <= 0.005 * m.max_scale() &&
+         a.text_rise == b.text_rise && drift <= 0.025 * m.max_scale() &&
          std::abs(a.char_spacing - b.char_spacing) <= 0.02 * std::abs(a.em());
 }
 

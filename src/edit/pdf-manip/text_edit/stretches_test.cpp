@@ -83,6 +83,8 @@ TEST(ChangedStretches, AreRefusedForTheirOwnReason) {
     std::string_view content, text, replacement, reason;
   } cases[] = {{"(the re) Tj .5 g (d) Tj", "the red", "the blue", "mixed_style"},
                {"(the re) Tj .5 g (d) Tj", "the red", "a red", ""},
+               // Some typesetters stretch each letter by up to 2%.
+               {"(the r) Tj 102 Tz (ed) Tj", "the red", "the big", ""},
                {"(the ) Tj /Span << /ActualText (red) >> BDC (red) Tj EMC", "the red", "a red", ""},
                // Figures of other cells.
                {"[(13) -1800 (1)] TJ", "13 1", "13 2", "wide_gap"},
