@@ -5,6 +5,7 @@
 
 #include "base/support/printed_kinds.h"
 #include "base/support/unicode.h"
+#include "base/support/utf.h"
 #include "base/support/words.h"
 #include "base/support/work.h"
 #include "edit/pdf-manip/text_edit/page_text.h"
@@ -136,6 +137,9 @@ std::vector<Word> words_of(std::u32string_view text, uint32_t start) {
     } else {
       word.text += c;
     }
+  }
+  for (Word& word : words) {
+    word.text = support::to_utf32(support::to_plain_letters(support::to_utf8(word.text)));
   }
   return words;
 }

@@ -14,7 +14,7 @@ namespace pdf_manip::text_edit {
 struct Word {
   bool is_blank() const { return text == U" "; }
 
-  std::u32string text;  // a space for any blanks, and without soft hyphens and the like
+  std::u32string text;  // a space for any blanks, and otherwise in plain letters
   // Its characters in the text that it is from.
   uint32_t start = 0;
   uint32_t end = 0;  // exclusive

@@ -46,6 +46,8 @@ TEST(ChangedWords, AreAllThatDiffer) {
       {U"12.03.2027", "13.03.2028", "[12>13].03.[2027>2028]"},
       {U"d’Orsay", "d’Orly", "d’[Orsay>Orly]"},
       {U"Stra\u00ADße x", "Straße y", "Stra\u00ADße [x>y]"},
+      // As other readers copy them.
+      {U"first café x", "ﬁrst cafe\u0301 y", "first café [x>y]"},
       {U"exam-\nple text", "example word", "exam-\nple [text>word]"},
       {U"हिन्दी पाठ", "हिन्दी लेख", "हिन्दी [पाठ>लेख]"},
       // Ideographs stand alone, and no other letters go on beside those of another script.
