@@ -30,6 +30,13 @@ bool make_word(char32_t a, char32_t b) {
          !support::is_ideograph(a) && !support::is_ideograph(b) && !support::are_set_apart(a, b);
 }
 
+// The same for all signs that people type as one. Which quotation mark or dash a new text means has
+// been found out before.
+char32_t comparable(char32_t c) {
+  const char32_t typed = support::typed_sign(c);
+  return typed == U'\'' || typed == U'"' || typed == U'-' ? c : typed;
+}
+
 // More than 0 if the first word that is none but signs and digits is written from right to left,
 // and less if it is not.
 int direction_of(auto words) {
@@ -135,7 +142,7 @@ std::vector<Word> words_of(std::u32string_view text, uint32_t start) {
     if (is_any_blank(c)) {
       word.text = U" ";
     } else {
-      word.text += c;
+      word.text += comparable(c);
     }
   }
   for (Word& word : words) {

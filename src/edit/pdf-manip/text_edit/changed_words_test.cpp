@@ -48,6 +48,8 @@ TEST(ChangedWords, AreAllThatDiffer) {
       {U"Stra\u00ADße x", "Straße y", "Stra\u00ADße [x>y]"},
       // As other readers copy them.
       {U"first café x", "ﬁrst cafe\u0301 y", "first café [x>y]"},
+      // As a keyboard has them.
+      {U"9:00〜17:30, 5 µm", "9:00~18:30, 5 μm", "9:00〜[17>18]:30, 5 µm"},
       {U"exam-\nple text", "example word", "exam-\nple [text>word]"},
       {U"हिन्दी पाठ", "हिन्दी लेख", "हिन्दी [पाठ>लेख]"},
       // Ideographs stand alone, and no other letters go on beside those of another script.
