@@ -127,14 +127,17 @@ std::string PageText::letter_before(TextRange range) const {
 bool PageText::is_line_from_right(std::span<const TextRange> parts) const {
   const Text& text = this->text(parts.front().source);
   if (text.lines.surplus.empty()) return false;
-  std::ptrdiff_t surplus = text.lines.surplus[parts.front().start];
+  const std::ptrdiff_t surplus_of_line = text.lines.surplus[parts.front().start];
+  std::ptrdiff_t surplus = surplus_of_line;
   for (const TextRange part : parts) {
     for (uint32_t i = part.start; i < part.end; ++i) {
       const char32_t c = text.characters[i];
       if (c < kLineEnd) surplus -= support::is_right_to_left(c) - support::is_left_to_right(c);
     }
   }
-  return (surplus != 0 ? surplus : text.right_to_left_surplus) > 0;
+  // An English match can be most of its line, so that an Arabic name beside it tells nothing.
+  const bool is_outweighed = surplus > 0 && surplus_of_line < 0;
+  return (surplus == 0 || is_outweighed ? text.right_to_left_surplus : surplus) > 0;
 }
 
 std::string PageText::letters_around(TextRange range) const {
