@@ -16,11 +16,13 @@ std::u32string_view characters_of(const PageText& page, TextRange range) {
 
 // Whether the range has right-to-left letters, or belongs to a line that is read from the right.
 bool is_from_right(const PageText& page, TextRange range) {
+  const std::u32string_view characters = characters_of(page, range);
   return page.text(range.source).has_right_to_left_letters &&
          (range.is_visual || page.is_line_from_right(range) ||
-          std::ranges::any_of(characters_of(page, range), support::is_right_to_left) ||
-          page.step(page.glyph_of(range.start, range.source),
-                    page.glyph_of(range.end - 1, range.source)) < 0);
+          std::ranges::any_of(characters, support::is_right_to_left) ||
+          (characters.find(kLineEnd) == characters.npos &&
+           page.step(page.glyph_of(range.start, range.source),
+                     page.glyph_of(range.end - 1, range.source)) < 0));
 }
 
 // With the glyphs from `first` on, and before `end`.

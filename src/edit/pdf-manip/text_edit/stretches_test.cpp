@@ -89,6 +89,7 @@ TEST(ChangedStretches, AreRefusedForTheirOwnReason) {
                // Figures of other cells.
                {"[(13) -1800 (1)] TJ", "13 1", "13 2", "wide_gap"},
                {"(13) Tj 0 -12 Td (1) Tj", "13 1", "13 2", "line_break"},
+               {"(see the) Tj 0 -12 Td (red) Tj 0 -30 Td /H 9 Tf <05D0> Tj", "the red", "a b", ""},
                // In which column the second name belongs is not told.
                {"[(maria) -1800 (madrid)] TJ", "maria madrid", "maria lopez madrid", "wide_gap"},
                {"[(maria) -1800 (madrid)] TJ", "maria madrid", "ana lopez madrid", "wide_gap"},
