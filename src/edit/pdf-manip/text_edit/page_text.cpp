@@ -135,6 +135,8 @@ bool PageText::is_line_from_right(std::span<const TextRange> parts) const {
       if (c < kLineEnd) surplus -= support::is_right_to_left(c) - support::is_left_to_right(c);
     }
   }
+  // Code and English lists start on the left on any page.
+  if (surplus_of_line < 0 && !text.lines.are_from_right[parts.front().start]) return false;
   // An English match can be most of its line, so that an Arabic name beside it tells nothing.
   const bool is_outweighed = surplus > 0 && surplus_of_line < 0;
   return (surplus == 0 || is_outweighed ? text.right_to_left_surplus : surplus) > 0;

@@ -87,6 +87,12 @@ TEST(PlacedStretches, ChangeInTheirOwnParts) {
   }
 }
 
+TEST(PlacedStretches, KeepTheStartOfLatinLinesAmongHebrewOnes) {
+  Document document = page_showing("BT /H 9 Tf 9 50 Td <05D005D105D2> Tj 0 20 Td <00580059> Tj ET");
+  EXPECT_EQ(refusal(document, "XY", "Z"), "");
+  EXPECT_NEAR(begin_text_edit(document)->find_text({"Z"})->at(0).bbox.x0, 9, 0.01);
+}
+
 TEST(PlacedStretches, AreRefusedIfTheirPartsStandApart) {
   // A number in two cells of a table.
   Document document = page_of({{16, "א"}, {12, "12"}, {5, "34"}});
