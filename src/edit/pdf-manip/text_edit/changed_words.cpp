@@ -55,7 +55,10 @@ struct Pair {
   size_t new_word;
 };
 
-bool are_alike(const Word& a, const Word& b) { return a.text == b.text; }
+// Few people type vowel points.
+bool are_alike(const Word& old_word, const Word& new_word) {
+  return old_word.text == new_word.text || old_word.letters == new_word.text;
+}
 
 // Of a longest common sequence.
 std::vector<Pair> common_words(std::span<const Word> old_words, std::span<const Word> new_words) {
@@ -147,6 +150,8 @@ std::vector<Word> words_of(std::u32string_view text, uint32_t start) {
   }
   for (Word& word : words) {
     word.text = support::to_utf32(support::to_plain_letters(support::to_utf8(word.text)));
+    word.letters = word.text;
+    std::erase_if(word.letters, support::is_vowel_point);
   }
   return words;
 }

@@ -14,7 +14,8 @@ namespace pdf_manip::text_edit {
 struct Word {
   bool is_blank() const { return text == U" "; }
 
-  std::u32string text;  // a space for any blanks, and otherwise in plain letters
+  std::u32string text;     // a space for any blanks, and otherwise in plain letters
+  std::u32string letters;  // the same without vowel points
   // Its characters in the text that it is from.
   uint32_t start = 0;
   uint32_t end = 0;  // exclusive

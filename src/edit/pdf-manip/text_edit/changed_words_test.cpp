@@ -52,6 +52,10 @@ TEST(ChangedWords, AreAllThatDiffer) {
       {U"9:00〜17:30, 5 µm", "9:00~18:30, 5 μm", "9:00〜[17>18]:30, 5 µm"},
       {U"exam-\nple text", "example word", "exam-\nple [text>word]"},
       {U"हिन्दी पाठ", "हिन्दी लेख", "हिन्दी [पाठ>लेख]"},
+      // Nobody types tatweels, and few people vowel points.
+      {U"صـالحی آن", "صالحی این", "صـالحی [آن>این]"},
+      {U"סֵפֶר חָדָשׁ", "ספר ישן", "סֵפֶר [חָדָשׁ>ישן]"},
+      {U"סֵפֶר חָדָשׁ", "סַפָּר חדש", "[סֵפֶר>סַפָּר] חָדָשׁ"},
       // Ideographs stand alone, and no other letters go on beside those of another script.
       {U"2027年3月14日", "2027年4月3日", "2027年[3>4]月[14>3]日"},
       {U"東京都", "東海都", "東[京>海]都"},
