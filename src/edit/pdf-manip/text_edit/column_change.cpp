@@ -22,11 +22,30 @@ double far_end_of(const Layout& text, bool is_from_right) {
   return is_from_right ? text.start_of_line(0) : text.end_of_line(0);
 }
 
-bool starts_in(const Rect& sight, const Layout& text, const Affine& matrix) {
-  for (size_t i = 0; i < text.lines.size(); ++i) {
-    if (!sight.contains(matrix * geometry::Point{text.start_of_line(i), 0})) return false;
+// Whether a new text would start where nothing shows if the column kept its right end.
+bool lacks_room(const text_run::Scan& scan, const ChangedColumn& column) {
+  double shift = 0;  // on the page, along the line
+  for (const NewText& text : column.texts) {
+    const Affine matrix = scan.matrix_at(scan.glyphs[text.old_glyphs.first]);
+    const double scale = matrix.x_scale();
+    const double distance = scale > 0 ? shift / scale : 0;
+    for (size_t i = 0; i < text.layout.lines.size(); ++i) {
+      const geometry::Point start{text.layout.start_of_line(i) + distance, 0};
+      if (!text.sight.contains(matrix * start)) return true;
+    }
+    shift += (far_end_of(text.layout, /*is_from_right=*/true) - text.old_end) * scale;
   }
-  return true;
+  return false;
+}
+
+// Has it change as one that starts on the left.
+void keep_left_end(ChangedColumn& column) {
+  column.is_from_right = false;
+  std::ranges::reverse(column.glyphs);
+  for (NewText& text : column.texts) {
+    auto& kept_end = text.layout.place.kept_end;
+    text.old_end = *std::exchange(kept_end, std::nullopt);
+  }
 }
 
 void for_each_old_glyph(const NewText& text, auto visit) {
@@ -41,6 +60,7 @@ void for_each_old_glyph(const NewText& text, auto visit) {
 
 ColumnReport change_column(const PageText& page, ChangedColumn column, PageChange& change) {
   const text_run::Scan& scan = page.scan();
+  if (column.is_from_right && lacks_room(scan, column)) keep_left_end(column);
   double shift = 0;  // on the page, along the line
   const auto own_shift = [&](uint32_t glyph) {
     constexpr double kRoundingError = 1e-6;
@@ -67,10 +87,6 @@ ColumnReport change_column(const PageText& page, ChangedColumn column, PageChang
     const double distance = own_shift(first);
     place.start += distance;
     if (place.kept_end) *place.kept_end += distance;
-    if (column.is_from_right && !starts_in(text.sight, text.layout, matrix)) {
-      place.start = text.old_end + distance;
-      place.kept_end.reset();
-    }
     shift = (far_end_of(text.layout, column.is_from_right) - text.old_end) * matrix.x_scale();
     return text.layout.box(matrix);
   };

@@ -33,7 +33,7 @@ struct ColumnReport {
 };
 
 // Puts in the new texts, and moves what follows each of them by as much as it is longer or shorter
-// than the old one.
+// than the old one. From the right, what comes before them moves if there is no room for them.
 ColumnReport change_column(const PageText& page, ChangedColumn column, PageChange& change);
 
 }  // namespace pdf_manip::text_edit

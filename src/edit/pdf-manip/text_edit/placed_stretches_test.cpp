@@ -69,8 +69,8 @@ TEST(PlacedStretches, ChangeInTheirOwnParts) {
        {{14, "קב"}, {6, "MAIN.C"}}},
       // A line from the left stays one, however much of it is replaced.
       {{{0, "READ ONLY"}, {10, "בא"}}, "READ ONLY", "READ ON", {{0, "READ"}, {5, "ON"}}},
-      // There is no room at the edge of the page.
-      {{{4, "גבא"}, {0, "ABC"}}, "אבג ABC", "אבג ABCD", {{0, "ABCD"}}},
+      // There is no room at the edge of the page, so what stays moves the other way.
+      {{{4, "דגבא"}, {0, "ABC"}}, "אבגד ABC", "אבגד ABCD", {{0, "ABCD"}, {5, "אבגד"}}},
   };
   for (const auto& [parts, text, replacement, seen] : cases) {
     SCOPED_TRACE(replacement);
