@@ -60,6 +60,8 @@ void for_each_old_glyph(const NewText& text, auto visit) {
 
 ColumnReport change_column(const PageText& page, ChangedColumn column, PageChange& change) {
   const text_run::Scan& scan = page.scan();
+  // In lines from the right they can be drawn anywhere.
+  const bool counts_blanks = !column.is_from_right;
   if (column.is_from_right && lacks_room(scan, column)) keep_left_end(column);
   double shift = 0;  // on the page, along the line
   const auto own_shift = [&](uint32_t glyph) {
@@ -101,7 +103,9 @@ ColumnReport change_column(const PageText& page, ChangedColumn column, PageChang
     if (text == texts.end()) {
       const double distance = own_shift(glyph);
       if (distance != 0) change.move(glyph, distance);
-      add(box_of(glyph, 0), box_of(glyph, distance));
+      if (counts_blanks || !scan.glyphs[glyph].code->is_blank) {
+        add(box_of(glyph, 0), box_of(glyph, distance));
+      }
     } else {
       auto& new_box = new_boxes[text->second];
       if (!new_box) new_box = place(column.texts[text->second]);

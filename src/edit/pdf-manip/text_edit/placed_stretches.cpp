@@ -5,7 +5,9 @@
 #include <functional>
 #include <iterator>
 #include <limits>
+#include <numeric>
 #include <ranges>
+#include <set>
 #include <unordered_map>
 
 #include "base/support/unicode.h"
@@ -96,33 +98,42 @@ std::vector<Column> PlacedMatch::columns(std::span<const Stretch> changed) const
     double end = 0;
     double rise = 0;
   };
+  const auto add_glyphs = [&](const std::vector<TextRange>& parts, std::set<uint32_t>& glyphs) {
+    for (const TextRange part : parts) {
+      const auto [first, last] = page_.glyphs_of(part);
+      for (uint32_t i = first; i <= last; ++i) glyphs.insert(i);
+    }
+  };
+  std::set<uint32_t> going;
+  for (const Stretch& stretch : changed) add_glyphs(stretch.old_text.parts, going);
+  std::set<uint32_t> own;
+  add_glyphs(match_.parts, own);
   std::vector<Placed> glyphs;
-  for (const TextRange part : match_.parts) {
-    const auto [first, last] = page_.glyphs_of(part);
-    for (uint32_t i = first; i <= last; ++i) {
-      const auto [left, right] = places_.of(i);
-      const double rise = places_.rise_of(i);
-      if (!std::isfinite(left + right + rise)) {
-        glyphs.push_back({i});
-      } else if (is_from_right_) {
-        glyphs.push_back({i, -right, -left, rise});
-      } else {
-        glyphs.push_back({i, left, right, rise});
-      }
+  for (const uint32_t i : own) {
+    const auto [left, right] = places_.of(i);
+    const double rise = places_.rise_of(i);
+    if (!std::isfinite(left + right + rise)) {
+      glyphs.push_back({i});
+    } else if (is_from_right_) {
+      glyphs.push_back({i, -right, -left, rise});
+    } else {
+      glyphs.push_back({i, left, right, rise});
     }
   }
-  const auto is_changed = [&](uint32_t glyph) {
-    return std::ranges::any_of(changed, [&](const Stretch& stretch) {
-      return std::ranges::any_of(stretch.old_text.parts, [&](TextRange part) {
-        const auto [first, last] = page_.glyphs_of(part);
-        return glyph >= first && glyph <= last;
-      });
-    });
+  // Office programs draw words in parts, each of which starts with a blank below its first letter.
+  const std::span shown(page_.scan().glyphs);
+  const auto take_along = [&](uint32_t letter, uint32_t blank, Column& column) {
+    if (blank < shown.size() && shown[blank].code->is_blank &&
+        shown[blank].show == shown[letter].show && !going.contains(letter) &&
+        own.insert(blank).second) {
+      column.glyphs.push_back(blank);
+    }
   };
   std::vector<uint32_t> staying;
   for (const Word& word : words_) {
     if (!goes_on_beyond(word)) continue;
-    std::ranges::copy_if(glyphs_of(word), std::back_inserter(staying), std::not_fn(is_changed));
+    std::ranges::copy_if(glyphs_of(word), std::back_inserter(staying),
+                         [&](uint32_t glyph) { return !going.contains(glyph); });
   }
 
   std::vector<Column> columns;
@@ -131,7 +142,11 @@ std::vector<Column> PlacedMatch::columns(std::span<const Stretch> changed) const
     next = std::find_if(line, glyphs.end(), [&](const Placed& glyph) {
       return line->rise - glyph.rise > kMaxRise * places_.em();
     });
-    std::sort(line, next, [](const Placed& a, const Placed& b) { return a.start < b.start; });
+    // A blank below the last letter of a word follows that.
+    std::ranges::sort(line, next, {}, [&](const Placed& placed) {
+      const bool is_blank = page_.scan().glyphs[placed.glyph].code->is_blank;
+      return is_blank ? std::midpoint(placed.start, placed.end) : placed.start;
+    });
     double reach = -std::numeric_limits<double>::infinity();
     bool stays = false;
     for (const Placed& placed : std::ranges::subrange(line, next)) {
@@ -141,6 +156,8 @@ std::vector<Column> PlacedMatch::columns(std::span<const Stretch> changed) const
         columns.push_back({.is_placed = true, .is_from_right = is_from_right_});
       }
       columns.back().glyphs.push_back(placed.glyph);
+      take_along(placed.glyph, placed.glyph - 1, columns.back());
+      take_along(placed.glyph, placed.glyph + 1, columns.back());
       reach = std::max(reach, placed.end);
     }
   }
@@ -156,12 +173,15 @@ std::optional<Stretch> PlacedMatch::stretch(const ChangedWords& change,
   auto old_text = part_of(page_, match_, read_, start, after);
   if (!old_text) return std::nullopt;
   Stretch stretch{.old_text = *std::move(old_text)};
-  const uint32_t glyph = page_.glyphs_of(stretch.old_text.parts.front()).first;
+  // Blanks can be drawn anywhere.
+  const Word& word = words_[words_[first].is_blank() && first + 1 < end ? first + 1 : first];
+  const std::vector<uint32_t> letters = glyphs_of(word);
+  if (letters.empty()) return std::nullopt;
   if (first > 0 && words_[first].is_blank()) {
-    stretch.glyph_before = nearest_glyph(words_[first - 1], glyph);
+    stretch.glyph_before = nearest_glyph(words_[first - 1], letters.front());
   }
   if (end < words_.size() && words_[end - 1].is_blank()) {
-    stretch.glyph_after = nearest_glyph(words_[end], glyph);
+    stretch.glyph_after = nearest_glyph(words_[end], letters.front());
   }
   if (new_first < new_end) {
     const uint32_t new_start = new_words[new_first].start;
@@ -228,18 +248,26 @@ std::vector<Column> changed_stretches_by_place(const PageText& page, const Occur
 }
 
 PlaceInLine place_in_line(const PageText& page, const Stretch& stretch) {
+  const text_run::Scan& scan = page.scan();
   const uint32_t first = page.glyphs_of(stretch.old_text.parts.front()).first;
-  const LinePlaces places(page.scan(), first);
-  auto [start, end] = places.of(first);
+  const LinePlaces places(scan, first);
+  const bool has_neighbour = stretch.glyph_before || stretch.glyph_after;
+  double start = std::numeric_limits<double>::infinity();
+  double end = -start;
+  const auto add = [&](uint32_t glyph) {
+    const LinePlaces::Span span = places.of(glyph);
+    start = std::min(start, span.start);
+    end = std::max(end, span.end);
+  };
   for (const TextRange part : stretch.old_text.parts) {
     const GlyphRange glyphs = page.glyphs_of(part);
     for (uint32_t i = glyphs.first; i <= glyphs.last; ++i) {
-      // A blank between the letters can be drawn anywhere.
-      if (page.scan().glyphs[i].code->is_blank && i != glyphs.first && i != glyphs.last) continue;
-      start = std::min(start, places.of(i).start);
-      end = std::max(end, places.of(i).end);
+      // A blank between letters or words can be drawn anywhere.
+      const bool is_at_end = !has_neighbour && (i == glyphs.first || i == glyphs.last);
+      if (!scan.glyphs[i].code->is_blank || is_at_end) add(i);
     }
   }
+  if (start > end) add(first);
   for (const auto neighbour : {stretch.glyph_before, stretch.glyph_after}) {
     if (!neighbour) continue;
     const LinePlaces::Span span = places.of(*neighbour);

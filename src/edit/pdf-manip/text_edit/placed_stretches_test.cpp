@@ -12,16 +12,34 @@ namespace {
 // What is drawn at a time: a column, and the characters from there on, as they are seen.
 using Parts = std::vector<std::pair<double, std::string>>;
 
-// Each letter is ten points wide, which is a column.
-Document page_of(const Parts& parts) {
-  std::string content = "BT /H 10 Tf ";
-  for (const auto& [column, text] : parts) {
-    content += fmt::format("1 0 0 1 {} 50 Tm <{}> Tj ", 10 * column,
-                           support::to_hex(support::to_utf16be(text)));
-  }
+// Letters are ten points wide, but for yod.
+Document page_drawing(const std::string& content) {
   fixtures::PdfBuilder pdf;
-  pdf.add_page(content + "ET", add_fonts(pdf), "/MediaBox [0 0 400 100]");
+  const int map = pdf.add_stream("",
+                                 "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                                 "2 beginbfrange <0020> <005A> <0020> <05B0> <05EA> <05B0>"
+                                 " endbfrange endcmap");
+  pdf.add_page("BT /F 10 Tf " + content + "ET",
+               R"(/Font << /F << /Type /Font /Subtype /Type0 /BaseFont /David /Encoding /Identity-H
+                   /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /David
+                     /W [32 [500] 1497 [300]]
+                     /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>]
+                   /ToUnicode )" +
+                   fixtures::ref(map) + " >> >>",
+               "/MediaBox [0 0 400 100]");
   return tavorine_morsane::load(pdf.build());
+}
+
+// A column is ten points wide. Office programs start a part with a blank below its first letter.
+Document page_of(const Parts& parts) {
+  std::string content;
+  for (const auto& [column, text] : parts) {
+    const std::string codes = support::to_hex(support::to_utf16be(text));
+    const size_t blank = text.starts_with(' ') ? 4 : 0;
+    content += fmt::format("1 0 0 1 {} 50 Tm [<{}> {} <{}>] TJ ", 10 * column - 0.2 * blank,
+                           codes.substr(0, blank), 105 * blank, codes.substr(blank));
+  }
+  return page_drawing(content);
 }
 
 // The reason, if it is refused.
@@ -61,16 +79,18 @@ TEST(PlacedStretches, ChangeInTheirOwnParts) {
       {{{17, "בא"}, {12, "תרבח"}, {7, "UNIX"}},
        "חברת UNIX",
        "חברת גם UNIX",
-       {{12, "חברת"}, {9, "גם"}, {4, "UNIX"}}},
+       {{12, "חברת"}, {9.5, "גם"}, {5, "UNIX"}}},
       // A Latin word stays beside what it is joined to beyond the match.
       {{{17, "בא"}, {13, "ץבק"}, {6, "MAIN"}, {10, ".C"}},
        "קבץ MAIN",
        "קב MAIN",
        {{14, "קב"}, {6, "MAIN.C"}}},
       // A line from the left stays one, however much of it is replaced.
-      {{{0, "READ ONLY"}, {10, "בא"}}, "READ ONLY", "READ ON", {{0, "READ"}, {5, "ON"}}},
+      {{{0, "READ ONLY"}, {10, "בא"}}, "READ ONLY", "READ ON", {{0, "READ"}, {4.5, "ON"}}},
       // There is no room at the edge of the page, so what stays moves the other way.
       {{{4, "דגבא"}, {0, "ABC"}}, "אבגד ABC", "אבגד ABCD", {{0, "ABCD"}, {5, "אבגד"}}},
+      // A blank below the last letter of a word is no part of what follows.
+      {{{12, " יבא"}, {8.5, " הדג"}, {5, " סב ו"}}, "אבי גדהו", "אבי", {{12, "אבי"}}},
   };
   for (const auto& [parts, text, replacement, seen] : cases) {
     SCOPED_TRACE(replacement);
@@ -91,6 +111,13 @@ TEST(PlacedStretches, KeepTheStartOfLatinLinesAmongHebrewOnes) {
   Document document = page_showing("BT /H 9 Tf 9 50 Td <05D005D105D2> Tj 0 20 Td <00580059> Tj ET");
   EXPECT_EQ(refusal(document, "XY", "Z"), "");
   EXPECT_NEAR(begin_text_edit(document)->find_text({"Z"})->at(0).bbox.x0, 9, 0.01);
+}
+
+TEST(PlacedStretches, TakeTheBlankBelowThemAlong) {
+  Document document = page_of({{12, " גבא"}, {10.5, "ד"}, {8.5, " וה"}});
+  EXPECT_EQ(refusal(document, "אבג דהו", "אב דהו"), "");
+  EXPECT_THAT(first_page_content(document),
+              testing::HasSubstr("[-1000.0<0020> 420.0<05D505D4>] TJ"));
 }
 
 TEST(PlacedStretches, AreRefusedIfTheirPartsStandApart) {
