@@ -197,7 +197,8 @@ support::Result<NewText, Diagnostic> Commit::lay_out_stretch(const PageText& pag
                .further_glyphs = {old_glyphs.begin() + 1, old_glyphs.end()},
                .is_substituted = encoded.is_substituted};
   if (column.is_placed) {
-    const auto [start, end] = place_in_line(page, stretch);
+    const auto [start, end, text_rise] = place_in_line(page, stretch);
+    encoded.state.text_rise = text_rise;
     extent.start = start;
     if (!further_parts.empty()) extent.width = std::abs(end - start);
     if (column.is_from_right) extent.kept_end = end;

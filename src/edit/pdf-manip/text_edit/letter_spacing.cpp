@@ -5,6 +5,7 @@
 #include <span>
 
 #include "base/support/unicode.h"
+#include "base/support/utf.h"
 #include "base/support/words.h"
 #include "edit/pdf-manip/text_edit/page_text.h"
 
@@ -14,6 +15,16 @@ using text_run::Glyph;
 using text_run::Scan;
 using text_run::Separation;
 using text_run::TextState;
+
+namespace {
+
+// Producers place the vowel points of Hebrew and Arabic one by one.
+bool is_point(const text_run::Code& code) {
+  std::string_view text = code.text;
+  return !text.empty() && support::is_point(support::pop_code_point(text));
+}
+
+}  // namespace
 
 LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has_other_font) {
   // In em. Kerning moves a single pair by more, but not so many on average.
@@ -32,7 +43,7 @@ LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has
     const TextState& other = scan.show_of(glyph).state;
     return other.font == state.font && other.font_size == state.font_size &&
            other.char_spacing == state.char_spacing && glyph.code->width != 0 &&
-           !support::trim(glyph.code->text).empty();
+           !support::trim(glyph.code->text).empty() && !is_point(*glyph.code);
   };
   // False at the end of the line. An accent and its letter tell nothing, nor does a pair that is
   // drawn from the right, as a digit and its point may be in Hebrew and Arabic lists.
@@ -66,6 +77,8 @@ LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has
 }
 
 double LetterSpacing::after(const text_run::Code& code) const {
+  // Its letter stands in the same place.
+  if (code.font && is_point(code)) return -code.width / code.font->em();
   const bool is_placed = code.length == 0;
   if (all_.count == 0 || is_placed) return 0;
   const auto known = by_code_.find(&code);

@@ -156,7 +156,11 @@ class TermAmongRightToLeft {
   void find_in(const Reading& reading, support::WorkTally& work,
                support::FunctionRef<bool(uint32_t start, uint32_t end)> visit) const {
     const Comparable text(reading.characters, ignore_case_, first_optional_point_);
-    if (reading.form != Reading::Form::AsSeen) return find_all(text, typed_, work, visit);
+    if (reading.form != Reading::Form::AsSeen) {
+      return find_all(text, typed_, work, [&](uint32_t start, uint32_t end) {
+        return visit(start, with_points(reading.characters, end));
+      });
+    }
     for (const auto& [order, characters] : looks_) {
       find_all(text, characters, work, [&](uint32_t start, uint32_t end) {
         return !cuts_latin_text(reading.characters, start, end) &&
@@ -175,6 +179,15 @@ class TermAmongRightToLeft {
     }
     const Comparable typed(text, ignore_case_, first_optional_point_);
     return support::printed_kinds_of_term(typed.characters, support::Kinds::All);
+  }
+
+  // Those of the last letter, which is before the end, are a part of the match.
+  uint32_t with_points(std::u32string_view line, uint32_t end) const {
+    const auto is_left_out = [&](char32_t c) {
+      return c >= first_optional_point_ && support::is_vowel_point(c);
+    };
+    while (end < line.size() && is_left_out(line[end])) ++end;
+    return end;
   }
 
   // Whether a Latin text goes on at either end of the range, be it after a blank.

@@ -249,7 +249,7 @@ std::vector<Column> changed_stretches_by_place(const PageText& page, const Occur
 
 PlaceInLine place_in_line(const PageText& page, const Stretch& stretch) {
   const text_run::Scan& scan = page.scan();
-  const uint32_t first = page.glyphs_of(stretch.old_text.parts.front()).first;
+  const auto [first, last] = page.glyphs_of(stretch.old_text.parts.front());
   const LinePlaces places(scan, first);
   const bool has_neighbour = stretch.glyph_before || stretch.glyph_after;
   double start = std::numeric_limits<double>::infinity();
@@ -277,7 +277,13 @@ PlaceInLine place_in_line(const PageText& page, const Stretch& stretch) {
       start = span.end;
     }
   }
-  return {places.in_text_space_of(first, start), places.in_text_space_of(first, end)};
+  // Points can be drawn before their letter, and at another height.
+  uint32_t letter = first;
+  while (letter < last && adds_to_letter(scan.glyphs[letter])) ++letter;
+  const text_run::TextState& state = scan.show_of(scan.glyphs[letter]).state;
+  const double rise = places.rise_of(letter) / places.em() * state.em();
+  return {places.in_text_space_of(first, start), places.in_text_space_of(first, end),
+          state.text_rise + (std::isfinite(rise) ? rise : 0)};
 }
 
 }  // namespace pdf_manip::text_edit

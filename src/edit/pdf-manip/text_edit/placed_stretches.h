@@ -16,6 +16,7 @@ std::vector<Column> changed_stretches_by_place(const PageText& page, const Occur
 struct PlaceInLine {
   double start = 0;
   double end = 0;
+  double text_rise = 0;  // of the letters
 };
 
 // That of the old text, up to what the new one is to meet.

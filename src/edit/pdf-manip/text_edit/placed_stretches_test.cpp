@@ -120,6 +120,17 @@ TEST(PlacedStretches, TakeTheBlankBelowThemAlong) {
               testing::HasSubstr("[-1000.0<0020> 420.0<05D505D4>] TJ"));
 }
 
+TEST(PlacedStretches, TakeThePlaceOfLettersAndTheirVowelPoints) {
+  // Few people type the point, which is drawn before the second letter, and above it.
+  Document document = page_drawing(
+      "1 0 0 1 100 52 Tm <05B9> Tj 1 0 0 1 100 50 Tm <05D1> Tj 1 0 0 1 110 50 Tm <05D0> Tj ");
+  EXPECT_EQ(refusal(document, "אב", "גד"), "");
+  EXPECT_THAT(first_page_content(document), testing::Not(testing::HasSubstr("<05B9>")));
+  EXPECT_EQ(refusal(document, "גד", "גֹד"), "");
+  const geometry::Rect box = begin_text_edit(document)->find_text({"גד"})->at(0).bbox;
+  EXPECT_EQ(box, geometry::Rect(100, 48, 120, 58));
+}
+
 TEST(PlacedStretches, AreRefusedIfTheirPartsStandApart) {
   // A number in two cells of a table.
   Document document = page_of({{16, "א"}, {12, "12"}, {5, "34"}});
