@@ -228,6 +228,12 @@ TEST(FindText, FindsNoPhraseInWordsThatAreNoNeighbours) {
       "BT /H 10 Tf 30 0 Td <05D105D0> Tj -30 0 Td <05D305D2> Tj"
       " 30.5 0 Td <05D105D0> Tj -30 0 Td <05D305D2> Tj ET");
   EXPECT_EQ(find(document, {"אב גד"}).size(), 2);
+
+  // Two lines, "א 5" and "ב 7".
+  document =
+      page_showing("BT /H 10 Tf 0 20 Td <0035 0020 05D0> Tj 0 -20 Td <0037 0020 05D1> Tj ET");
+  EXPECT_TRUE(find(document, {"7 א"}).empty());
+  EXPECT_EQ(find(document, {"5 ב"}).size(), 1);
 }
 
 // A text at a place on a line, as codes of /H. Each letter is ten points wide.

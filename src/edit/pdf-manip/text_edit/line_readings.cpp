@@ -180,12 +180,18 @@ class LineReader {
     const auto is_of_other_copy = [&](const Copy& a, const Copy& b) {
       return a.number != b.number && (a.number > 0 || !a.is_last) && (b.number > 0 || !b.is_last);
     };
+    const auto is_beside = [&](const PositionedChar& a, const PositionedChar& b) {
+      return gap_in_em(a, b) < kWidestBlank && text_run::share_a_line(a.box, b.box);
+    };
     const auto goes_on = [&](uint32_t i) {
+      if (!last) return true;
+      if (is_of_other_copy(copies_[*last], copies_[i])) return false;
       const PositionedChar& letter = text_.characters[i];
-      if (last && is_of_other_copy(copies_[*last], copies_[i])) return false;
-      if (last && support::is_whitespace(reading.characters.back()) &&
-          std::abs(ranks[*last] - ranks[i]) > 1 &&
-          !(gap_in_em(text_.characters[*last], letter) < kWidestBlank)) {
+      const char32_t gap = reading.characters.back();
+      const bool is_parted =
+          support::is_whitespace(gap) || (gap == kLineEnd && form == Reading::Form::AsSeen);
+      if (is_parted && std::abs(ranks[*last] - ranks[i]) > 1 &&
+          !is_beside(text_.characters[*last], letter)) {
         return false;
       }
       if (!last_from_right || !support::is_right_to_left(letter.ch)) return true;

@@ -53,7 +53,7 @@ Reading as_read(const Reading& seen, std::string_view before) {
   for (size_t i = 0; i < seen.characters.size(); ++i) {
     const char32_t c = seen.characters[i];
     if (c == kSeam || c == 0) continue;
-    support::append_utf8(line, c);
+    support::append_utf8(line, c == kLineEnd ? U' ' : c);
     places.push_back(seen.places[i]);
   }
   // Parted, as "+" can join a word to the next one.
