@@ -234,6 +234,13 @@ TEST(FindText, FindsNoPhraseInWordsThatAreNoNeighbours) {
       page_showing("BT /H 10 Tf 0 20 Td <0035 0020 05D0> Tj 0 -20 Td <0037 0020 05D1> Tj ET");
   EXPECT_TRUE(find(document, {"7 א"}).empty());
   EXPECT_EQ(find(document, {"5 ב"}).size(), 1);
+
+  // Each word is one glyph, and the first one is drawn first.
+  document = page_showing(
+      "BT /F1 10 Tf 20 0 Td /Span << /ActualText <FEFF05D005D1> >> BDC (x) Tj EMC"
+      " -20 0 Td /Span << /ActualText <FEFF05D205D3> >> BDC (x) Tj EMC ET");
+  EXPECT_TRUE(find(document, {"אבג"}).empty());
+  EXPECT_EQ(find(document, {"אב גד"}).size(), 1);
 }
 
 // A text at a place on a line, as codes of /H. Each letter is ten points wide.

@@ -199,9 +199,12 @@ class LineReader {
       return before.glyph == letter.glyph ||
              (before.box.x0 < letter.box.x0) == (form == Reading::Form::AsSeen);
     };
-    for (const uint32_t i : order) {
-      const auto& [box, page, character, glyph, further, separation, _] = text_.characters[i];
-      if (i > 0) add_gap(separation, character, reading);
+    for (uint32_t position = 0; position < order.size(); ++position) {
+      const uint32_t i = order[position];
+      const char32_t character = text_.characters[i].ch;
+      // The letters of a glyph are at the same positions in both orders.
+      const Separation separation = text_.characters[position].separation;
+      if (position > 0) add_gap(separation, character, reading);
       if (separation == Separation::NewLine) last_from_right.reset();
       const bool is_letter = !support::is_whitespace(character) && !text_.is_part_of_letter(i);
       if (is_from_right_[i] && is_letter) {
