@@ -416,6 +416,9 @@ TEST(FindText, FindsHebrewThatEndsInSeveralOperationsOfOneText) {
       "BT /H 10 Tf <05D205D1> Tj /Span << /ActualText <FEFF05D0> >> BDC <0041> Tj <0042> Tj EMC "
       "ET");
   EXPECT_EQ(find(document, {"אבג"}).size(), 1);
+  document = page_showing(
+      "BT /F1 9 Tf /Span << /ActualText <FEFF05D005D1> >> BDC (a) Tj (b) Tj (c) Tj EMC ET");
+  EXPECT_EQ(find(document, {"אב"}).size(), 1);
 }
 
 // Whether the numbers are turned depends on a letter that stands far from all of them.

@@ -104,6 +104,7 @@ std::optional<Occurrence> occurrence_at(const PageText& page, TextSource source,
     const auto between = characters.substr(place + 1, next - place - 1);
     const GlyphRange glyphs{page.glyphs_of({place, place + 1, source}).last,
                             page.glyphs_of({next, next + 1, source}).first};
+    if (glyphs.last <= glyphs.first) return true;  // they have one text
     return std::ranges::all_of(
                between, [](char32_t c) { return c == kSeam || support::is_whitespace(c); }) &&
            has_one_style(page, glyphs, may_mix_fonts) && !has_wide_gap(page.scan(), glyphs);
