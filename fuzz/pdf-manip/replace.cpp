@@ -19,8 +19,10 @@ void fuzz_one(const uint8_t* data, size_t size) {
   // Words of a phrase change one by one, but not where the new text must fit.
   const FitPolicy fit =
       std::array{FitPolicy::Exact, FitPolicy::Reflow, FitPolicy::ShrinkToFit}[size % 3];
-  const auto [text, replacement] =
-      fit == FitPolicy::Exact ? std::pair("a e n", "a é and é n") : std::pair("e", "é and é");
+  const bool is_from_right = size / 3 % 2 == 1;
+  const auto [text, replacement] = fit != FitPolicy::Exact ? std::pair("e", "é and é")
+                                   : is_from_right         ? std::pair("א 1 A", "א 23 ה A")
+                                                           : std::pair("a e n", "a é and é n");
   const ReplaceOptions options{
       .font_fallback = InjectStandardFont(), .fit = fit, .commit_policy = CommitPolicy::BestEffort};
   std::ignore = replace_text(document, {}, {.text = text, .limit = 1000}, replacement, options,
