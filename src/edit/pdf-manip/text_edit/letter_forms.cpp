@@ -41,18 +41,6 @@ bool is_lam_with_alef(char32_t first, char32_t second) {
   return first == U'ل' && kAlefs.find(second) != kAlefs.npos;
 }
 
-// What decides on the glyph of a letter.
-struct Form {
-  friend auto operator<=>(const Form&, const Form&) = default;
-
-  bool is_joined_before = false;
-  bool is_joined_after = false;
-  // Some fonts have no ligature of lam with alef, but glyphs that fit only each other. This is the
-  // other letter of the two.
-  char32_t partner = 0;
-  bool is_lam_joined = false;  // for an alef: whether that lam is joined to a letter before it
-};
-
 Form form_of(std::u32string_view letters, const Joints& joints) {
   Form form{joints.before != 0, joints.after != 0};
   if (is_lam_with_alef(joints.before, letters.front())) {
@@ -142,9 +130,13 @@ void LetterForms::read_page() {
 
   for (const Letter& letter : letters) {
     const Code* code = scan_.glyphs[letter.glyph].code;
-    const auto [counts, is_new] = counts_.try_emplace(code);
+    const auto [entry, is_new] = usages_.try_emplace(code);
     if (is_new) shown_[{code->font, code->text}].push_back(code);
-    ++counts->second[joints_of(letter)];
+    Usage& usage = entry->second;
+    const Joints joints = joints_of(letter);
+    ++usage.forms[form_of(support::to_utf32(code->text), joints)];
+    if (joints.before != 0) ++usage.before[joints.before];
+    if (joints.after != 0) ++usage.after[joints.after];
   }
 }
 
@@ -170,10 +162,10 @@ Joints LetterForms::ends_of(OldGlyphs old) {
   };
   // A final letter can reach its edge, too, and touch the next word. What most of its kind do
   // tells.
-  const auto is_mostly_joined = [&](const Letter& letter, char32_t Joints::*side) {
+  const auto is_mostly_joined = [&](const Letter& letter, bool Form::*side) {
     int64_t surplus = 0;
-    for (const auto& [joints, count] : counts_.at(scan_.glyphs[letter.glyph].code)) {
-      surplus += joints.*side != 0 ? int64_t{count} : -int64_t{count};
+    for (const auto& [form, count] : usages_.at(scan_.glyphs[letter.glyph].code).forms) {
+      surplus += form.*side ? int64_t{count} : -int64_t{count};
     }
     return surplus >= 0;
   };
@@ -181,11 +173,11 @@ Joints LetterForms::ends_of(OldGlyphs old) {
   for (const auto& [first, last] : old) {
     auto letter = std::ranges::lower_bound(*letters_, first, {}, &Letter::glyph);
     for (; letter != letters_->end() && letter->glyph <= last; ++letter) {
-      if (stays(letter->before) && is_mostly_joined(*letter, &Joints::before)) {
+      if (stays(letter->before) && is_mostly_joined(*letter, &Form::is_joined_before)) {
         ends.before = joints_of(*letter).before;
         ends.is_before_joined = joints_of(*letter).is_before_joined;
       }
-      if (stays(letter->after) && is_mostly_joined(*letter, &Joints::after)) {
+      if (stays(letter->after) && is_mostly_joined(*letter, &Form::is_joined_after)) {
         ends.after = joints_of(*letter).after;
       }
     }
@@ -195,7 +187,6 @@ Joints LetterForms::ends_of(OldGlyphs old) {
 
 const Code* LetterForms::code_for(std::u32string_view letters, const Joints& joints,
                                   const Font& font) const {
-  constexpr uint64_t kWorkPerCount = 50;
   constexpr uint64_t kWorkPerCode = 50;
   const auto has_no_glyph = [&](const Code* code) { return !font.has_glyph(*code); };
   std::vector<const Code*> shown;
@@ -204,30 +195,29 @@ const Code* LetterForms::code_for(std::u32string_view letters, const Joints& joi
     std::erase_if(shown, has_no_glyph);
   }
   std::vector<const Code*> others = font.codes_for(letters);
-  support::spend_work(kWorkPerCode * others.size());
+  support::spend_work(kWorkPerCode * (shown.size() + others.size()));
   std::erase_if(others,
-                [&](const Code* code) { return counts_.contains(code) || has_no_glyph(code); });
+                [&](const Code* code) { return usages_.contains(code) || has_no_glyph(code); });
   if (letters.size() == 1 && shown.size() + others.size() == 1) {
     return shown.empty() ? others.front() : shown.front();
   }
 
+  const auto count_in = [](const auto& counts, const auto& key) {
+    const auto found = counts.find(key);
+    return found == counts.end() ? 0 : found->second;
+  };
   // Of several, the one that is mostly shown beside the same letters.
   const auto mostly_shown = [&](const Form& form) {
     const Code* best = nullptr;
     std::pair<uint32_t, uint32_t> most;
     for (const Code* code : shown) {
-      const Counts& counts = counts_.at(code);
-      support::spend_work(kWorkPerCount * counts.size());
-      std::map<Form, uint32_t> forms;
-      uint32_t alike = 0;
-      for (const auto& [own, count] : counts) {
-        const Form own_form = form_of(letters, own);
-        if (own_form.partner == form.partner) forms[own_form] += count;
-        if (own.before != 0 && own.before == joints.before) alike += count;
-        if (own.after != 0 && own.after == joints.after) alike += count;
-      }
-      const std::pair fit{alike, forms[form]};
-      if (fit.second == 0 || fit.second < std::ranges::max(forms | std::views::values)) continue;
+      const auto& [forms, before, after] = usages_.at(code);
+      const uint32_t count = count_in(forms, form);
+      const bool is_mostly_other = std::ranges::any_of(forms, [&](const auto& other) {
+        return other.first.partner == form.partner && other.second > count;
+      });
+      if (count == 0 || is_mostly_other) continue;
+      const std::pair fit{count_in(before, joints.before) + count_in(after, joints.after), count};
       if (best && fit <= most) continue;
       best = code;
       most = fit;

@@ -34,6 +34,18 @@ struct Joints {
   bool is_before_joined = false;  // whether the one before is joined to a further one
 };
 
+// What decides on the glyph of a letter.
+struct Form {
+  friend auto operator<=>(const Form&, const Form&) = default;
+
+  bool is_joined_before = false;
+  bool is_joined_after = false;
+  // Some fonts have no ligature of lam with alef, but glyphs that fit only each other. This is the
+  // other letter of the two.
+  char32_t partner = 0;
+  bool is_lam_joined = false;  // for an alef: whether that lam is joined to a letter before it
+};
+
 // Chooses what shows the letters of a text that takes the place of another one on a page. Ligatures
 // replace their letters, and zero-width joiners are left out once they have had their effect. The
 // page is read when it is first needed.
@@ -57,7 +69,12 @@ class LetterForms {
     std::optional<uint32_t> before;  // the letters to which it is joined, by their indexes
     std::optional<uint32_t> after;
   };
-  using Counts = std::map<Joints, uint32_t>;
+  // How often the page shows a code so.
+  struct Usage {
+    std::map<Form, uint32_t> forms;
+    std::map<char32_t, uint32_t> before;  // by the letters to which it is joined
+    std::map<char32_t, uint32_t> after;
+  };
   // Notes in the sign what shows the letters, or gives false.
   using Chooser = support::FunctionRef<bool(std::u32string_view letters, const Joints&, Sign&)>;
 
@@ -71,10 +88,10 @@ class LetterForms {
 
   const text_run::Scan& scan_;
   ObjectId page_id_;
-  std::optional<std::vector<Letter>> letters_;                // in the order of their glyphs
-  std::unordered_map<const text_run::Code*, Counts> counts_;  // of those that the page shows
+  std::optional<std::vector<Letter>> letters_;  // in the order of their glyphs
+  std::unordered_map<const text_run::Code*, Usage> usages_;
   std::map<std::pair<const text_run::Font*, std::string>, std::vector<const text_run::Code*>>
-      shown_;  // the same, by text
+      shown_;  // the codes of the page, by text
   // By letters and what they are joined to. A font can have thousands of codes for one letter.
   std::map<std::tuple<const text_run::Font*, std::u32string, Joints>, const text_run::Code*>
       chosen_;
