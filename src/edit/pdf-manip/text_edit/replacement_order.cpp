@@ -89,22 +89,6 @@ bool ends_in_stop_of_line(const PageText& page, TextRange range, const TextMatch
          std::ranges::is_sorted(support::places_as_seen(words, true, around));
 }
 
-// By the letters of both texts and of their line.
-Order order_of_letters(const PageText& page, TextRange range, std::string_view old_text,
-                       bool is_from_right, bool is_mirrored, std::string_view replacement) {
-  if (range.is_visual) return {true, page.letter_before(range), std::nullopt};
-  if (support::has_right_to_left_letters(old_text)) {
-    if (is_mirrored) return {};
-    // "12א" is read as it stands only in a line that starts on the left.
-    return {is_from_right || old_text == support::logical_to_visual(old_text, true)};
-  }
-  if (support::has_right_to_left_letters(replacement)) {
-    return {support::right_to_left_surplus(replacement) > 0};
-  }
-  if (!is_from_right || is_mirrored || !page.is_line_from_right(range)) return {};
-  return {true, "", std::nullopt};
-}
-
 // What the range shows from left to right, without its blanks.
 std::u32string seen_text(const PageText& page, TextRange range) {
   struct Placed {
@@ -124,20 +108,45 @@ std::u32string seen_text(const PageText& page, TextRange range) {
   return text;
 }
 
+// Whether the text would show so in this order.
+bool is_seen(std::string_view text, const Order& order, std::u32string_view seen) {
+  const std::u32string named = support::to_utf32(order.with_named_brackets(text));
+  std::u32string shown;
+  for (const uint32_t i : order.as_seen(text)) shown += named[i];
+  std::erase_if(shown, support::is_whitespace);
+  return shown == seen;
+}
+
+// By the letters of both texts and of their line.
+Order order_of_letters(const PageText& page, TextRange range, std::string_view old_text,
+                       bool is_from_right, bool is_mirrored, std::string_view replacement) {
+  if (range.is_visual) {
+    const Order order{true, page.letter_before(range), std::nullopt};
+    const Order from_left{false, "", std::nullopt};
+    // A Hebrew word within a text from the left is drawn like that, too.
+    const std::u32string seen = seen_text(page, range);
+    return is_seen(old_text, from_left, seen) && !is_seen(old_text, order, seen) ? from_left
+                                                                                 : order;
+  }
+  if (support::has_right_to_left_letters(old_text)) {
+    if (is_mirrored) return {};
+    // "12א" is read as it stands only in a line that starts on the left.
+    return {is_from_right || old_text == support::logical_to_visual(old_text, true)};
+  }
+  if (support::has_right_to_left_letters(replacement)) {
+    return {support::right_to_left_surplus(replacement) > 0};
+  }
+  if (!is_from_right || is_mirrored || !page.is_line_from_right(range)) return {};
+  return {true, "", std::nullopt};
+}
+
 // Of a number whose parts were drawn from the right: the first order that has it as it is seen.
 // Only a bracket, or a sign beside different digits, tells them apart.
 Order order_of_number(const PageText& page, TextRange range, std::string_view old_text,
                       const Order& usual) {
   const std::u32string seen = seen_text(page, range);
-  const auto is_seen = [&](const Order& order) {
-    const std::u32string named = support::to_utf32(order.with_named_brackets(old_text));
-    std::u32string text;
-    for (const uint32_t i : order.as_seen(old_text)) text += named[i];
-    std::erase_if(text, support::is_whitespace);
-    return text == seen;
-  };
   // "1-1" is the same from both sides.
-  if (!usual.starts_on_right && is_seen(usual)) return usual;
+  if (!usual.starts_on_right && is_seen(old_text, usual, seen)) return usual;
 
   const Order orders[] = {{true, usual.letter_before},
                           {true},
@@ -148,7 +157,7 @@ Order order_of_number(const PageText& page, TextRange range, std::string_view ol
   for (Order order : orders) {
     for (const bool names_shapes : {usually_names_shapes, !usually_names_shapes}) {
       order.names_shapes = names_shapes;
-      if (is_seen(order)) return order;
+      if (is_seen(old_text, order, seen)) return order;
     }
   }
   return usual;

@@ -222,6 +222,11 @@ TEST(ReplacementOrder, IsFoundSoonOnAHeapOfLetters) {
   }
 }
 
+TEST(ReplacementOrder, StaysInALineFromTheLeftWithAWordFromTheRight) {
+  EXPECT_THAT(content_after(page_of("(K LM <cb> N K) Tj", true), "LM <אב> N", "KN <אב> L"),
+              testing::HasSubstr("(K KN <cb> L K)"));
+}
+
 TEST(ReplacementOrder, IsThatOfTheNumberBefore) {
   // A range beside Arabic letters, where it is read from the right.
   EXPECT_THAT(content_after(page_of("(4-2 aa) Tj", true), "2-4", "12-69"),
