@@ -46,8 +46,9 @@ class PlacedMatch {
   static constexpr double kMaxRise = 0.5;  // in em, within a line
 
   std::vector<uint32_t> glyphs_of(const Word& word) const;
-  // The glyph of the word that stands nearest to another one.
-  std::optional<uint32_t> nearest_glyph(const Word& word, uint32_t glyph) const;
+  // Of all glyphs that stay, the one next to the changed letter on the side of the given word.
+  // Latin words stand there in another order than they are read.
+  std::optional<uint32_t> neighbour(const ChangedWords& change, size_t word, uint32_t letter) const;
   bool goes_on_beyond(const Word& word) const;
 
   const PageText& page_;
@@ -69,12 +70,26 @@ std::vector<uint32_t> PlacedMatch::glyphs_of(const Word& word) const {
   return glyphs;
 }
 
-std::optional<uint32_t> PlacedMatch::nearest_glyph(const Word& word, uint32_t glyph) const {
-  const std::vector<uint32_t> glyphs = glyphs_of(word);
-  const double start = places_.of(glyph).start;
-  const auto nearest = std::ranges::min_element(
-      glyphs, {}, [&](uint32_t other) { return std::abs(places_.of(other).start - start); });
-  return nearest == glyphs.end() ? std::nullopt : std::optional(*nearest);
+std::optional<uint32_t> PlacedMatch::neighbour(const ChangedWords& change, size_t word,
+                                               uint32_t letter) const {
+  const std::vector<uint32_t> beside = glyphs_of(words_[word]);
+  if (beside.empty()) return std::nullopt;
+  const double place = places_.of(letter).start;
+  const bool is_on_right = places_.of(beside.front()).start > place;
+  // From `place` on.
+  const auto distance = [&](uint32_t glyph) {
+    const auto [start, end] = places_.of(glyph);
+    return is_on_right ? start - place : place - end;
+  };
+  std::optional<uint32_t> nearest;
+  for (size_t i = 0; i < words_.size(); ++i) {
+    if (words_[i].is_blank() || (i >= change.old_start && i < change.old_end)) continue;
+    for (const uint32_t glyph : glyphs_of(words_[i])) {
+      const bool is_there = (places_.of(glyph).start > place) == is_on_right;
+      if (is_there && (!nearest || distance(glyph) < distance(*nearest))) nearest = glyph;
+    }
+  }
+  return nearest;
 }
 
 // Whether a Latin word or a number at an end of the match goes on there, as "main" does in
@@ -178,10 +193,10 @@ std::optional<Stretch> PlacedMatch::stretch(const ChangedWords& change,
   const std::vector<uint32_t> letters = glyphs_of(word);
   if (letters.empty()) return std::nullopt;
   if (first > 0 && words_[first].is_blank()) {
-    stretch.glyph_before = nearest_glyph(words_[first - 1], letters.front());
+    stretch.glyph_before = neighbour(change, first - 1, letters.front());
   }
   if (end < words_.size() && words_[end - 1].is_blank()) {
-    stretch.glyph_after = nearest_glyph(words_[end], letters.front());
+    stretch.glyph_after = neighbour(change, end, letters.front());
   }
   if (new_first < new_end) {
     const uint32_t new_start = new_words[new_first].start;

@@ -70,6 +70,10 @@ TEST(PlacedStretches, ChangeInTheirOwnParts) {
        "חברת IBM ולא",
        "חברת ולא",
        {{12, "חברת"}, {8, "ולא"}}},
+      {{{12, "רשוד"}, {5, "ABC DEF"}, {1.5, "ומת"}},
+       "דושר ABC DEF תמו",
+       "ABC DEF תמו",
+       {{9.5, "ABC DEF"}, {6, "תמו"}}},
       // So the groups of a number keep their order.
       {{{16, "א"}, {12, "117"}, {11, ","}, {7, "250"}, {6, ","}, {2, "320"}},
        "117, 250, 320",
