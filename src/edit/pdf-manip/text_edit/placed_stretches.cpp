@@ -92,17 +92,20 @@ std::optional<uint32_t> PlacedMatch::neighbour(const ChangedWords& change, size_
   return nearest;
 }
 
-// Whether a Latin word or a number at an end of the match goes on there, as "main" does in
-// "main.c".
+// Whether a Latin word or a number at an end of the match goes on there, as "main" does in "main.c"
+// and "Windows" in "Windows 7".
 bool PlacedMatch::goes_on_beyond(const Word& word) const {
   const std::u32string_view line = text_.lines.readings[match_.reading].characters;
-  const auto is_joined = [&](size_t i) {
-    return i < line.size() && line[i] != 0 && line[i] < kLineEnd &&
-           !support::is_whitespace(line[i]) && !support::is_right_to_left(line[i]);
+  const bool is_latin = std::ranges::any_of(word.text, support::is_left_to_right);
+  const auto goes_on = [&](auto beyond) {
+    const auto next = std::ranges::find_if_not(beyond, support::is_whitespace);
+    if (next == beyond.end() || *next == 0 || *next >= kLineEnd) return false;
+    if (next == beyond.begin()) return !support::is_right_to_left(*next);
+    return is_latin && (support::is_left_to_right(*next) || support::is_numeric(*next));
   };
   return std::ranges::none_of(word.text, support::is_right_to_left) &&
-         ((word.start == 0 && is_joined(match_.start - 1)) ||
-          (word.end == read_.characters.size() && is_joined(match_.end)));
+         ((word.start == 0 && goes_on(line.substr(0, match_.start) | std::views::reverse)) ||
+          (word.end == read_.characters.size() && goes_on(line.substr(match_.end))));
 }
 
 std::vector<Column> PlacedMatch::columns(std::span<const Stretch> changed) const {

@@ -12,7 +12,7 @@ namespace {
 // What is drawn at a time: a column, and the characters from there on, as they are seen.
 using Parts = std::vector<std::pair<double, std::string>>;
 
-// Letters are ten points wide, but for yod.
+// Characters are ten points wide, but for the blank, "9" and yod.
 Document page_drawing(const std::string& content) {
   fixtures::PdfBuilder pdf;
   const int map = pdf.add_stream("",
@@ -22,7 +22,7 @@ Document page_drawing(const std::string& content) {
   pdf.add_page("BT /F 10 Tf " + content + "ET",
                R"(/Font << /F << /Type /Font /Subtype /Type0 /BaseFont /David /Encoding /Identity-H
                    /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /David
-                     /W [32 [500] 1497 [300]]
+                     /W [32 [500] 57 [200] 1497 [300]]
                      /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>]
                    /ToUnicode )" +
                    fixtures::ref(map) + " >> >>",
@@ -89,6 +89,10 @@ TEST(PlacedStretches, ChangeInTheirOwnParts) {
        "קבץ MAIN",
        "קב MAIN",
        {{14, "קב"}, {6, "MAIN.C"}}},
+      {{{15.4, "בא"}, {11.9, "ץבק"}, {8, "WIN 9"}},
+       "קבץ WIN",
+       "קב WIN",
+       {{12.9, "קב"}, {8, "WIN 9"}}},
       // A line from the left stays one, however much of it is replaced.
       {{{0, "READ ONLY"}, {10, "בא"}}, "READ ONLY", "READ ON", {{0, "READ"}, {4.5, "ON"}}},
       // There is no room at the edge of the page, so what stays moves the other way.
