@@ -170,7 +170,8 @@ std::vector<Column> PlacedMatch::columns(std::span<const Stretch> changed) const
     for (const Placed& placed : std::ranges::subrange(line, next)) {
       const bool follows_staying =
           std::exchange(stays, std::ranges::find(staying, placed.glyph) != staying.end());
-      if (placed.start - reach > kWidestGap * places_.em() || (stays && !follows_staying)) {
+      if (columns.empty() || placed.start - reach > kWidestGap * places_.em() ||
+          (stays && !follows_staying)) {
         columns.push_back({.is_placed = true, .is_from_right = is_from_right_});
       }
       columns.back().glyphs.push_back(placed.glyph);

@@ -155,5 +155,11 @@ TEST(PlacedStretches, ChangeInAllCopiesThatMakeTheTextBold) {
   EXPECT_THAT(refusal(document, "אב גד", "אב הו"), testing::HasSubstr("mixed_style"));
 }
 
+TEST(PlacedStretches, MayBelongToLettersOfInfiniteSize) {
+  Document document = page_showing("BT /H -1" + std::string(39, '0') +
+                                   " Tf [<05D00020003100200041> 1 <05D0>] TJ ET");
+  EXPECT_EQ(refusal(document, "א 1 A", "א 23 ה A"), "");
+}
+
 }  // namespace
 }  // namespace pdf_manip::text_edit
