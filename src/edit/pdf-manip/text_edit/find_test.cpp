@@ -258,6 +258,7 @@ TEST(FindText, ReadsALineInWhateverOrderItsPartsAreDrawn) {
     Document document = page_showing(content);
     TextEditSession session = begin_text_edit(document).value();
     EXPECT_TRUE(session.find_text({"חנות IBM"})->empty()) << content;
+    EXPECT_TRUE(session.find_text({"IBM HP"})->empty()) << content;
     const std::vector<TextMatch> matches = session.find_text({"חברת IBM"}).value();
     ASSERT_EQ(matches.size(), 1) << content;
     EXPECT_EQ(matches[0].text, "חברת IBM") << content;

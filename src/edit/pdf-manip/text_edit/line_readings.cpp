@@ -164,11 +164,19 @@ class LineReader {
   // text go on from one word to another that is no neighbour, or from one copy to the next.
   Reading read_content(Reading::Form form) const {
     constexpr double kWidestBlank = 0.5;  // in em, that needs no look at what stands between
-    std::vector<int64_t> ranks(text_.characters.size());  // of what is seen in the lines
+    // Which letter and which word each is of those that are seen in the lines.
+    std::vector<int64_t> ranks(text_.characters.size());
+    std::vector<int64_t> words(text_.characters.size());
     int64_t rank = 0;
+    int64_t word = 0;
+    bool follows_blank = false;
     for (const View::Element& element : lines_.elements) {
-      rank += !support::is_whitespace(element.ch);
+      const bool is_blank = support::is_whitespace(element.ch);
+      rank += !is_blank;
+      word += !is_blank && (follows_blank || element.separation != Separation::None);
+      follows_blank = is_blank;
       ranks[element.first] = rank;
+      words[element.first] = word;
     }
     std::vector<uint32_t> order(text_.origins.size());
     for (uint32_t i = 0; i < order.size(); ++i) order[i] = i;
@@ -188,6 +196,10 @@ class LineReader {
       if (is_of_other_copy(copies_[*last], copies_[i])) return false;
       const PositionedChar& letter = text_.characters[i];
       const char32_t gap = reading.characters.back();
+      if (gap == kLineEnd && std::abs(words[*last] - words[i]) > 1 &&
+          text_run::share_a_line(text_.characters[*last].box, letter.box)) {
+        return false;
+      }
       const bool is_parted =
           support::is_whitespace(gap) || (gap == kLineEnd && form == Reading::Form::AsSeen);
       if (is_parted && std::abs(ranks[*last] - ranks[i]) > 1 &&
