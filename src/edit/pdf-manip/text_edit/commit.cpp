@@ -179,8 +179,9 @@ support::Result<NewText, Diagnostic> Commit::lay_out_stretch(const PageText& pag
   const Glyph& first = scan.glyphs[glyphs.first];
   const TextMatch old_text = describe(page, stretch.old_text);
   Extent extent = extent_of(scan, glyphs);
+  const bool is_from_right = extent.start != 0 || (column.is_from_right && !further_parts.empty());
   const Order order =
-      order_of_replacement(page, range, old_text, extent.start != 0, stretch.new_text, letters);
+      order_of_replacement(page, range, old_text, is_from_right, stretch.new_text, letters);
   const GlyphRange around =
       column.is_placed ? glyphs : GlyphRange{column.glyphs.front(), column.glyphs.back()};
   TRY_ASSIGN(EncodedText encoded,

@@ -134,7 +134,7 @@ Order order_of_letters(const PageText& page, TextRange range, std::string_view o
     return {is_from_right || old_text == support::logical_to_visual(old_text, true)};
   }
   if (support::has_right_to_left_letters(replacement)) {
-    return {support::right_to_left_surplus(replacement) > 0};
+    return {page.is_line_from_right(range) || support::right_to_left_surplus(replacement) > 0};
   }
   if (!is_from_right || is_mirrored || !page.is_line_from_right(range)) return {};
   return {true, "", std::nullopt};
