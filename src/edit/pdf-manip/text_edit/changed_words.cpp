@@ -37,13 +37,13 @@ char32_t comparable(char32_t c) {
   return typed == U'\'' || typed == U'"' || typed == U'-' ? c : typed;
 }
 
-// More than 0 if the first word that is none but signs and digits is written from right to left,
-// and less if it is not.
+// More than 0 if the first word that is none but signs is written from right to left, and less if
+// it is not, as a number.
 int direction_of(auto words) {
   for (const Word& word : words) {
     for (const char32_t c : word.text) {
       if (support::is_right_to_left(c)) return 1;
-      if (support::is_left_to_right(c)) return -1;
+      if (support::is_left_to_right(c) || support::is_numeric(c)) return -1;
     }
   }
   return 0;

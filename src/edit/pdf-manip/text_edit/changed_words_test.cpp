@@ -76,6 +76,7 @@ TEST(ChangedWords, AreAllThatDiffer) {
       {U"3 - 4", "3-4", "[3 - >3-]4"},
       {U"מערכות UNIX", "מערכות גם UNIX", "[מערכות >מערכות גם ]UNIX"},
       {U"מערכות UNIX", "מערכות my UNIX", "מערכות [UNIX>my UNIX]"},
+      {U"מחיר 5,678", "מחיר חדש 5,678", "[מחיר >מחיר חדש ]5,678"},
       {U"the old man", "the man", "the [old >]man"},
       {U"the old, man", "the, man", "the[ old>], man"},
       {U"old", "", "[old>]"},

@@ -38,6 +38,11 @@ class PlacedMatch {
     return std::abs(places_.rise_of(a.glyphs.front()) - places_.rise_of(b.glyphs.front())) <=
            kMaxRise * places_.em();
   }
+  // Latin words and numbers within a line from the right change as a whole where a word from there
+  // joins them, as that stands beyond their end. So do words from the right in a line from the
+  // left.
+  ChangedWords with_whole_run(ChangedWords change, std::span<const Word> new_words, size_t first,
+                              size_t end) const;
   // Nothing if its words share glyphs with others, or stand in the place of these.
   std::optional<Stretch> stretch(const ChangedWords& change, std::span<const Word> new_words,
                                  std::u32string_view new_text) const;
@@ -183,6 +188,45 @@ std::vector<Column> PlacedMatch::columns(std::span<const Stretch> changed) const
   return columns;
 }
 
+ChangedWords PlacedMatch::with_whole_run(ChangedWords change, std::span<const Word> new_words,
+                                         size_t first, size_t end) const {
+  const auto is_from_right = [](const Word& word) {
+    return std::ranges::any_of(word.text, support::is_right_to_left);
+  };
+  const auto is_latin = [](const Word& word) {
+    return std::ranges::any_of(word.text, support::is_left_to_right);
+  };
+  const auto is_along_line = [&](const Word& word) {
+    return is_from_right_ ? is_from_right(word) : is_latin(word);
+  };
+  const auto is_against_line = [&](const Word& word) {
+    if (!is_from_right_) return is_from_right(word);
+    return is_latin(word) || std::ranges::any_of(word.text, support::is_numeric);
+  };
+  auto& [old_start, old_end, new_start, new_end] = change;
+  if (std::ranges::none_of(new_words.subspan(new_start, new_end - new_start), is_along_line) ||
+      std::ranges::any_of(std::span(words_).subspan(old_start, old_end - old_start),
+                          is_along_line)) {
+    return change;
+  }
+  // Numbers that stand apart are read from the right, too.
+  const auto parts_run = [&](size_t blank) {
+    return words_[blank].is_blank() && is_from_right_ &&
+           (blank == 0 || !is_latin(words_[blank - 1]));
+  };
+  for (size_t i = old_start; i > first && !is_along_line(words_[i - 1]) && !parts_run(i - 1);) {
+    if (!is_against_line(words_[--i])) continue;
+    new_start -= old_start - i;
+    old_start = i;
+  }
+  for (size_t i = old_end; i < end && !is_along_line(words_[i]) && !parts_run(i); ++i) {
+    if (!is_against_line(words_[i])) continue;
+    new_end += i + 1 - old_end;
+    old_end = i + 1;
+  }
+  return change;
+}
+
 std::optional<Stretch> PlacedMatch::stretch(const ChangedWords& change,
                                             std::span<const Word> new_words,
                                             std::u32string_view new_text) const {
@@ -193,8 +237,10 @@ std::optional<Stretch> PlacedMatch::stretch(const ChangedWords& change,
   if (!old_text) return std::nullopt;
   Stretch stretch{.old_text = *std::move(old_text)};
   // Blanks can be drawn anywhere.
-  const Word& word = words_[words_[first].is_blank() && first + 1 < end ? first + 1 : first];
-  const std::vector<uint32_t> letters = glyphs_of(word);
+  std::vector<uint32_t> letters;
+  for (size_t i = first; i < end && letters.empty(); ++i) {
+    if (!words_[i].is_blank()) letters = glyphs_of(words_[i]);
+  }
   if (letters.empty()) return std::nullopt;
   if (first > 0 && words_[first].is_blank()) {
     stretch.glyph_before = neighbour(change, first - 1, letters.front());
@@ -226,7 +272,12 @@ std::vector<Column> changed_stretches_by_place(const PageText& page, const Occur
   const PlacedMatch old(page, match);
   std::vector<Stretch> stretches;
   if (may_keep_words && match.parts.size() > 1) {
-    for (const ChangedWords& change : changed_words(old.words(), new_words)) {
+    const std::vector<ChangedWords> changes = changed_words(old.words(), new_words);
+    size_t done = 0;  // of the old words
+    for (size_t i = 0; i < changes.size(); ++i) {
+      const size_t next = i + 1 < changes.size() ? changes[i + 1].old_start : old.words().size();
+      const ChangedWords change = old.with_whole_run(changes[i], new_words, done, next);
+      done = change.old_end;
       auto stretch = old.stretch(change, new_words, text);
       if (!stretch) {
         stretches.clear();

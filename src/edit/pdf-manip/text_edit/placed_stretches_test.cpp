@@ -92,6 +92,10 @@ TEST(PlacedStretches, ChangeInTheirOwnParts) {
        "חברת UNIX",
        "חברת UNIX גם",
        {{7, "UNIX"}, {4.5, "גם"}}},
+      {{{17, "בא"}, {12, "תרבח"}, {5, "ABC DEF"}},
+       "חברת ABC DEF",
+       "חברת ABC DEF גם",
+       {{5, "ABC DEF"}, {2.5, "גם"}}},
       // A Latin word stays beside what it is joined to beyond the match.
       {{{17, "בא"}, {13, "ץבק"}, {6, "MAIN"}, {10, ".C"}},
        "קבץ MAIN",
