@@ -274,6 +274,14 @@ TEST(FindText, ReadsALineInWhateverOrderItsPartsAreDrawn) {
   } while (std::ranges::next_permutation(parts).found);
 }
 
+TEST(FindText, FindsPhrasesOverALineEndInEachColumn) {
+  Document document = page_showing(
+      "BT /H 10 Tf 100 20 Td <05D105D0> Tj 0 -11 Td <05D305D2> Tj"
+      " -50 16 Td <05D505D4> Tj 0 -11 Td <05D705D6> Tj ET");
+  for (const char* phrase : {"אב גד", "הו זח"}) EXPECT_EQ(find(document, {phrase}).size(), 1);
+  EXPECT_TRUE(find(document, {"גד הו"}).empty());
+}
+
 TEST(FindText, ReadsOtherKindsOfLettersAndDigitsInLinesFromTheRight) {
   const struct {
     std::string content;

@@ -117,19 +117,30 @@ class LineReader {
         const Copy& copy = copies_[element.first];
         return copy.number != number && (copy.number > number || !copy.is_last);
       });
-      add_lines(with_last_line_first(letters, LineOrder::OfPlaces, text_.starts), readings);
+      const View lines = with_last_line_first(letters, LineOrder::OfPlaces, text_.starts);
+      const View columns = with_last_line_first(letters, LineOrder::OfColumns, text_.starts);
+      add_as_read(lines, readings);
+      if (!std::ranges::equal(lines.elements, columns.elements, {}, &View::Element::first,
+                              &View::Element::first)) {
+        add_as_read(columns, readings);
+      }
+      add_as_seen(with_lines_apart(lines), readings);
     }
     readings.push_back(read_content(Reading::Form::AsSeen));
     return readings;
   }
 
-  void add_lines(View lines, std::vector<Reading>& readings) const {
-    constexpr uint64_t kWorkPerLetter = 500;
+  void add_as_read(const View& lines, std::vector<Reading>& readings) const {
+    constexpr uint64_t kWorkPerLetter = 400;
     support::spend_work(kWorkPerLetter * lines.size());
     for (const View& read : in_reading_order(lines)) {
       readings.push_back(read_view(read, Reading::Form::AsRead));
     }
-    lines = with_lines_apart(lines);
+  }
+
+  void add_as_seen(View lines, std::vector<Reading>& readings) const {
+    constexpr uint64_t kWorkPerLetter = 100;
+    support::spend_work(kWorkPerLetter * lines.size());
     for (View::Element& element : lines.elements) {
       if (!is_from_right_[element.first]) element.ch = 0;
     }
