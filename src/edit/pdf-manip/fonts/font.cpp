@@ -136,7 +136,9 @@ bool Font::has_glyph(const Code& code) const {
   // Producers give the codes that they do not use a width of 0. Only combining marks mean it.
   const std::u32string text = support::to_utf32(code.text);
   if (text.empty() || (code.width == 0 && !may_be_combining(text[0]))) return false;
-  return presence == GlyphPresence::Drawn || support::is_whitespace(text[0]);
+  // Fonts of TeX without a blank have the stroke of "ł" at its code.
+  if (support::is_whitespace(text[0])) return shape(character).bounds.is_empty();
+  return presence == GlyphPresence::Drawn;
 }
 
 const geometry::Rect& Font::ink(const Code& code) const {

@@ -38,6 +38,22 @@ TEST(Font, LooksOnceAtAGlyphThatManyCodesShare) {
   }
 }
 
+TEST(Font, TakesNoGlyphWithInkForABlank) {
+  fixtures::PdfBuilder pdf;
+  const std::string program = fixtures::ref(pdf.add_stream("", true_type_subset(" (")));
+  const std::string unicode = fixtures::ref(
+      pdf.add_stream("", "begincmap 2 beginbfchar <0003> <0020> <000B> <0020> endbfchar endcmap"));
+  pdf.add_page("", fmt::format("/Font << /F << /Subtype /Type0 /Encoding /Identity-H /ToUnicode {}"
+                               " /DescendantFonts [<< /Subtype /CIDFontType2"
+                               " /FontDescriptor << /FontFile2 {} >> >>] >> >>",
+                               unicode, program));
+  const Document document = tavorine_morsane::load(pdf.build());
+  const FontMap fonts = FontMap::from_page(document, 1).value();
+  const Font& font = fonts.font("F");
+  EXPECT_TRUE(font.has_glyph(font.read_code(support::as_bytes(std::string_view("\0\x03", 2)))));
+  EXPECT_FALSE(font.has_glyph(font.read_code(support::as_bytes(std::string_view("\0\x0B", 2)))));
+}
+
 TEST(Font, PaysForTheLettersOfAMapThatManyShare) {
   constexpr int kCount = 20;
   fixtures::PdfBuilder pdf;

@@ -26,7 +26,7 @@ std::string add_font(fixtures::PdfBuilder& pdf, bool names_shapes) {
   std::string widths;
   for (char code = ' '; code <= 'c'; ++code) widths += code == '7' ? "0 " : "400 ";
   return "/Font << /F << /Type /Font /Subtype /TrueType /BaseFont /Arial /FirstChar 32 /LastChar 99"
-         " /Encoding /WinAnsiEncoding /Widths [" +
+         " /Encoding << /BaseEncoding /WinAnsiEncoding /Differences [38 /space] >> /Widths [" +
          widths + "] /ToUnicode " + ref(pdf.add_stream("", map + " endcmap")) + " >> >>";
 }
 
