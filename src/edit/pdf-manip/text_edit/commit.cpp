@@ -189,7 +189,8 @@ support::Result<NewText, Diagnostic> Commit::lay_out_stretch(const PageText& pag
 
   const bool is_in_spaced_line = scan.letter_spacing_of(first) > 0;
   LetterSpacing spacing(scan, glyphs, encoded.is_substituted && !is_in_spaced_line);
-  if (is_in_spaced_line && support::is_word_gap(spacing.average(), {}, {})) {
+  const bool is_whole = glyphs.first == around.first && glyphs.last == around.last;
+  if (is_whole && is_in_spaced_line && support::is_word_gap(spacing.average(), {}, {})) {
     // What the edit leaves of the line may not tell its spacing to the next search.
     encoded.state.char_spacing += spacing.average() * encoded.state.em();
     spacing = {};

@@ -29,8 +29,10 @@ bool is_point(const text_run::Code& code) {
 LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has_other_font) {
   // In em. Kerning moves a single pair by more, but not so many on average.
   constexpr double kLeastMean = 0.03;
-  // Where the line is letter-spaced, the gaps of the match tell, or those beside a single letter.
-  const bool is_in_spaced_line = scan.letter_spacing_of(scan.glyphs[match.first]) > 0;
+  // Where the line is letter-spaced, the gaps of the match tell, or those beside a single letter,
+  // or else the line.
+  const double spacing_of_line = scan.letter_spacing_of(scan.glyphs[match.first]);
+  const bool is_in_spaced_line = spacing_of_line > 0;
   const int enough_pairs = is_in_spaced_line ? 1 : 12;
   const uint32_t furthest = !is_in_spaced_line ? 100 : match.first == match.last ? 2 : 1;
   const Separation widest = is_in_spaced_line ? Separation::Seam : Separation::None;
@@ -62,6 +64,9 @@ LetterSpacing::LetterSpacing(const Scan& scan, const GlyphRange& match, bool has
   const size_t end = std::min<size_t>(glyphs.size(), match.last + furthest);
   for (size_t i = match.first; i > start && add_pair(glyphs[i - 1], glyphs[i]);) --i;
   for (size_t i = match.first + 1; i < end && add_pair(glyphs[i - 1], glyphs[i]);) ++i;
+  if (all_.count == 0 && is_in_spaced_line) {
+    all_.add(spacing_of_line / scan.on_page(0, glyphs[match.first]).em - spacing_set);
+  }
   // Else the letters that replace a single one would stand backwards.
   if (all_.count == 0 && state.moves_back_over(*glyphs[match.first].code)) all_.add(-spacing_set);
 

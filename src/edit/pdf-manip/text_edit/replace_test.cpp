@@ -1,3 +1,4 @@
+#include <fmt/core.h>
 #include <gmock/gmock.h>
 
 #include "base/fixtures/interruption.h"
@@ -179,6 +180,19 @@ TEST(ReplaceText, KeepsASpacingThatOnlyTheOldLineTells) {
     const auto found = begin_text_edit(document)->find_text({"newer"}).value();
     ASSERT_EQ(found.size(), 1) << content;
     EXPECT_NEAR(found[0].bbox.x1, x1, 1e-3) << content;
+  }
+}
+
+TEST(ReplaceText, SpacesOutAWordOfALetterSpacedPhraseAsItsLineIs) {
+  for (const std::string_view replacement : {"(555) 124-4567", "(555) 12 : 123-4567"}) {
+    std::string content;
+    for (const char c : std::string_view("555) 123-4567")) content += fmt::format("-150 <{:x}>", c);
+    Document document = page_showing("BT /C 10 Tf [<28> " + content + "] TJ ET");
+    replace(document, "(555) 123-4567", replacement);
+    const auto found = begin_text_edit(document)->find_text({std::string(replacement)}).value();
+    ASSERT_EQ(found.size(), 1) << replacement;
+    const auto letters = static_cast<double>(replacement.size());
+    EXPECT_NEAR(found[0].bbox.x1, letters * 6 + (letters - 1) * 1.5, 1e-3) << replacement;
   }
 }
 
