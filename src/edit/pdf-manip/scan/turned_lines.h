@@ -9,8 +9,8 @@
 namespace pdf_manip::text_run {
 
 // The characters of a scan as if each line ran level, with its letters upright. Those of different
-// directions are far apart. Nothing if no right-to-left letter is turned, which all else is found
-// without, or if any line is slanted or mirrored: its letters would lose each other.
+// directions are far apart. Slanted and mirrored lines and arcs stay as they are. Nothing if no
+// right-to-left letter is turned, which all else is found without.
 std::optional<std::vector<PositionedChar>> with_turned_lines_upright(
     const Scan& scan, std::span<const PositionedChar> characters);
 

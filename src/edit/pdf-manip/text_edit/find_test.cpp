@@ -274,6 +274,18 @@ TEST(FindText, ReadsALineInWhateverOrderItsPartsAreDrawn) {
   } while (std::ranges::next_permutation(parts).found);
 }
 
+TEST(FindText, FindsWordsOfTurnedPagesWithASlantedWatermark) {
+  for (const char* turn : {"0 1 -1 0 90 0", "0 -1 1 0 0 90"}) {
+    for (const char* word : {"<05D205D105D0> Tj", "20 0 Td -20 Tc <05D005D105D2> Tj"}) {
+      Document document = page_showing(
+          fmt::format("{} cm BT /H 10 Tf {} .7 .7 -.7 .7 9 9 Tm /F1 10 Tf (co) Tj (p) Tj (y) Tj ET",
+                      turn, word));
+      EXPECT_EQ(find(document, {"אבג"}).size(), 1) << turn << word;
+      EXPECT_TRUE(find(document, {"גבא"}).empty()) << turn << word;
+    }
+  }
+}
+
 TEST(FindText, FindsPhrasesOverALineEndInEachColumn) {
   Document document = page_showing(
       "BT /H 10 Tf 100 20 Td <05D105D0> Tj 0 -11 Td <05D305D2> Tj"
