@@ -137,9 +137,10 @@ bool PageText::is_line_from_right(std::span<const TextRange> parts) const {
   }
   // Code and English lists start on the left on any page.
   if (surplus_of_line < 0 && !text.lines.are_from_right[parts.front().start]) return false;
-  // An English match can be most of its line, so that an Arabic name beside it tells nothing.
-  const bool is_outweighed = surplus > 0 && surplus_of_line < 0;
-  return (surplus == 0 || is_outweighed ? text.right_to_left_surplus : surplus) > 0;
+  if (surplus <= 0) return surplus == 0 && text.right_to_left_surplus > 0;
+  // Among English text, an Arabic name beside the match tells nothing unless it is twice as long.
+  const std::ptrdiff_t surplus_of_match = surplus_of_line - surplus;
+  return text.right_to_left_surplus >= 0 || surplus_of_line + surplus_of_match >= 0;
 }
 
 std::string PageText::letters_around(TextRange range) const {

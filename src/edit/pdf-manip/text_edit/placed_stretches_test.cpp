@@ -107,6 +107,7 @@ TEST(PlacedStretches, ChangeInTheirOwnParts) {
        {{12.9, "קב"}, {8, "WIN 9"}}},
       // A line from the left stays one, however much of it is replaced.
       {{{0, "READ ONLY"}, {10, "בא"}}, "READ ONLY", "READ ON", {{0, "READ"}, {4.5, "ON"}}},
+      {{{2, "ABC"}, {6, "גבא"}, {20, "XYZ"}}, "ABC", "AB", {{2, "AB"}, {6, "אבג"}}},
       // There is no room at the edge of the page, so what stays moves the other way.
       {{{4, "דגבא"}, {0, "ABC"}}, "אבגד ABC", "אבגד ABCD", {{0, "ABCD"}, {5, "אבגד"}}},
       // A blank below the last letter of a word is no part of what follows.
