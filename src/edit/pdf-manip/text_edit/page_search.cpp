@@ -164,7 +164,8 @@ class TermAmongRightToLeft {
     for (const auto& [order, characters] : looks_) {
       find_all(text, characters, work, [&](uint32_t start, uint32_t end) {
         return !cuts_latin_text(reading.characters, start, end) &&
-               may_follow(letter_after(reading.characters, end), order) && visit(start, end);
+               may_follow(letter_after(reading.characters, end), order) &&
+               visit(with_points_before(reading.characters, start), end);
       });
     }
   }
@@ -181,13 +182,20 @@ class TermAmongRightToLeft {
     return support::printed_kinds_of_term(typed.characters, support::Kinds::All);
   }
 
+  bool is_left_out(char32_t c) const {
+    return c >= first_optional_point_ && support::is_vowel_point(c);
+  }
+
   // Those of the last letter, which is before the end, are a part of the match.
   uint32_t with_points(std::u32string_view line, uint32_t end) const {
-    const auto is_left_out = [&](char32_t c) {
-      return c >= first_optional_point_ && support::is_vowel_point(c);
-    };
     while (end < line.size() && is_left_out(line[end])) ++end;
     return end;
+  }
+
+  // As a line from the right is seen, its last letter is the first one, with its points before it.
+  uint32_t with_points_before(std::u32string_view line, uint32_t start) const {
+    while (start > 0 && is_left_out(line[start - 1])) --start;
+    return start;
   }
 
   // Whether a Latin text goes on at either end of the range, be it after a blank.

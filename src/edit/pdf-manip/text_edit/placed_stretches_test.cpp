@@ -150,6 +150,13 @@ TEST(PlacedStretches, TakeThePlaceOfLettersAndTheirVowelPoints) {
   EXPECT_EQ(refusal(document, "גד", "גֹד"), "");
   const geometry::Rect box = begin_text_edit(document)->find_text({"גד"})->at(0).bbox;
   EXPECT_EQ(box, geometry::Rect(100, 48, 120, 58));
+
+  // The same in the cell on the left, on a page whose cells are read from the left.
+  document = page_drawing(
+      "1 0 0 1 100 52 Tm <05B9> Tj 1 0 0 1 100 50 Tm <05D1> Tj 1 0 0 1 150 50 Tm <05D0> Tj"
+      " 1 0 0 1 9 80 Tm <004100420043> Tj ");
+  EXPECT_EQ(refusal(document, "א ב", "א ד"), "");
+  EXPECT_THAT(first_page_content(document), testing::Not(testing::HasSubstr("<05B9>")));
 }
 
 TEST(PlacedStretches, AreRefusedIfTheirPartsStandApart) {
