@@ -122,11 +122,14 @@ Order order_of_letters(const PageText& page, TextRange range, std::string_view o
                        bool is_from_right, bool is_mirrored, std::string_view replacement) {
   if (range.is_visual) {
     const Order order{true, page.letter_before(range), std::nullopt};
+    const Order by_shape{true, order.letter_before};
     const Order from_left{false, "", std::nullopt};
     // A Hebrew word within a text from the left is drawn like that, too.
     const std::u32string seen = seen_text(page, range);
-    return is_seen(old_text, from_left, seen) && !is_seen(old_text, order, seen) ? from_left
-                                                                                 : order;
+    if (is_seen(old_text, order, seen)) return order;
+    if (is_seen(old_text, from_left, seen)) return from_left;
+    // A single bracket shows how the font names it.
+    return is_seen(old_text, by_shape, seen) ? by_shape : order;
   }
   if (support::has_right_to_left_letters(old_text)) {
     if (is_mirrored) return {};

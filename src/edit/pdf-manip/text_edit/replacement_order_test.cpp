@@ -95,6 +95,15 @@ TEST(ReplacementOrder, IsThatOfTheLineIfTheNumberIsTheSameFromBothSides) {
   }
 }
 
+TEST(ReplacementOrder, KeepsABracketWhoseOtherOneIsBeyondTheMatch) {
+  for (const bool names_shapes : {true, false}) {
+    // "(אב) ב", as it stands from left to right.
+    const Document document = page_of("(c \\(cb\\)) Tj", names_shapes);
+    EXPECT_THAT(content_after(document, "(אב", "(ב"), testing::HasSubstr("(c\\))"));
+    EXPECT_THAT(content_after(document, "אב)", "ב)"), testing::HasSubstr("((c))"));
+  }
+}
+
 TEST(ReplacementOrder, ShowsBracketsAndNumbersAsTheyAreTyped) {
   // Hebrew as it stands from left to right, and what shows in its place or in that of a number.
   const struct {
