@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <iterator>
 #include <limits>
 #include <numeric>
 #include <ranges>
@@ -152,11 +151,12 @@ std::vector<Column> PlacedMatch::columns(std::span<const Stretch> changed) const
       column.glyphs.push_back(blank);
     }
   };
-  std::vector<uint32_t> staying;
+  std::set<uint32_t> staying;
   for (const Word& word : words_) {
     if (!goes_on_beyond(word)) continue;
-    std::ranges::copy_if(glyphs_of(word), std::back_inserter(staying),
-                         [&](uint32_t glyph) { return !going.contains(glyph); });
+    for (const uint32_t glyph : glyphs_of(word)) {
+      if (!going.contains(glyph)) staying.insert(glyph);
+    }
   }
 
   std::vector<Column> columns;
@@ -173,8 +173,7 @@ std::vector<Column> PlacedMatch::columns(std::span<const Stretch> changed) const
     double reach = -std::numeric_limits<double>::infinity();
     bool stays = false;
     for (const Placed& placed : std::ranges::subrange(line, next)) {
-      const bool follows_staying =
-          std::exchange(stays, std::ranges::find(staying, placed.glyph) != staying.end());
+      const bool follows_staying = std::exchange(stays, staying.contains(placed.glyph));
       if (columns.empty() || placed.start - reach > kWidestGap * places_.em() ||
           (stays && !follows_staying)) {
         columns.push_back({.is_placed = true, .is_from_right = is_from_right_});
